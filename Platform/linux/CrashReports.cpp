@@ -1,12 +1,15 @@
 #include "Platform/CrashReports.h"
 
 #include "Platform/CrashLog.h"
+#include "Platform/CrashedThreads.h"
+#include "Platform/Threads.h"
 #include "Platform/linux/System.h"
 
 #include <atomic>
 #include <charconv>
 #include <csignal>
 #include <cstdint>
+#include <ctime>
 #include <execinfo.h>
 #include <fcntl.h>
 #include <string_view>
@@ -59,6 +62,23 @@ void handOver(int signal, bool isSent) {
         syscall(SYS_tgkill, getpid(), gettid(), signal);
 }
 
+std::atomic<int64_t> longestHold = 0; // in milliseconds
+std::atomic<bool> isHolding = false;
+std::atomic<bool> isAllSaved = false;
+
+// The main thread may need a lock that this one has taken, and then neither would ever go on.
+void waitForMainThread() {
+    constexpr int64_t step = 10;
+    constexpr timespec pause = {.tv_sec = 0, .tv_nsec = step * 1'000'000};
+    const int64_t longestTime = longestHold;
+    if (longestTime == 0 || gettid() == getpid())
+        return;
+    isHolding = true;
+    wakeMainThread();
+    for (int64_t time = 0; time < longestTime && !isAllSaved; time += step)
+        nanosleep(&pause, nullptr);
+}
+
 void onSignal(int signal, siginfo_t* information, void*) {
     const int errorBefore = errno;
     const bool isSent = information->si_code <= 0;
@@ -66,6 +86,7 @@ void onSignal(int signal, siginfo_t* information, void*) {
     // Called once, even if it crashes itself or another thread does.
     if (const CrashHandler handler = crashHandler.exchange(nullptr))
         handler(crash);
+    waitForMainThread();
     handOver(signal, isSent);
     errno = errorBefore;
 }
@@ -100,6 +121,12 @@ bool installCrashHandler(CrashHandler handler) {
         isInstalled = sigaction(crashSignals[index], &action, &handlersBefore[index]) == 0 && isInstalled;
     return isInstalled || fail();
 }
+
+void holdCrashedThreads(Milliseconds longestTime) noexcept { longestHold = longestTime.count(); }
+
+bool hasThreadCrashed() noexcept { return isHolding; }
+
+void letCrashGoOn() noexcept { isAllSaved = true; }
 
 bool writeCrashReport(const char* path, const Crash* crash) noexcept {
     const int file = open(path, O_WRONLY | O_CREAT | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC, 0600);

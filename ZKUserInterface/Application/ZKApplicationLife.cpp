@@ -3,6 +3,7 @@
 #include "Platform/UserInterface/WindowSystem.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKKeptCopies.h"
 #include "ZKUserInterface/Documents/ZKDocument.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
@@ -15,6 +16,8 @@ void ZKApplication::launch() {
 // -- The end
 
 namespace {
+
+ZKString* keptCopiesKey() { return "ZKKeptCopies"_zk; }
 
 ZKString* describeCopy(ZKDocument* document, ZKFilePath* copy) {
     ZKFilePath* path = document->getFilePath();
@@ -66,9 +69,49 @@ ZKList* ZKApplication::keepCopies() {
     return report.autorelease();
 }
 
+namespace {
+
+void storeForNextStart(ZKList* sentences) {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    if (!preferences || sentences->getCount() == 0)
+        return;
+    const ZKRef<ZKList> all = ZKNew<ZKList>();
+    if (auto* former = ZKCast<ZKList>(preferences->getStoredObjectForKey(keptCopiesKey())))
+        all->addObjectsFromList(former); // nobody has been there to read of them
+    all->addObjectsFromList(sentences);
+    preferences->setObjectForKey(all, keptCopiesKey());
+    preferences->save();
+}
+
+} // namespace
+
+void ZKKeepCopiesForNextStart(ZKApplication* application) {
+    const ZKRef<ZKString> reason =
+        ZKLocalizedString("The program has ended before everything was saved.", "Application");
+    const ZKRef<ZKString> report = application->keepCopiesAndNameThem(reason);
+    if (report->isEqual(reason))
+        return; // everything was
+    ZKLog("%@", report);
+    storeForNextStart(ZKList::createWithObjects(report));
+}
+
+void ZKTellOfKeptCopies(ZKApplication* application) {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    const ZKRef<ZKList> stored =
+        preferences ? ZKCast<ZKList>(preferences->getStoredObjectForKey(keptCopiesKey())) : nullptr;
+    const ZKRef<ZKList> sentences = ZKNew<ZKList>();
+    for (ZKString* sentence : ZKEach<ZKString>(stored))
+        sentences->addObject(sentence);
+    if (sentences->getCount() == 0)
+        return;
+    preferences->setObjectForKey(nullptr, keptCopiesKey());
+    application->runAlertPanel(nullptr, ZKString::createByJoiningComponents(sentences, "\n\n"_zk));
+}
+
 // The log is written last, as a long one is thrown away before.
 void ZKApplication::terminateWithoutUser() {
     const ZKRef<ZKList> report = keepCopies();
+    storeForNextStart(report);
     ZKCallWithoutRaising([this] { prepareToTerminate(); });
     for (ZKString* line : ZKEach<ZKString>(report))
         ZKLog("%@", line);

@@ -1,4 +1,6 @@
 #include "Platform/CrashReports.h"
+#include "Platform/CrashedThreads.h"
+#include "Platform/Threads.h"
 
 #include "tests/Platform/Child.h"
 #include "tests/Platform/TestFolder.h"
@@ -66,6 +68,28 @@ TEST(CrashReports, ACrashingHandlerEndsTheProcess) {
         return true;
     });
     EXPECT_EQ(child.wait(), -SIGSEGV);
+}
+
+TEST(CrashReports, ACrashedThreadWaitsForTheMainThread) {
+    const TestFolder folder;
+    const auto crashBesideMainThread = [&](Milliseconds patience) {
+        signal(SIGABRT, SIG_DFL);
+        installCrashHandler([](const Crash&) {});
+        holdCrashedThreads(patience);
+        Thread thread = Thread::start([] { abort(); });
+        while (!hasThreadCrashed())
+            sleepFor(Milliseconds(1));
+        sleepFor(Milliseconds(100));
+        folder.write("work", "saved");
+        letCrashGoOn();
+        thread.join();
+        return true;
+    };
+    EXPECT_EQ(Child([&] { return crashBesideMainThread(Milliseconds(60'000)); }).wait(), -SIGABRT);
+    EXPECT_EQ(folder.read("work"), "saved");
+    folder.write("work", "");
+    EXPECT_EQ(Child([&] { return crashBesideMainThread(Milliseconds(10)); }).wait(), -SIGABRT);
+    EXPECT_EQ(folder.read("work"), "") << "it has waited for too long";
 }
 
 TEST(CrashReports, NoReportGoesThroughALink) {

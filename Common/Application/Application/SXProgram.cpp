@@ -4,6 +4,7 @@
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Help/SXOnlineHelp.h"
 #include "Common/Application/Reports/ZKReportCommands.h"
+#include "Platform/CrashedThreads.h"
 #include "Platform/Threads.h"
 #include "Platform/UserInterface/WindowSystem.h"
 #include "ZKAudio/ZKAudio.h"
@@ -11,6 +12,7 @@
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Application/ZKFrameworkClasses.h"
+#include "ZKUserInterface/Application/ZKKeptCopies.h"
 #include "ZKUserInterface/Controls/ZKControl.h"
 #include "ZKUserInterface/Text/ZKTextView.h"
 #include "ZKUserInterface/UIDocuments/ZKUIDLoader.h"
@@ -23,6 +25,15 @@ void wakeDesktop() noexcept {
         desktop->wake();
 }
 
+// The thread that has crashed is held meanwhile. Whatever else runs is left alone.
+void keepCopiesInCrash(ZKApplication* application) {
+    static bool isKeeping = false; // and has come by here again
+    if (!platform::hasThreadCrashed() || std::exchange(isKeeping, true))
+        return;
+    const ZKScopeExit end([] { platform::letCrashGoOn(); });
+    ZKKeepCopiesForNextStart(application);
+}
+
 } // namespace
 
 SXProgram::SXProgram() : _endRequests(wakeDesktop) {
@@ -31,7 +42,11 @@ SXProgram::SXProgram() : _endRequests(wakeDesktop) {
     ZKTimerService::installService(&ZKEventLoop::getMainLoop());
     _application = ZKNew<SXSonopticApplication>();
     ZKEventLoop::getMainLoop().setDesktopLossHandler([this] { endWithoutUser(); });
-    ZKEventLoop::getMainLoop().setWatcher([this] { noteEndRequests(); });
+    ZKEventLoop::getMainLoop().setWatcher([this] {
+        keepCopiesInCrash(_application);
+        noteEndRequests();
+    });
+    platform::holdCrashedThreads(platform::Milliseconds(10'000));
     _application->registerClasses();
     setUpResources();
     setUpLook();
@@ -48,6 +63,7 @@ SXProgram::~SXProgram() {
     ZKTask::getCurrentTask()->runExitHandlers();
     ZKEventLoop::getMainLoop().setDesktopLossHandler(nullptr);
     ZKEventLoop::getMainLoop().setWatcher(nullptr);
+    platform::holdCrashedThreads(platform::Milliseconds(0));
     _application = nullptr;
     ZKTimerService::installService(nullptr);
     platform::setMainThreadWaker(nullptr);
@@ -96,6 +112,7 @@ void SXProgram::open(const std::vector<std::string>& files) {
 void SXProgram::run() {
     {
         const ZKPoolScope pool;
+        ZKTellOfKeptCopies(_application);
         ZKReportLastCrash();
     }
     while (runOnce(60)) {

@@ -8,6 +8,7 @@
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
+#include "Platform/CrashedThreads.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
@@ -47,9 +48,10 @@ int32_t SXArrangementDocument::ask(const char* title, ZKString* message, const c
                                                           translate(secondButton));
 }
 
+// A thread that has crashed while the song played would never answer.
 void SXArrangementDocument::stopTransport() {
     ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
-    if (timeManager->isPlaying())
+    if (timeManager->isPlaying() && !platform::hasThreadCrashed())
         timeManager->stop();
 }
 

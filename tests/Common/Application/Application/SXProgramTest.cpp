@@ -9,6 +9,7 @@
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
+#include "ZKUserInterface/Application/ZKKeptCopies.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
@@ -339,6 +340,45 @@ TEST_F(SXProgramTest, KeepsEditedSongsWhenTheDesktopGoes) {
     };
     EXPECT_EXIT(loseDesktop(), ExitedWithCode(0), "");
     launch();
+    program->open({folder / "Untitled (unsaved changes).sar"});
+    auto* copy = program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
+    EXPECT_EQ(copy->getArrangement()->getTracks()->getCount(), trackCount);
+}
+
+/// Take the thread along that plays, as an effect may do.
+class CrashingLoudspeakers : public platform::SoundOutput {
+public:
+    bool play(std::span<const float>) override {
+        platform::sleepFor(platform::Milliseconds(1));
+        if (areBroken)
+            std::abort();
+        return true;
+    }
+
+    inline static std::atomic<bool> areBroken = false;
+};
+
+TEST_F(SXProgramTest, KeepsEditedSongsWhenAThreadCrashesWhileTheyPlay) {
+    setenv("HOME", folder.path().c_str(), 1);
+    platform::SoundOutput::replaceWith([](const auto&) { return std::make_unique<CrashingLoudspeakers>(); });
+    constexpr int32_t trackCount = 17;
+    const auto crash = [this] {
+        launch();
+        program->open({});
+        auto* document = program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
+        while (document->getArrangement()->getTracks()->getCount() < trackCount)
+            document->getArrangement()->addNewTrack();
+        document->getUndoManager()->closeCurrentFrame();
+        program->getApplication()->startPlaying();
+        CrashingLoudspeakers::areBroken = true;
+        for (;;)
+            program->runOnce(0.01);
+    };
+    EXPECT_EXIT(crash(), KilledBySignal(SIGABRT), "");
+    launch();
+    EXPECT_THAT(answerAlert(desktop, "OK", [this] { ZKTellOfKeptCopies(program->getApplication()); }),
+                HasSubstr(folder / "Untitled (unsaved changes).sar"));
+    ZKTellOfKeptCopies(program->getApplication()); // once
     program->open({folder / "Untitled (unsaved changes).sar"});
     auto* copy = program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
     EXPECT_EQ(copy->getArrangement()->getTracks()->getCount(), trackCount);

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "Platform/Clock.h"
+
+// The main thread may still save the user's work after another thread has crashed.
+namespace platform {
+
+/// From now on a thread that crashes wakes the main thread (see setMainThreadWaker) and waits for it, but for no longer
+/// than that. Crashes are handled as installCrashHandler says.
+void holdCrashedThreads(Milliseconds longestTime) noexcept;
+/// Whether a thread has crashed, and is or was held.
+bool hasThreadCrashed() noexcept;
+/// All is saved: the process ends as it would have ended at once.
+void letCrashGoOn() noexcept;
+
+} // namespace platform

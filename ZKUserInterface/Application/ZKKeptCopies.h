@@ -1,0 +1,9 @@
+#pragma once
+
+#include "ZKUserInterface/ZKUserInterfaceForward.h"
+
+// Unsaved documents whose user can't be asked any more, nor told where their copies are. The next start tells him.
+
+/// Keeps copies of what is unsaved while the process goes on to its end.
+void ZKKeepCopiesForNextStart(ZKApplication* application);
+void ZKTellOfKeptCopies(ZKApplication* application);
