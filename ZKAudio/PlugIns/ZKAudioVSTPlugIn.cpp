@@ -3,9 +3,10 @@
 #include "ZKAudio/PlugIns/ZKAudioPlugInDescription.h"
 #include "ZKAudio/PlugIns/ZKAudioVSTInterface.h"
 #include "ZKFoundation/Files/ZKWindowsFilePath.h"
+#include "ZKFoundation/Runtime/ZKCaughtException.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
-#include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLock.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Runtime/ZKScopeExit.h"
 #include "ZKFoundation/Text/ZKString.h"
 
@@ -89,7 +90,11 @@ void ZKAudioVSTPlugIn::initObject() {
 void ZKAudioVSTPlugIn::releaseObjects() {
     if (_effect) {
         const std::lock_guard guard(ZKAudioVSTPlugInLock());
-        send(effClose);
+        try {
+            send(effClose);
+        } catch (...) { // it is on its way out, whatever it throws
+            ZKLog("An effect has failed as it was closed: %@", ZKGetCaughtException()->getReason());
+        }
         _effect = nullptr;
     }
     _library = {};

@@ -94,9 +94,13 @@ public:
     ZKData* getBankData();
     void setBankData(ZKData* data);
     /// The bank, and after it which program is current and how the effect processes. That of another version is taken,
-    /// too: it is what the user has set in his song.
+    /// too: it is what the user has set in his song. An effect that fails to tell its state has the one that it told
+    /// last, and so has each after a crash, when nobody knows what it would do.
     ZKData* getParameterState() override;
     void setParameterState(ZKData* state) override;
+    /// Lets it tell its state while it can. Does nothing for an effect that would have to switch through its programs,
+    /// as that can be heard.
+    void rememberParameterState();
 
     // -- The effect's own editor. Main thread.
 
@@ -135,6 +139,8 @@ private:
     bool hasFlag(int32_t flag) const;
     void setEffectParameter(float value, int32_t index);
 
+    void switchOn();
+    void processWithEffect(float** in, float** out, int32_t frames);
     void sendEvents();
     void connectChannels(float** in, float** out, int32_t frames);
     size_t getUsedOutputCount() const;
@@ -148,6 +154,8 @@ private:
     void takeBank(std::span<const uint8_t> content);
     void takePrograms(std::span<const uint8_t> records, int32_t count, bool areOfOtherVersion);
     void takeChunk(std::span<const uint8_t> bytes);
+    ZKData* askForState();
+    void takeState(ZKData* state);
 
     /// Guards the list of all plug-ins, and keeps an effect from being closed while its editor works.
     static ZKLock& ZKAudioVSTPlugInLock();
@@ -172,9 +180,11 @@ private:
     bool _alwaysReplaces = false;
     std::atomic<bool> _usesReplacing{false};
     bool _isResumed = false;
-    std::unique_ptr<Buffers> _buffers; ///< while it is prepared
+    std::atomic<bool> _hasFailed{false}; ///< since it was switched on; it then lets all through
+    std::unique_ptr<Buffers> _buffers;   ///< while it is prepared
     Song _song;
     ZKRef<ZKList> _programNames;
+    ZKRef<ZKData> _lastState;       ///< that the effect has told, or was given
     std::optional<bool> _hasEditor; ///< nothing until somebody asks
     ZKRect _editorFrame;
     bool _isEditorOpen = false;

@@ -1,10 +1,13 @@
 #include "Platform/Clock.h"
 #include "ZKAudio/Midi/ZKMidiPlaces.h"
+#include "ZKAudio/PlugIns/ZKAudioPlugInActivation.h"
 #include "ZKAudio/PlugIns/ZKAudioVSTInterface.h"
 #include "ZKAudio/PlugIns/ZKAudioVSTPlugIn.h"
 #include "ZKAudio/Processing/ZKAudioProcessorEvent.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
-#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Runtime/ZKCaughtException.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Text/ZKString.h"
 
 #include <algorithm>
 #include <array>
@@ -63,6 +66,17 @@ void ZKAudioVSTPlugIn::prepare() {
     setRenderedRange(0, 0);
     _buffers = std::make_unique<Buffers>(*_effect, getOutputChannelCount(), getBufferSize());
     ZKAudioTimeManager::getDefaultTimeManager(); // or the audio thread would be the first to need it
+    const ZKAudioPlugInActivation activation(getPlugInDescription(), ZKAudioPlugInActivation::OpeningSong);
+    try {
+        switchOn();
+        _hasFailed = false;
+    } catch (...) { // the song plays on without it
+        _hasFailed = true;
+        ZKLog("%@ does not run: %@", getName(), ZKGetCaughtException()->getReason());
+    }
+}
+
+void ZKAudioVSTPlugIn::switchOn() {
     _isResumed = true;
     send(effSetSampleRate, 0, 0, nullptr, static_cast<float>(getSampleRate()));
     send(effSetBlockSize, 0, getBufferSize());
@@ -116,6 +130,16 @@ void ZKAudioVSTPlugIn::setUsesProcessReplacing(bool usesProcessReplacing) {
 
 void ZKAudioVSTPlugIn::process(float** in, float** out, int32_t frames) {
     ZKAssert(_effect);
+    if (!_hasFailed)
+        try {
+            return processWithEffect(in, out, frames);
+        } catch (...) { // from now on it does nothing
+            _hasFailed = true;
+        }
+    Inherited::process(in, out, frames);
+}
+
+void ZKAudioVSTPlugIn::processWithEffect(float** in, float** out, int32_t frames) {
     followSong();
     sendEvents();
     const bool replaces = usesProcessReplacing();

@@ -1,7 +1,10 @@
+#include "Platform/CrashedThreads.h"
 #include "ZKAudio/PlugIns/ZKAudioVSTInterface.h"
 #include "ZKAudio/PlugIns/ZKAudioVSTPlugIn.h"
 #include "ZKFoundation/Collections/ZKList.h"
-#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Runtime/ZKCaughtException.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Runtime/ZKScopeExit.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
 
@@ -182,12 +185,17 @@ void ZKAudioVSTPlugIn::setCachedProgramName(ZKString* name, int32_t index) {
 template <class Function>
 void ZKAudioVSTPlugIn::forEachProgram(Function&& function) {
     const int32_t current = getProgram();
+    const ZKScopeExit end([&] {
+        try {
+            if (getProgram() != current)
+                setProgram(current);
+        } catch (...) { // the effect has failed before, and that is on its way
+        }
+    });
     for (int32_t index = 0; index < _effect->numPrograms; ++index) {
         setProgram(index);
         function();
     }
-    if (getProgram() != current)
-        setProgram(current);
 }
 
 // -- One program
@@ -300,6 +308,17 @@ void ZKAudioVSTPlugIn::takeChunk(std::span<const uint8_t> bytes) {
 // -- State: the bank, and a word after it
 
 ZKData* ZKAudioVSTPlugIn::getParameterState() {
+    if (!platform::hasThreadCrashed())
+        try {
+            if (ZKData* state = askForState())
+                _lastState = state;
+        } catch (...) {
+            ZKLog("%@ does not tell its state: %@", getName(), ZKGetCaughtException()->getReason());
+        }
+    return _lastState;
+}
+
+ZKData* ZKAudioVSTPlugIn::askForState() {
     ZKData* state = getBankData();
     if (!state)
         return nullptr;
@@ -309,8 +328,18 @@ ZKData* ZKAudioVSTPlugIn::getParameterState() {
     return state;
 }
 
+void ZKAudioVSTPlugIn::rememberParameterState() {
+    if (hasFlag(effFlagsProgramChunks) || getProgamCount() <= 1)
+        getParameterState();
+}
+
 void ZKAudioVSTPlugIn::setParameterState(ZKData* data) {
     ZKAssert(data);
+    takeState(data);
+    _lastState = data;
+}
+
+void ZKAudioVSTPlugIn::takeState(ZKData* data) {
     const ZKLockedBytes bytes(data);
     if (bytes.size() >= headerLength && Reader(bytes).readHeader().magic != recordMagic)
         return Inherited::setParameterState(data); // an old song knew the values alone, and met no such plug-in since

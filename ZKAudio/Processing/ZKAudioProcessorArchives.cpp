@@ -1,12 +1,16 @@
 #include "ZKAudio/Processing/ZKAudioProcessor.h"
 
 #include "ZKAudio/PlugIns/ZKAudioMissingPlugIn.h"
+#include "ZKAudio/PlugIns/ZKAudioPlugInActivation.h"
 #include "ZKAudio/PlugIns/ZKAudioPlugInDescription.h"
 #include "ZKFoundation/Archives/ZKCoder.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
-#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Runtime/ZKCaughtException.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
+
+#include <vector>
 
 namespace {
 
@@ -19,13 +23,20 @@ void encodeParameterValues(ZKAudioProcessor* processor, ZKCoder* coder) {
         coder->encodeFloat(processor->getParameterValue(index));
 }
 
-void decodeParameterValues(ZKAudioProcessor* processor, ZKCoder* coder) {
-    const int32_t count = coder->decodeInt();
-    for (int32_t index = 0; index < count && !coder->hasFailed(); ++index) {
+std::vector<float> decodeParameterValues(ZKCoder* coder) {
+    std::vector<float> values;
+    for (int32_t count = coder->decodeInt(); count > 0; --count) {
         const float value = coder->decodeFloat();
-        if (!coder->hasFailed())
-            processor->setParameterValue(value, index);
+        if (coder->hasFailed())
+            break;
+        values.push_back(value);
     }
+    return values;
+}
+
+void setParameterValues(ZKAudioProcessor* processor, const std::vector<float>& values) {
+    for (int32_t index = 0; index < std::ssize(values); ++index)
+        processor->setParameterValue(values[static_cast<size_t>(index)], index);
 }
 
 // What other processors of the same archive have left there, so that one which is archived twice has one state.
@@ -64,7 +75,7 @@ void ZKAudioProcessor::initWithCoder(ZKCoder* coder) {
     _destinationProcessor.set(ZKCast<ZKAudioProcessor>(coder->decodeObject()));
     _sourceProcessor.set(ZKCast<ZKAudioProcessor>(coder->decodeObject()));
     if (coder->decodeBool())
-        decodeParameterValues(this, coder);
+        setParameterValues(this, decodeParameterValues(coder));
     if (version >= archiveVersion)
         _superobject = ZKCast<ZKModelObject>(coder->decodeObject());
 }
@@ -86,22 +97,51 @@ void ZKAudioProcessor::encodePlugInProcessor(ZKAudioProcessor* processor, ZKCode
     coder->encodeObject(states->getObjectForIdenticalKey(processor));
 }
 
+// -- Plug-ins. They are made by others: what they do may end the program, or raise.
+
+namespace {
+
+/// Null for one that is not there, or fails.
+template <class Restore>
+ZKRef<ZKAudioProcessor> createPlugInProcessor(ZKString* identifier, Restore restore) {
+    ZKAudioPlugInDescription* description = ZKAudioPlugInDescription::getKnownPlugInWithIdentifier(identifier);
+    if (!description)
+        return nullptr;
+    const ZKAudioPlugInActivation activation(description, ZKAudioPlugInActivation::OpeningSong);
+    try {
+        const ZKRef<ZKAudioProcessor> processor = description->createProcessor();
+        if (processor)
+            restore(processor);
+        return processor;
+    } catch (...) {
+        ZKLog("The song does without %@: %@", identifier, ZKGetCaughtException()->getReason());
+        return nullptr;
+    }
+}
+
+} // namespace
+
 ZKAudioProcessor* ZKAudioProcessor::decodePlugInProcessor(ZKCoder* coder) {
     const int32_t version = coder->getVersionForClassname("ZKString"_zk);
     ZKString* identifier = ZKCast<ZKString>(coder->decodeObject());
     if (!identifier)
         return nullptr;
-    ZKAudioPlugInDescription* description = ZKAudioPlugInDescription::getKnownPlugInWithIdentifier(identifier);
-    ZKAudioProcessor* processor = description ? description->createProcessor() : nullptr;
-    if (!processor)
-        processor = ZKAudioMissingPlugIn::createWithIdentifier(identifier);
-    if (version < archiveVersion) {
-        decodeParameterValues(processor, coder);
-    } else {
-        ZKData* state = ZKCast<ZKData>(coder->decodeObject());
+    std::vector<float> values;
+    ZKRef<ZKData> state;
+    if (version < archiveVersion)
+        values = decodeParameterValues(coder);
+    else
+        state = ZKCast<ZKData>(coder->decodeObject());
+    const auto restore = [&](ZKAudioProcessor* processor) {
+        setParameterValues(processor, values);
         if (state)
             processor->setParameterState(state);
+    };
+    ZKRef<ZKAudioProcessor> processor = createPlugInProcessor(identifier, restore);
+    if (!processor) {
+        processor = ZKAudioMissingPlugIn::createWithIdentifier(identifier);
+        restore(processor);
     }
     processor->awakeFromCoder(coder);
-    return processor;
+    return processor.autorelease();
 }

@@ -1,5 +1,6 @@
 #include "ZKFoundation/Runtime/ZKException.h"
 
+#include "ZKFoundation/Runtime/ZKCaughtException.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKEntry.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
@@ -93,28 +94,26 @@ void ZKSetOutOfMemoryHook(bool (*hook)(ZKString* reason)) { outOfMemoryHook = ho
 
 void ZKHandleUncaughtException(ZKException* exception) { uncaughtExceptionHandler.load()(exception); }
 
-namespace {
-
-void reportCaughtException() {
+ZKException* ZKGetCaughtException() {
     try {
         throw;
     } catch (ZKException* exception) {
-        ZKHandleUncaughtException(exception);
+        return exception;
     } catch (const std::bad_alloc&) {
-        ZKPoolScope pool;
-        ZKHandleUncaughtException(ZKException::createWithNameAndReason("ZKOutOfMemoryException"_zk, nullptr));
+        return ZKException::createWithNameAndReason("ZKOutOfMemoryException"_zk, nullptr);
     } catch (const std::exception& exception) {
-        ZKPoolScope pool;
-        ZKHandleUncaughtException(ZKException::createWithNameAndReason("ZKSystemException"_zk,
-                                                                       ZKString::createWithCString(exception.what())));
+        return ZKException::createWithNameAndReason("ZKSystemException"_zk,
+                                                    ZKString::createWithCString(exception.what()));
+    } catch (...) {
+        return ZKException::createWithNameAndReason("ZKSystemException"_zk,
+                                                    "Something was thrown that is no exception."_zk);
     }
 }
 
-} // namespace
-
 void ZKReportCaughtException() noexcept {
     try {
-        reportCaughtException();
+        const ZKPoolScope pool;
+        ZKHandleUncaughtException(ZKGetCaughtException());
     } catch (...) {
         ZKLog("An exception could not be reported.");
     }

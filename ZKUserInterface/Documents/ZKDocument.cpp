@@ -2,6 +2,7 @@
 
 #include "Platform/Files.h"
 #include "Platform/OwnFiles.h"
+#include "ZKFoundation/Runtime/ZKCaughtException.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
@@ -157,9 +158,15 @@ ZKFilePath* ZKDocument::keepCopy() {
 // Who can't read the neighbour can't read the copy.
 ZKFilePath* ZKDocument::keepCopyInFolder(ZKFilePath* folder, ZKFilePath* neighbour) {
     ZKFilePath* copy = folder ? createFileForCopy(folder, neighbour) : nullptr;
-    if (!copy || writeCopyToFile(copy))
-        return copy;
-    copy->deleteFile();
+    if (!copy)
+        return nullptr;
+    try {
+        if (writeCopyToFile(copy))
+            return copy;
+    } catch (...) {
+        ZKGetCaughtException()->log();
+    }
+    copy->deleteFile(); // an empty one would only seem to keep something
     return nullptr;
 }
 

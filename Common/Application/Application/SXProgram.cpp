@@ -7,6 +7,7 @@
 #include "Platform/CrashedThreads.h"
 #include "Platform/Threads.h"
 #include "Platform/UserInterface/WindowSystem.h"
+#include "ZKAudio/UserInterface/Mixer/ZKCrashedPlugInAlert.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
@@ -102,6 +103,7 @@ void SXProgram::setUpLook() {
 
 void SXProgram::open(const std::vector<std::string>& files) {
     const ZKPoolScope pool;
+    ZKDisableCrashedPlugIns(); // a song may use them
     for (const std::string& file : files)
         _application->openDocumentWithFilePath(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(file)));
     if (_application->getDocuments()->getCount() == 0)

@@ -4,7 +4,7 @@
 #include "ZKAudio/PlugIns/ZKAudioPlugInDescription.h"
 #include "ZKAudio/Processing/ZKAudioSampleFormat.h"
 #include "ZKAudio/UserInterface/Mixer/ZKAudioMixerController.h"
-#include "ZKAudio/UserInterface/Mixer/ZKAudioPlugInActivation.h"
+#include "ZKAudio/UserInterface/Mixer/ZKCrashedPlugInAlert.h"
 #include "ZKAudio/UserInterface/Mixer/ZKMixerControllerEffectMenuItem.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
@@ -78,7 +78,7 @@ ZKMenu* ZKAudioMixerController::getInstrumentMenu(int32_t channelFormat) const {
 }
 
 void ZKAudioMixerController::updateEffectMenus() {
-    ZKAudioPlugInActivation::disableCrashedPlugIn();
+    ZKDisableCrashedPlugIns();
     const ZKRef<ZKDictionary> effects = ZKAudioPlugInDescription::getEffectMenuDictionary();
     ZKString* actionName = "ZKAudioMixerChoosePlugIn"_zk;
     updatePlugInMenu(_monoInsertMenu, effects, isMonoEffectPlugIn, actionName);

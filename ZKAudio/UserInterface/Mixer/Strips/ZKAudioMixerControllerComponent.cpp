@@ -2,8 +2,8 @@
 
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/PlugIns/ZKAudioMissingPlugIn.h"
+#include "ZKAudio/PlugIns/ZKAudioPlugInActivation.h"
 #include "ZKAudio/UserInterface/Mixer/ZKAudioMixerController.h"
-#include "ZKAudio/UserInterface/Mixer/ZKAudioPlugInActivation.h"
 #include "ZKAudio/UserInterface/Mixer/ZKMixerControllerEffectMenuItem.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"

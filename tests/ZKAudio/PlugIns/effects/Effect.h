@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
 #include <cstring>
 #include <string>
 #include <vector>
@@ -53,6 +54,7 @@ public:
     }
 
     VstDispatcher host;
+    std::string title;
     int32_t interfaceVersion = 2300; ///< from 2400 on, effects always replace their output
     std::vector<int32_t> calls;      ///< the opcodes that the host has sent since somebody cleared this
     std::vector<Program> programs{{"First", {}}};
@@ -64,12 +66,15 @@ protected:
     virtual void addSound(float** inputs, float** outputs, int32_t frames) = 0;
 
     virtual intptr_t answer(int32_t opcode, int32_t index, intptr_t value, void* pointer, float opt) {
+        if (const char* failure = std::getenv("SAMPLE_EFFECT_THROWS_AT"); failure && std::atoi(failure) == opcode)
+            throw opcode; // which is no exception of anybody
         calls.push_back(opcode);
         lastValue = value;
         lastOpt = opt;
         switch (opcode) {
         case effClose: delete this; return 1;
         case effGetVstVersion: return interfaceVersion;
+        case effGetEffectName: return write(title, pointer);
         case effGetProgram: return program;
         case effSetProgram: program = static_cast<int32_t>(value); return 0;
         case effGetProgramName: return write(programs[static_cast<size_t>(program)].name, pointer);

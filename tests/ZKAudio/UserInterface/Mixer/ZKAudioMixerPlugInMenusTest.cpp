@@ -1,6 +1,7 @@
 #include "SampleMixerWindow.h"
 
-#include "ZKAudio/UserInterface/Mixer/ZKAudioPlugInActivation.h"
+#include "ZKAudio/PlugIns/ZKAudioPlugInActivation.h"
+#include "ZKAudio/UserInterface/Mixer/ZKCrashedPlugInAlert.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "tests/ZKUserInterface/Alerts.h"
@@ -74,6 +75,24 @@ TEST_F(ZKAudioMixerPlugInMenusTest, LeaveOutWhatHasCrashed) {
     // The user may try it once more.
     plugIns->getFirstObject<ZKAudioPlugInDescription>()->setIsEnabled(true);
     EXPECT_EQ(getMenus()[1], "- Internal(Others(Wreck ) ) ");
+}
+
+TEST_F(ZKAudioMixerPlugInMenusTest, DoWithoutWhatHasCrashedASong) {
+    ZKAudioPlugInDescription* wreck = addPlugIn("Wreck", ZKAudioPlugInDescription::Effect, 2, 2);
+    ZKPreferences::getDefaultPreferences()->setObjectForKey("Wreck"_zk, "ZKAudioLastOpenedPlugInIdentifier"_zk);
+    {
+        wreck->setKind(ZKAudioPlugInBinary::VST);
+        const ZKAudioPlugInActivation otherProgram(wreck); // which may be opening a song
+        ZKDisableCrashedPlugIns();
+        EXPECT_EQ(wreck->getValidationState(), ZKAudioPlugInDescription::Untested);
+        wreck->setKind(ZKAudioPlugInBinary::Internal);
+    }
+    EXPECT_TRUE(wreck->createProcessor());
+    EXPECT_EQ(answerAlert(desktop, "OK", ZKDisableCrashedPlugIns),
+              "PlugIn Wreck was disabled due to crashing on last lauch.");
+    EXPECT_FALSE(wreck->createProcessor());
+    EXPECT_EQ(wreck->getValidationState(), ZKAudioPlugInDescription::Failed);
+    ZKDisableCrashedPlugIns(); // tells nothing any more
 }
 
 // The name stands in the file before the plug-in gets its chance.

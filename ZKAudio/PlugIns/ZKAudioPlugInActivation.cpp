@@ -1,0 +1,70 @@
+#include "ZKAudio/PlugIns/ZKAudioPlugInActivation.h"
+
+#include "ZKAudio/PlugIns/ZKAudioPlugInDescription.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+#include <atomic>
+
+namespace {
+
+using Activation = ZKAudioPlugInActivation;
+
+constexpr const char* signName = "A plug-in is put to work";
+
+/// What a plug-in does within another activation belongs to that one.
+std::atomic<int32_t> depth = 0;
+
+ZKString* getKey(Activation::Occasion occasion) {
+    return occasion == Activation::OpeningSong ? "ZKAudioLastOpenedPlugInIdentifier"_zk
+                                               : "ZKAudioLastActivatedPlugInIdentifer"_zk;
+}
+
+bool mayCrash(const ZKAudioPlugInDescription* description) {
+    return description && description->getKind() != ZKAudioPlugInBinary::Internal;
+}
+
+void store(ZKString* identifier, ZKString* key) {
+    if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences()) {
+        preferences->setObjectForKey(identifier, key);
+        preferences->save(); // a crash leaves no time for it
+    }
+}
+
+} // namespace
+
+ZKAudioPlugInActivation::ZKAudioPlugInActivation(ZKAudioPlugInDescription* description, Occasion occasion)
+    : _preferenceKey(mayCrash(description) && depth == 0 ? getKey(occasion) : nullptr) {
+    ++depth;
+    if (!_preferenceKey)
+        return;
+    _sign = platform::SharedBlock::open(signName, 1);
+    store(description->getIdentifier(), _preferenceKey);
+}
+
+ZKAudioPlugInActivation::~ZKAudioPlugInActivation() {
+    --depth;
+    if (_preferenceKey)
+        store(nullptr, _preferenceKey);
+}
+
+ZKList* ZKAudioPlugInActivation::disableCrashedPlugIns() {
+    ZKRef<ZKList> disabled = ZKNew<ZKList>();
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    if (!preferences || platform::sharedNameExists(signName))
+        return disabled.autorelease();
+    for (const Occasion occasion : {UserChoice, OpeningSong}) {
+        const ZKRef<ZKString> identifier = ZKCast<ZKString>(preferences->getObjectForKey(getKey(occasion)));
+        if (!identifier)
+            continue;
+        store(nullptr, getKey(occasion)); // from now on it is as the user wants it
+        ZKAudioPlugInDescription* description = ZKAudioPlugInDescription::getKnownPlugInWithIdentifier(identifier);
+        if (description && (description->isEnabled() || occasion == OpeningSong)) {
+            if (occasion == OpeningSong)
+                description->setValidationState(ZKAudioPlugInDescription::Failed);
+            description->setIsEnabled(false);
+            ZKAudioPlugInDescription::storeKnownPlugIns();
+            disabled->addObject(identifier);
+        }
+    }
+    return disabled.autorelease();
+}

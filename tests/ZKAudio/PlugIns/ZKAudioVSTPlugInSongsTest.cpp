@@ -1,0 +1,89 @@
+#include "SampleEffects.h"
+#include "ZKAudio/PlugIns/ZKAudioMissingPlugIn.h"
+#include "ZKAudio/PlugIns/ZKAudioVSTPlugIn.h"
+#include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+/// While it lives, all effects throw when they are asked for that.
+class Failure {
+public:
+    explicit Failure(int32_t opcode) { setenv("SAMPLE_EFFECT_THROWS_AT", std::to_string(opcode).c_str(), 1); }
+    ~Failure() { unsetenv("SAMPLE_EFFECT_THROWS_AT"); }
+};
+
+/// A song with one effect, which is known on this machine.
+class ZKAudioVSTPlugInSongsTest : public testing::Test {
+protected:
+    ZKAudioVSTPlugInSongsTest() {
+        ZKAudioPlugInDescription::setKnownPlugIns(ZKList::createWithObjects(description));
+        slot->setProcessor(description->createProcessor());
+    }
+    ~ZKAudioVSTPlugInSongsTest() override { ZKAudioPlugInDescription::setKnownPlugIns(nullptr); }
+
+    ZKRef<ZKData> save() { return ZKNew<ZKArchiver>()->getDataForRootObject(ZKList::createWithObjects(slot)); }
+    ZKAudioProcessor* open(ZKData* song) {
+        auto* slots = ZKCast<ZKList>(ZKNew<ZKUnarchiver>()->getRootObjectForData(song));
+        slot = slots ? slots->getFirstObject<ZKAudioMixerInsert>() : nullptr;
+        return slot ? slot->getProcessor() : nullptr;
+    }
+
+    ZKPoolScope pool;
+    const ZKRef<ZKAudioPlugInDescription> description = describeEffect("Gain");
+    ZKRef<ZKAudioMixerInsert> slot = ZKNew<ZKAudioMixerInsert>();
+};
+
+TEST_F(ZKAudioVSTPlugInSongsTest, KeepTheLastStateOfAnEffectThatFailsWhenTheyAreSaved) {
+    slot->getProcessor()->setParameterValue(0.25f, 0);
+    save();
+    slot->getProcessor()->setParameterValue(0.75f, 0);
+    ZKRef<ZKData> song;
+    {
+        const Failure failure(effGetProgramName);
+        song = save();
+    }
+    ASSERT_TRUE(song);
+    ZKAudioProcessor* effect = open(song);
+    ASSERT_TRUE(ZKCast<ZKAudioVSTPlugIn>(effect));
+    EXPECT_EQ(effect->getParameterValue(0), 0.25f);
+}
+
+TEST_F(ZKAudioVSTPlugInSongsTest, DoWithoutAnEffectThatFailsWhenTheyAreOpened) {
+    slot->getProcessor()->setParameterValue(0.25f, 0);
+    ZKRef<ZKData> song = save();
+    for (const int32_t opcode : {effOpen, effSetProgramName}) {
+        const Failure failure(opcode);
+        ASSERT_TRUE(ZKCast<ZKAudioMissingPlugIn>(open(song))) << opcode;
+        song = save();
+    }
+    ZKAudioProcessor* effect = open(song);
+    ASSERT_TRUE(ZKCast<ZKAudioVSTPlugIn>(effect));
+    EXPECT_EQ(effect->getParameterValue(0), 0.25f);
+}
+
+TEST_F(ZKAudioVSTPlugInSongsTest, PlayOnWithoutAnEffectThatFailsWhenItIsSwitchedOn) {
+    ZKAudioProcessor* effect = slot->getProcessor();
+    effect->setParameterValue(0, 0);
+    effect->setInputChannelFormat(ZKAudioStereo);
+    effect->setOutputChannelFormat(ZKAudioStereo);
+    effect->setSampleRate(48000);
+    effect->setBufferSize(1);
+    float left = 1, right = 1;
+    float* channels[] = {&left, &right};
+    {
+        const Failure failure(effStartProcess);
+        effect->run();
+        effect->process(channels, channels, 1);
+        EXPECT_EQ(left, 1);
+        effect->stop();
+    }
+    effect->run();
+    effect->process(channels, channels, 1);
+    EXPECT_EQ(left, 0);
+    effect->stop();
+}
+
+} // namespace
