@@ -110,7 +110,12 @@ ZKString* ZKAudioVSTPlugIn::askForText(int32_t opcode, int32_t index) const {
     std::array<char, 256> text{};
     send(opcode, index, 0, text.data());
     text.back() = 0;
-    return ZKString::createWithCString(text.data());
+    return createText(text.data());
+}
+
+ZKString* ZKAudioVSTPlugIn::createText(const char* bytes) {
+    ZKString* text = ZKString::createWithUTF8String(bytes);
+    return text->getUTF8String() == bytes ? text : ZKString::createWithCString(bytes);
 }
 
 bool ZKAudioVSTPlugIn::hasFlag(int32_t flag) const { return _effect && (_effect->flags & flag); }
@@ -127,7 +132,7 @@ ZKString* ZKAudioVSTPlugIn::getVendorString() {
     std::array<char, 256> text{};
     const bool isTold = send(effGetVendorString, 0, 0, text.data()) != 0;
     text.back() = 0;
-    return isTold && text.front() ? ZKString::createWithCString(text.data()) : nullptr;
+    return isTold && text.front() ? createText(text.data()) : nullptr;
 }
 
 ZKString* ZKAudioVSTPlugIn::getEditorControllerClassName() { return "ZKAudioProcessorVSTController"_zk; }

@@ -136,6 +136,8 @@ private:
 
     intptr_t send(int32_t opcode, int32_t index = 0, intptr_t value = 0, void* pointer = nullptr, float opt = 0) const;
     ZKString* askForText(int32_t opcode, int32_t index) const;
+    /// UTF-8, or else code page 1252: effects write either.
+    static ZKString* createText(const char* bytes);
     bool hasFlag(int32_t flag) const;
     void setEffectParameter(float value, int32_t index);
 
@@ -146,6 +148,7 @@ private:
     size_t getUsedOutputCount() const;
     void followSong();
 
+    std::string askForProgramName() const;
     void sendProgramName(std::string_view name);
     /// Switches from one to the next, and back in the end.
     template <class Function>

@@ -122,10 +122,10 @@ bool isProgram(std::span<const uint8_t> record, int32_t parameterCount) {
 }
 
 // The current one.
-void writeProgram(ZKAudioVSTPlugIn& plugIn, AEffect* effect, Writer& writer) {
+void writeProgram(std::string_view name, AEffect* effect, Writer& writer) {
     writer.write(
         Header{recordMagic, 0, programKind, recordVersion, effect->uniqueID, effect->version, effect->numParams});
-    const std::string_view name = plugIn.getProgramName()->getCStringView().substr(0, nameLength - 1);
+    name = name.substr(0, nameLength - 1);
     writer.writeBytes(name.data(), name.size());
     writer.writeZeros(nameLength - name.size());
     for (int32_t index = 0; index < effect->numParams; ++index)
@@ -148,17 +148,23 @@ void ZKAudioVSTPlugIn::setProgram(int32_t index) {
     send(effSetProgram, 0, index);
 }
 
-ZKString* ZKAudioVSTPlugIn::getProgramName() {
+ZKString* ZKAudioVSTPlugIn::getProgramName() { return createText(askForProgramName().c_str()); }
+
+std::string ZKAudioVSTPlugIn::askForProgramName() const {
     ZKAssert(_effect);
     std::array<char, 256> name{"Unnamed"};
     send(effGetProgramName, 0, 0, name.data());
     name.back() = 0;
-    return ZKString::createWithCString(name.data());
+    return name.data();
 }
 
 void ZKAudioVSTPlugIn::setProgramName(ZKString* name) {
-    const std::string_view text = name ? name->getCStringView() : std::string_view();
-    sendProgramName(text.substr(0, greatestNewNameLength));
+    const auto isInsideCharacter = [](char byte) { return (byte & 0xC0) == 0x80; };
+    std::string text = name ? name->getUTF8String() : std::string();
+    size_t length = std::min(text.size(), greatestNewNameLength);
+    while (length > 0 && length < text.size() && isInsideCharacter(text[length]))
+        --length;
+    sendProgramName(text.substr(0, length));
 }
 
 void ZKAudioVSTPlugIn::sendProgramName(std::string_view name) {
@@ -204,7 +210,7 @@ ZKData* ZKAudioVSTPlugIn::getProgramData() {
     if (!_effect)
         return nullptr;
     Writer writer;
-    writeProgram(*this, _effect, writer);
+    writeProgram(askForProgramName(), _effect, writer);
     return writer.getData();
 }
 
@@ -246,7 +252,7 @@ ZKData* ZKAudioVSTPlugIn::getBankData() {
         writer.writeBytes(chunk, static_cast<size_t>(chunkLength));
     } else {
         writeBankHeader(bankKind, _effect->numPrograms);
-        forEachProgram([&] { writeProgram(*this, _effect, writer); });
+        forEachProgram([&] { writeProgram(askForProgramName(), _effect, writer); });
     }
     return writer.getData();
 }

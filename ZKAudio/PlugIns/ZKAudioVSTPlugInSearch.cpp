@@ -115,12 +115,14 @@ namespace {
 struct EffectName {
     uint32_t number = 0;
     ZKString* title = nullptr;
+    ZKString* titleInIdentifier = nullptr; ///< songs know it as code page 1252, whatever it is
     bool sharesLibrary = false;
 };
 
 /// Archives know the plug-in by it. Only the number of one that shares its library stands behind a "-".
 ZKString* createIdentifier(const EffectName& name) {
-    return ZKString::createWithFormat("%@%s%08x", name.title->getStringByReplacingOccurrencesOfString("-"_zk, " "_zk),
+    return ZKString::createWithFormat("%@%s%08x",
+                                      name.titleInIdentifier->getStringByReplacingOccurrencesOfString("-"_zk, " "_zk),
                                       name.sharesLibrary ? "-" : " ", name.number);
 }
 
@@ -141,9 +143,14 @@ ZKList* ZKAudioVSTPlugIn::describePlugIns() {
     ZKAudioPlugInBinary* binary = getPlugInDescription()->getBinary();
     if (send(effGetPlugCategory) == kPlugCategShell)
         return describePlugInsOfShell();
-    ZKString* title = askForText(effGetEffectName, 0);
+    std::array<char, 256> bytes{};
+    send(effGetEffectName, 0, 0, bytes.data());
+    bytes.back() = 0;
+    const bool isNamed = bytes.front() != 0;
     const ZKRef<ZKAudioPlugInDescription> description = newDescription(
-        binary, {static_cast<uint32_t>(_effect->uniqueID), title->getLength() > 0 ? title : binary->getTitle()});
+        binary, {.number = static_cast<uint32_t>(_effect->uniqueID),
+                 .title = isNamed ? createText(bytes.data()) : binary->getTitle(),
+                 .titleInIdentifier = isNamed ? ZKString::createWithCString(bytes.data()) : binary->getTitle()});
     describe(description);
     return ZKList::createWithObjects(description);
 }
@@ -157,7 +164,7 @@ ZKList* ZKAudioVSTPlugIn::describePlugInsOfShell() {
         title.back() = 0;
         if (number == 0 || std::ranges::find(names, number, &EffectName::number) != names.end())
             break;
-        names.push_back({number, ZKString::createWithCString(title.data()), true});
+        names.push_back({number, createText(title.data()), ZKString::createWithCString(title.data()), true});
     }
     const ZKRef<ZKList> descriptions = ZKNew<ZKList>();
     for (const EffectName& name : names) {

@@ -59,6 +59,17 @@ TEST_F(ZKAudioVSTPlugInProgramsTest, HaveNames) {
     EXPECT_THAT(textsOf(gain->getProgramNames()), ElementsAre("Loud", "A name that is too long", "Unnamed"));
 }
 
+TEST_F(ZKAudioVSTPlugInProgramsTest, HaveNamesInAllLanguages) {
+    gain->setProgramName(ZKString::createWithUTF8String("Große Flöte, 大きな笛"));
+    EXPECT_EQ(effect.programs[0].name, "Große Flöte, 大き") << "as much as there is room for";
+    EXPECT_EQ(gain->getProgramName()->getUTF8String(), effect.programs[0].name);
+    const ZKRef<ZKData> state = gain->getParameterState();
+    effect.programs[0].name = "Fl\xF6te"; // code page 1252
+    EXPECT_EQ(gain->getProgramName()->getUTF8String(), "Flöte");
+    gain->setParameterState(state);
+    EXPECT_EQ(effect.programs[0].name, "Große Flöte, 大き");
+}
+
 TEST_F(ZKAudioVSTPlugInProgramsTest, AreKeptOneByOne) {
     gain->setProgram(1);
     const std::string bytes = bytesOf(gain->getProgramData());

@@ -124,6 +124,16 @@ TEST_F(ZKAudioVSTPlugInTest, TellsWhatTheEffectSays) {
     EXPECT_EQ(empty->getBankData(), nullptr);
 }
 
+// Songs have always known it by that text.
+TEST_F(ZKAudioVSTPlugInTest, IsShownByItsNameAndKnownByItsBytes) {
+    const ZKRef<ZKAudioProcessor> processor = describeEffect("Gain")->createProcessor();
+    getLastEffect("Gain").title = "Flöte";
+    const auto* description =
+        ZKCast<ZKAudioVSTPlugIn>(processor)->describePlugIns()->getFirstObject<ZKAudioPlugInDescription>();
+    EXPECT_EQ(description->getTitle()->getUTF8String(), "Flöte");
+    EXPECT_EQ(const_cast<ZKAudioPlugInDescription*>(description)->getIdentifier()->getUTF8String(), "FlÃ¶te 4761696e");
+}
+
 TEST_F(ZKAudioVSTPlugInTest, FitsOnlySomeChannelFormats) {
     const std::tuple<const char*, const char*, int32_t, int32_t, bool> cases[] = {
         {"Gain", "", ZKAudioStereo, ZKAudioStereo, true},

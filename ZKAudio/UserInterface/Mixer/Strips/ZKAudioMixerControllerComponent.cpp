@@ -129,7 +129,12 @@ void ZKAudioMixerControllerComponent::showEffect(ZKPullDownButton* button, ZKAud
         return;
     ZKString* title = getTitleOfProcessor(effect);
     button->setTitle(title ? title : ""_zk);
-    button->setToolTip(title ? title : ZKString::createWithUTF8String(toolTipWhenFree));
+    if (!title)
+        button->setToolTip(ZKString::createWithUTF8String(toolTipWhenFree));
+    else if (ZKCast<ZKAudioMissingPlugIn>(effect))
+        button->setToolTip(ZKString::createWithFormatString(ZKLocalizedString("%@ is missing.", "AudioMixer"), title));
+    else
+        button->setToolTip(title);
     button->setMenu(menu);
     button->setResponder(this);
     button->setActionName("ZKAudioMixerEditPlugIn"_zk);

@@ -24,8 +24,8 @@ void ZKAudioMixerTrackInsertController::update() {
         return;
     ZKAudioProcessor* effect = _insert ? _insert->getProcessor() : nullptr;
     if (_bypassButton) {
-        _bypassButton->setIsEnabled(effect);
-        _bypassButton->setIntValue(effect && !_insert->isBypassing());
+        _bypassButton->setIsEnabled(hasEditor(effect));
+        _bypassButton->setIntValue(hasEditor(effect) && !_insert->isBypassing());
     }
     showEffect(_popUp, effect, getMixerController()->getInsertMenu(getTrack()->getChannelFormat()), "Insert");
 }
