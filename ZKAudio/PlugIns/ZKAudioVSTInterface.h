@@ -92,7 +92,7 @@ constexpr int32_t kPlugCategShell = 10;
 
 /// What an effect asks of its host. While the library still makes the effect, it comes without a record.
 enum VstHostOpcode : int32_t {
-    audioMasterAutomate = 0,
+    audioMasterAutomate = 0, ///< a parameter has another value, which is in the float
     audioMasterVersion = 1,
     audioMasterCurrentId = 2,
     audioMasterIdle = 3,
@@ -111,6 +111,7 @@ enum VstHostOpcode : int32_t {
     audioMasterGetLanguage = 38,
     audioMasterGetDirectory = 41,
     audioMasterUpdateDisplay = 42,
+    audioMasterEndEdit = 44, ///< the user has let go of a parameter
 };
 
 /// A MIDI message of the next buffer.

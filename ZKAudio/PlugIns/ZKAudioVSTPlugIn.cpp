@@ -77,6 +77,7 @@ void ZKAudioVSTPlugIn::openEffect(AEffect* effect) {
     _effect = effect;
     _vstVersion = static_cast<int32_t>(send(effGetVstVersion));
     _alwaysReplaces = _vstVersion >= replacingVersion || (_wantedEffect != 0 && hasFlag(effFlagsCanReplacing));
+    _movedParameters = std::vector<std::atomic<bool>>(static_cast<size_t>(std::max(effect->numParams, 0)));
     effect->resvd1 = reinterpret_cast<intptr_t>(this);
     effect->resvd2 = 0;
     send(effOpen);
@@ -102,8 +103,16 @@ void ZKAudioVSTPlugIn::releaseObjects() {
     Inherited::releaseObjects();
 }
 
+constinit thread_local int32_t ZKAudioVSTPlugIn::OwnCall::_depth = 0;
+
 intptr_t ZKAudioVSTPlugIn::send(int32_t opcode, int32_t index, intptr_t value, void* pointer, float opt) const {
-    return _effect ? _effect->dispatcher(_effect, opcode, index, value, pointer, opt) : 0;
+    if (!_effect)
+        return 0;
+    std::optional<OwnCall> call;
+    const bool bringsInput = opcode == effEditIdle || opcode == effEditKeyDown || opcode == effEditKeyUp;
+    if (!bringsInput)
+        call.emplace();
+    return _effect->dispatcher(_effect, opcode, index, value, pointer, opt);
 }
 
 ZKString* ZKAudioVSTPlugIn::askForText(int32_t opcode, int32_t index) const {
@@ -162,6 +171,7 @@ void ZKAudioVSTPlugIn::setParameterValue(float value, int32_t index) {
 
 // Files and MIDI devices may bring anything.
 void ZKAudioVSTPlugIn::setEffectParameter(float value, int32_t index) {
+    const OwnCall call;
     if (!std::isnan(value))
         _effect->setParameter(_effect, index, std::clamp(value, 0.0f, 1.0f));
 }

@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 struct AEffect;
 struct VstTimeInfo;
@@ -72,6 +73,8 @@ public:
     ZKString* getParameterUnit(int32_t index) override;
     ZKString* getParameterCurrentValueText(int32_t index) override;
     bool isParameterAutomatable(int32_t index) override;
+    /// The last flag tells of the programs.
+    int32_t getObservedParameterCount() override { return getParameterCount() + 1; }
 
     // -- Programs: sets of parameter values with a name, of which one is current. Editing side. To read or write one
     // that is not current, the effect is switched to it for a moment.
@@ -112,6 +115,14 @@ public:
     /// Keys for the open editor, numbered as the interface does. True when the effect has used them.
     bool editorKeyDown(int32_t character, int32_t virtualKey, float modifiers);
     bool editorKeyUp(int32_t character, int32_t virtualKey, float modifiers);
+    // What the user does there, as the effect reports it. What it does by itself, while it plays or gets its settings,
+    // does not count.
+
+    /// Whether the parameter has been moved since the last call.
+    bool takeMovementOfParameter(int32_t index);
+    /// Whether the user has let go of one since the last call.
+    bool takeEndOfMovement() { return _hasMovementEnded.exchange(false); }
+
     /// Lets the open editors draw what has changed. Called again and again while there are effects.
     static void idleEditors();
 
@@ -128,6 +139,18 @@ private:
         std::atomic<double> systemTime{0};
         std::atomic<int32_t> numerator{0};
         std::atomic<int32_t> denominator{0};
+    };
+
+    /// While it lives, this thread lets an effect do something.
+    class OwnCall {
+    public:
+        OwnCall() { ++_depth; }
+        ~OwnCall() { --_depth; }
+        OwnCall(const OwnCall&) = delete;
+        static bool isRunning() { return _depth > 0; }
+
+    private:
+        static constinit thread_local int32_t _depth;
     };
 
     void openEffect(AEffect* effect);
@@ -170,6 +193,7 @@ private:
     bool resizeEditor(int32_t width, int32_t height);
 
     intptr_t answer(int32_t opcode, int32_t index, intptr_t value);
+    void noteMovement(int32_t index);
     intptr_t answerForEditor(int32_t opcode, int32_t index, intptr_t value);
     const char* tellDirectory();
     static VstTimeInfo* getTimeInfo(ZKAudioVSTPlugIn* plugIn);
@@ -193,4 +217,6 @@ private:
     bool _isEditorOpen = false;
     bool _isResizingEditor = false;
     std::string _directory; ///< of the library, as the effect was told
+    std::vector<std::atomic<bool>> _movedParameters;
+    std::atomic<bool> _hasMovementEnded{false};
 };

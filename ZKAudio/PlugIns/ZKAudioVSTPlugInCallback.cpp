@@ -83,10 +83,23 @@ intptr_t ZKAudioVSTPlugIn::answer(int32_t opcode, int32_t index, intptr_t value)
     case audioMasterGetBlockSize: send(effSetBlockSize, 0, getBufferSize()); return 0;
     case audioMasterGetCurrentProcessLevel: return isOffline() ? offlineLevel : 0;
     case audioMasterGetDirectory: return ZKEnter([this] { return reinterpret_cast<intptr_t>(tellDirectory()); });
+    case audioMasterAutomate: noteMovement(index); return 0;
+    case audioMasterEndEdit: _hasMovementEnded = true; return 0;
     case audioMasterSizeWindow:
     case audioMasterUpdateDisplay: return answerForEditor(opcode, index, value);
     default: return 0;
     }
+}
+
+// Some effects have a thread of their own for their editors.
+void ZKAudioVSTPlugIn::noteMovement(int32_t index) {
+    if (!OwnCall::isRunning() && index >= 0 && static_cast<size_t>(index) < _movedParameters.size())
+        _movedParameters[static_cast<size_t>(index)] = true;
+}
+
+bool ZKAudioVSTPlugIn::takeMovementOfParameter(int32_t index) {
+    return static_cast<size_t>(index) < _movedParameters.size() &&
+           _movedParameters[static_cast<size_t>(index)].exchange(false);
 }
 
 // The whole path of the library, with the separators that effects expect.

@@ -145,7 +145,10 @@ void ZKAudioVSTPlugIn::processWithEffect(float** in, float** out, int32_t frames
     const bool replaces = usesProcessReplacing();
     connectChannels(in, out, frames);
     const VstProcess process = replaces ? _effect->processReplacing : _effect->process;
-    process(_effect, _buffers->inputs.data(), _buffers->outputs.data(), frames);
+    {
+        const OwnCall call;
+        process(_effect, _buffers->inputs.data(), _buffers->outputs.data(), frames);
+    }
     for (size_t channel = 0; channel < getUsedOutputCount(); ++channel)
         if (const float* output = _buffers->outputs[channel]; output != out[channel])
             std::copy_n(output, frames, out[channel]);

@@ -302,6 +302,7 @@ void ZKAudioVSTPlugIn::takePrograms(std::span<const uint8_t> records, int32_t co
     for (int32_t index = 0; index < count; ++index) {
         setProgram(index);
         takeProgram(getRecord(index));
+        setCachedProgramName(getProgramName(), index);
     }
 }
 

@@ -33,20 +33,21 @@ ZKAudioProcessorPanel* ZKAudioProcessorPanel::getPanelForProcessor(ZKAudioProces
     return nullptr;
 }
 
-void ZKAudioProcessorPanel::showPanelForProcessor(ZKAudioProcessor* processor) {
+void ZKAudioProcessorPanel::showPanelForProcessor(ZKAudioProcessor* processor, ZKModelObject* songObject) {
     ZKRef<ZKAudioProcessorPanel> panel = getPanelForProcessor(processor);
     if (!panel) {
         panel = ZKNew<ZKAudioProcessorPanel>();
-        panel->setProcessor(processor);
+        panel->setProcessor(processor, songObject);
         openPanels().add(panel);
     }
     panel->showWindow();
 }
 
-void ZKAudioProcessorPanel::setProcessor(ZKAudioProcessor* processor) {
+void ZKAudioProcessorPanel::setProcessor(ZKAudioProcessor* processor, ZKModelObject* songObject) {
     const bool showsEditor = _controller;
     removeController();
     _processor = processor;
+    _edits = processor ? ZKAudioProcessorEdits::newForProcessor(processor, songObject) : nullptr;
     if (showsEditor)
         showController();
 }
@@ -67,12 +68,18 @@ void ZKAudioProcessorPanel::windowDidBecomeKey() {
 void ZKAudioProcessorPanel::windowDidClose() {
     const ZKRef<ZKAudioProcessorPanel> self = this;
     removeController();
-    _processor = nullptr;
+    setProcessor(nullptr);
     openPanels().remove(this);
     Inherited::windowDidClose();
 }
 
 // -- The editor
+
+void ZKAudioProcessorPanel::processorControllerSetParameterValue(ZKAudioProcessorController*, float value,
+                                                                 int32_t index, ZKActionPhase) {
+    if (_edits)
+        _edits->setParameterValue(value, index);
+}
 
 ZKRef<ZKAudioProcessorController> ZKAudioProcessorPanel::createController() {
     ZKClassDescription* description =

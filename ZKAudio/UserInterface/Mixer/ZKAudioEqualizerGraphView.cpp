@@ -1,7 +1,6 @@
 #include "ZKAudio/UserInterface/Mixer/ZKAudioEqualizerGraphView.h"
 
 #include "ZKAudio/Effects/ZKParametricEqualizer.h"
-#include "ZKAudio/Processing/ZKAudioProcessorEvent.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
@@ -243,8 +242,9 @@ void ZKAudioEqualizerGraphView::dragHandle(ZKPoint point) {
     while (const ZKRef<ZKEvent> next = waitForNextEvent()) {
         if (next->getType() == ZKEvent::MouseUp || !getRootView())
             break;
-        if (next->getType() == ZKEvent::MouseMoved)
-            point = convertPointFromScreen(next->getMouseLocation());
+        if (next->getType() != ZKEvent::MouseMoved)
+            continue;
+        point = convertPointFromScreen(next->getMouseLocation());
         moveProcessor(processor, {point.x + grabOffset.width, point.y + grabOffset.height});
     }
 }
@@ -254,11 +254,11 @@ void ZKAudioEqualizerGraphView::moveProcessor(ZKParametricEqualizer* processor, 
     const float frequency = std::clamp(getFrequencyAtPosition(target.x), lowestFrequency, highestFrequency);
     const bool isShelf = !processor->isMemberOfClassWithName("ZKPeakingEqualizer"_zk);
     const float gain = std::clamp(getGainAtPosition(target.y) * (isShelf ? 2 : 1), -greatestGain, greatestGain);
-    const auto send = [&](int32_t parameter, float value) {
-        processor->enqueueEvent(ZKAudioProcessorEvent::createWithParameter(parameter, value, 0));
-    };
-    send(ZKParametricEqualizer::Gain, gain);
-    send(ZKParametricEqualizer::Frequency, ZKParametricEqualizer::frequencyToOctaves(frequency));
+    processor->editParameterAtIndex(gain, ZKParametricEqualizer::Gain);
+    processor->editParameterAtIndex(ZKParametricEqualizer::frequencyToOctaves(frequency),
+                                    ZKParametricEqualizer::Frequency);
+    if (ZKUndoManager* undoManager = processor->getUndoManager())
+        undoManager->setActionName(ZKLocalizedString("Edit Equalizer", "AudioMixer"));
     if (getActionName() && getResponder())
         sendAction();
 }

@@ -291,7 +291,7 @@ void ZKAudioMixerController::openProcessorPanel(ZKAudioProcessor* processor) {
     for (int32_t index = _processorPanels.getCount(); index-- > 0;)
         if (!_processorPanels[index]->getProcessor()) // the user has closed it
             _processorPanels.removeAtIndex(index);
-    ZKAudioProcessorPanel::showPanelForProcessor(processor);
+    ZKAudioProcessorPanel::showPanelForProcessor(processor, _mixer);
     ZKAudioProcessorPanel* panel = ZKAudioProcessorPanel::getPanelForProcessor(processor);
     if (panel && !_processorPanels.contains(panel))
         _processorPanels.add(panel);

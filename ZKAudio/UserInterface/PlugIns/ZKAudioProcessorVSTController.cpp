@@ -2,10 +2,12 @@
 
 #include "ZKAudio/PlugIns/ZKAudioVSTPlugIn.h"
 #include "ZKAudio/UserInterface/PlugIns/ZKVstPlugInView.h"
+#include "ZKAudio/UserInterface/ZKAudioProcessorPanel.h"
 #include "ZKFoundation/Files/ZKNewFileType.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Controls/ZKPullDownButton.h"
@@ -29,11 +31,33 @@ ZKFileType* getFileType(bool isBank) {
     return isBank ? bank : program;
 }
 
+/// Effects need not tell when the user lets go.
+double getEndOfRest() {
+    constexpr double longestRest = 1; // seconds
+    return ZKEventLoop::getMainLoop().getTime() + longestRest;
+}
+
 ZKSize sizeOf(ZKRect rect) { return {rect.width, rect.height}; }
 
 } // namespace
 
 ZKAudioVSTPlugIn* ZKAudioProcessorVSTController::getPlugIn() { return ZKCast<ZKAudioVSTPlugIn>(getProcessor()); }
+
+ZKRef<ZKAudioProcessorEdits> ZKAudioProcessorVSTController::getEdits() {
+    const ZKAudioProcessorPanel* panel = ZKAudioProcessorPanel::getPanelForProcessor(getProcessor());
+    return panel ? ZKRef(panel->getEdits()) : ZKAudioProcessorEdits::newForProcessor(getProcessor(), nullptr);
+}
+
+// What the user did last with the present one still counts.
+void ZKAudioProcessorVSTController::setProcessor(ZKAudioProcessor* processor) {
+    if (getPlugIn()) {
+        recordMovements();
+        endMovement();
+        rememberState();
+    }
+    _knownValues.clear();
+    Inherited::setProcessor(processor);
+}
 
 // -- The view
 
@@ -121,6 +145,7 @@ void ZKAudioProcessorVSTController::installViewInView(ZKView* superview, ZKRect 
     view->addSubview(_plugInView);
     view->setAutoresizesSubviews(true);
     Inherited::installViewInView(superview, rect);
+    learnValues();
     const ZKSize openSize = sizeOf(plugIn->getEditorFrame());
     const ZKSize shownSize = sizeOf(_plugInView->getFrame());
     const ZKSize viewSize = sizeOf(view->getFrame());
@@ -138,6 +163,78 @@ void ZKAudioProcessorVSTController::windowDidClose() {
     if (_plugInView)
         _plugInView->closeEditor();
     Inherited::windowDidClose();
+}
+
+// -- What the user does there. The effect tells when it has happened, and its window gets the pointer by itself: no
+// event of ours ends a step of undo.
+
+void ZKAudioProcessorVSTController::learnValues() {
+    ZKAudioVSTPlugIn* plugIn = getPlugIn();
+    _knownValues.clear();
+    for (int32_t index = 0; index < plugIn->getParameterCount(); ++index) {
+        plugIn->takeMovementOfParameter(index); // the effect has set itself up
+        _knownValues.push_back(plugIn->getParameterValue(index));
+    }
+    plugIn->takeEndOfMovement();
+}
+
+void ZKAudioProcessorVSTController::idle() {
+    const ZKRef<ZKAudioProcessorVSTController> self = this;
+    Inherited::idle();
+    if (!getPlugIn())
+        return;
+    recordMovements();
+    const double now = ZKEventLoop::getMainLoop().getTime();
+    if (_endOfMovement && now >= *_endOfMovement)
+        endMovement();
+    if (_endOfChange && now >= *_endOfChange)
+        rememberState();
+}
+
+void ZKAudioProcessorVSTController::rememberState() {
+    if (std::exchange(_endOfChange, std::nullopt))
+        getPlugIn()->rememberParameterState();
+}
+
+void ZKAudioProcessorVSTController::recordMovements() {
+    const ZKRef<ZKAudioVSTPlugIn> plugIn = getPlugIn();
+    for (size_t place = 0; place < _knownValues.size(); ++place) {
+        const auto index = static_cast<int32_t>(place);
+        if (!plugIn->takeMovementOfParameter(index))
+            continue;
+        const float value = plugIn->getParameterValue(index);
+        const float formerValue = std::exchange(_knownValues[place], value);
+        if (value == formerValue)
+            continue;
+        getEdits()->recordFormerValue(formerValue, index);
+        _endOfMovement = _endOfChange = getEndOfRest();
+    }
+    if (plugIn->takeEndOfMovement() && _endOfMovement)
+        _endOfMovement = 0;
+}
+
+void ZKAudioProcessorVSTController::endMovement() {
+    const ZKApplication* application = ZKApplication::getApplication();
+    if (!_endOfMovement || (application && application->isRunningModally()))
+        return;
+    _endOfMovement.reset();
+    getEdits()->endStep();
+}
+
+void ZKAudioProcessorVSTController::parameterDidChange(int32_t index) {
+    Inherited::parameterDidChange(index);
+    _endOfChange = getEndOfRest();
+    if (const auto place = static_cast<size_t>(index); place < _knownValues.size())
+        _knownValues[place] = getPlugIn()->getParameterValue(index);
+    if (index == getPlugIn()->getParameterCount())
+        showPrograms();
+}
+
+void ZKAudioProcessorVSTController::updateFromProcessor() {
+    Inherited::updateFromProcessor();
+    _endOfChange = getEndOfRest();
+    if (!_knownValues.empty())
+        learnValues();
 }
 
 // -- Programs
@@ -164,9 +261,19 @@ void ZKAudioProcessorVSTController::performAction(ZKAction* action) {
         Inherited::performAction(action);
 }
 
+void ZKAudioProcessorVSTController::showPrograms() {
+    ZKAudioVSTPlugIn* plugIn = getPlugIn();
+    plugIn->setCachedProgramName(plugIn->getProgramName(), plugIn->getProgram());
+    fillProgramMenu(plugIn->getProgramNames());
+    _programNameField->setStringValue(plugIn->getProgramName());
+}
+
 // The effect may keep less of the name.
 void ZKAudioProcessorVSTController::renameProgram() {
     ZKAudioVSTPlugIn* plugIn = getPlugIn();
+    if (_programNameField->getStringValue()->isEqual(plugIn->getProgramName()))
+        return;
+    getEdits()->recordParameterState();
     const int32_t index = plugIn->getProgram();
     plugIn->setProgramName(_programNameField->getStringValue());
     if (index < 0 || index >= plugIn->getProgamCount())
@@ -181,6 +288,7 @@ void ZKAudioProcessorVSTController::chooseProgram(int32_t index) {
     ZKAudioVSTPlugIn* plugIn = getPlugIn();
     if (index < 0 || index >= plugIn->getProgamCount())
         return;
+    getEdits()->recordParameterState();
     checkProgram(plugIn->getProgram(), false);
     plugIn->setProgram(index);
     _programNameField->setStringValue(plugIn->getProgramName());
@@ -189,6 +297,7 @@ void ZKAudioProcessorVSTController::chooseProgram(int32_t index) {
 }
 
 void ZKAudioProcessorVSTController::toggleReplacingMode(ZKMenuItem* item) {
+    getEdits()->recordParameterState();
     getPlugIn()->setUsesProcessReplacing(!getPlugIn()->usesProcessReplacing());
     if (item)
         item->setChecked(getPlugIn()->usesProcessReplacing());
@@ -213,6 +322,7 @@ void ZKAudioProcessorVSTController::load(bool isBank) {
         paths->getCount() == 1 ? ZKData::createWithContentsOfFile(paths->getFirstObject<ZKFilePath>()) : nullptr;
     if (!data)
         return;
+    getEdits()->recordParameterState();
     if (isBank)
         plugIn->setBankData(data);
     else

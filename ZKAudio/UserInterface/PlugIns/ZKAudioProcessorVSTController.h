@@ -2,6 +2,10 @@
 
 #include "ZKAudio/UserInterface/ZKGenericAudioProcessorCtrl.h"
 
+#include <optional>
+#include <vector>
+
+class ZKAudioProcessorEdits;
 class ZKAudioVSTPlugIn;
 class ZKVstPlugInView;
 
@@ -10,20 +14,31 @@ class ZKVstPlugInView;
 class ZKAudioProcessorVSTController : public ZKGenericAudioProcessorCtrl {
     ZK_OBJECT(ZKAudioProcessorVSTController, ZKGenericAudioProcessorCtrl)
 public:
+    void setProcessor(ZKAudioProcessor* processor) override;
     void loadView() override;
     void installViewInView(ZKView* superview, ZKRect rect) override;
     void viewWillBeRemoved() override;
     void windowDidClose() override;
     void performAction(ZKAction* action) override;
+    void idle() override;
+    void parameterDidChange(int32_t index) override;
+    void updateFromProcessor() override;
 
 private:
     static const ZKActionTable<ZKAudioProcessorVSTController>& getActions();
     ZKAudioVSTPlugIn* getPlugIn();
+    ZKRef<ZKAudioProcessorEdits> getEdits();
     void addProgramControls();
     ZKMenu* createFileMenu();
     void fillProgramMenu(ZKList* names);
     void checkProgram(int32_t index, bool isChecked);
 
+    void learnValues();
+    void recordMovements();
+    void endMovement();
+    void rememberState();
+
+    void showPrograms();
     void renameProgram();
     void chooseProgram(int32_t index);
     void toggleReplacingMode(ZKMenuItem* item);
@@ -34,4 +49,7 @@ private:
     ZKRef<ZKVstPlugInView> _plugInView; ///< while the effect's own editor is shown
     ZKRef<ZKTextField> _programNameField;
     ZKRef<ZKPullDownButton> _programButton;
+    std::vector<float> _knownValues;      ///< of the parameters, while the effect's own editor is shown
+    std::optional<double> _endOfMovement; ///< of what the user moves there, unless he goes on
+    std::optional<double> _endOfChange;   ///< of anything in the effect, likewise
 };

@@ -6,6 +6,7 @@
 #include "ZKAudio/UserInterface/ZKAudioEffectPanels.h"
 #include "ZKAudio/UserInterface/ZKAudioProcessorPanel.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Controls/ZKPullDownButton.h"
@@ -25,6 +26,20 @@ using namespace testing;
 
 namespace {
 
+/// The song that the effect belongs to.
+class EffectSong : public ZKModelObject {
+    ZK_OBJECT(EffectSong, ZKModelObject)
+public:
+    ZKUndoManager* getUndoManager() override { return _undoManager; }
+    void undo() {
+        _undoManager->closeCurrentFrame();
+        _undoManager->undo();
+    }
+
+    ZKRef<ZKUndoManager> _undoManager = ZKNew<ZKUndoManager>();
+};
+ZK_DESCRIBE(EffectSong);
+
 class ZKAudioProcessorVSTControllerTest : public Test, protected WindowFixture {
 protected:
     ZKAudioProcessorVSTControllerTest() {
@@ -34,6 +49,8 @@ protected:
     ~ZKAudioProcessorVSTControllerTest() override {
         if (ZKAudioProcessorPanel* panel = ZKAudioProcessorPanel::getPanelForProcessor(plugIn))
             panel->getWindow()->close();
+        ZKUndoManager::setCurrentUndoManager(nullptr);
+        song->_undoManager->removeAllActions();
     }
 
     ZKWindow* show(const std::string& library) {
@@ -44,7 +61,7 @@ protected:
         description->setTitle(ZKString::createWithUTF8String(library));
         plugIn = ZKCast<ZKAudioVSTPlugIn>(description->createProcessor());
         libraryFile = platform::Library::open(path);
-        ZKAudioProcessorPanel::showPanelForProcessor(plugIn);
+        ZKAudioProcessorPanel::showPanelForProcessor(plugIn, song);
         panelWindow = ZKAudioProcessorPanel::getPanelForProcessor(plugIn)->getWindow();
         panelWindow->displayIfNeeded();
         keepPicture(panelWindow->getRootView()->getPlatformWindow()->picture(), "foreign-effect-" + library);
@@ -55,6 +72,11 @@ protected:
     std::string takeLog() {
         const auto getLog = reinterpret_cast<std::string* (*)()>(libraryFile.find("getEditorLog"));
         return std::exchange(*getLog(), {});
+    }
+
+    void passTime() {
+        desktop.passTime(0.1);
+        ZKEventLoop::getMainLoop().runOnce(0);
     }
 
     platform::Window* findInnerWindow() {
@@ -96,6 +118,7 @@ protected:
     ZKRef<ZKAudioVSTPlugIn> plugIn;
     platform::Library libraryFile;
     ZKRef<ZKWindow> panelWindow;
+    const ZKRef<EffectSong> song = ZKNew<EffectSong>();
 };
 
 TEST_F(ZKAudioProcessorVSTControllerTest, GivesTheEffectsEditorAWindowWithinOurs) {
@@ -119,6 +142,48 @@ TEST_F(ZKAudioProcessorVSTControllerTest, GivesTheEffectsEditorAWindowWithinOurs
     EXPECT_FALSE(findInnerWindow());
     ZKAudioProcessorPanel::showPanelForProcessor(plugIn);
     EXPECT_EQ(takeLog(), "open ");
+}
+
+TEST_F(ZKAudioProcessorVSTControllerTest, RecordsWhatTheUserDoesInTheEffectsOwnEditor) {
+    ZKUndoManager::setCurrentUndoManager(song->_undoManager);
+    show("Editor");
+    passTime();
+    EXPECT_FALSE(song->_undoManager->isEdited());
+    desktop.type(u"8");
+    passTime();
+    EXPECT_EQ(song->_undoManager->getUndoMenuItemTitle()->getUTF8String(), "Undo Edit Editor");
+    desktop.type(u"3");
+    passTime();
+    EXPECT_EQ(plugIn->getParameterValue(0), 0.3f);
+    song->undo();
+    EXPECT_EQ(plugIn->getParameterValue(0), 0.8f);
+    passTime(); // the effect reports that, too
+    song->undo();
+    EXPECT_EQ(plugIn->getParameterValue(0), 0.5f);
+    passTime();
+    EXPECT_FALSE(song->_undoManager->isEdited());
+
+    desktop.type(u"4");
+    panelWindow->close();
+    song->undo();
+    EXPECT_EQ(plugIn->getParameterValue(0), 0.5f);
+    EXPECT_FALSE(song->_undoManager->isEdited());
+}
+
+TEST_F(ZKAudioProcessorVSTControllerTest, TakesProgramsBack) {
+    ZKUndoManager::setCurrentUndoManager(song->_undoManager);
+    show("Editor");
+    getProgramMenu()->getItemAtIndex(1)->performAction();
+    song->_undoManager->closeCurrentFrame();
+    getNameField()->setStringValue("Wild"_zk);
+    getNameField()->sendAction();
+    EXPECT_EQ(describePrograms(), "Soft *Wild Mad | Wild");
+    song->undo();
+    passTime();
+    EXPECT_EQ(describePrograms(), "Soft *Loud Mad | Loud");
+    song->undo();
+    passTime();
+    EXPECT_EQ(describePrograms(), "*Soft Loud Mad | Soft");
 }
 
 TEST_F(ZKAudioProcessorVSTControllerTest, ShowsRowsForAnEffectWithoutEditor) {

@@ -1,4 +1,5 @@
-// An effect with an editor of its own, and three programs. It writes down what its editor is asked.
+// An effect with an editor of its own, and three programs. It writes down what its editor is asked, and reports each
+// value that it gets, whoever has set it.
 
 #include "tests/ZKAudio/libraries/LibraryEffect.h"
 
@@ -15,6 +16,11 @@ struct EditorEffect : LibraryEffect {
     explicit EditorEffect(VstDispatcher host) : LibraryEffect(0xED, nullptr), host(host) {
         numPrograms = 3;
         flags |= effFlagsHasEditor;
+        setParameter = [](AEffect* effect, int32_t, float value) {
+            auto& self = *static_cast<EditorEffect*>(effect);
+            self.value = value;
+            self.host(effect, audioMasterAutomate, 0, 0, nullptr, value);
+        };
         dispatcher = [](AEffect* effect, int32_t opcode, int32_t index, intptr_t value, void* pointer, float opt) {
             return static_cast<EditorEffect*>(effect)->answer(opcode, index, value, pointer, opt);
         };
@@ -38,6 +44,11 @@ struct EditorEffect : LibraryEffect {
         case effEditKeyDown:
             if (index == 'b') // wants to be bigger
                 log += host(this, audioMasterSizeWindow, 320, 200, nullptr, 0) ? "bigger " : "refused ";
+            if (index >= '0' && index <= '9') // the user turns its only knob, and lets go of it
+                for (const float step : {0.5f, 1.0f})
+                    setParameter(this, 0, step * static_cast<float>(index - '0') / 10);
+            if (index >= '0' && index <= '9')
+                host(this, audioMasterEndEdit, 0, 0, nullptr, 0);
             return logKey("down ", index, value, opt);
         case effEditKeyUp: return logKey("up ", index, value, opt);
         default: return 0;

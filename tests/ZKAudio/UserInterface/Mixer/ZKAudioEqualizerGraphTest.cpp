@@ -83,6 +83,11 @@ TEST_F(ZKAudioEqualizerGraphTest, ShowsAndMovesTheEqualizersOfATrack) {
 
     dragFrom(300, 200, 300, 200 - 120); // to the upper edge
     EXPECT_NEAR(peak->getDbGain(), 18, 0.01);
+    EXPECT_EQ(getEditName(), "Edit Equalizer");
+    undo();
+    EXPECT_EQ(peak->getDbGain(), 12);
+    document->_undoManager->redo();
+    EXPECT_NEAR(peak->getDbGain(), 18, 0.01);
     dragFrom(300, 30, -50, 30);
     EXPECT_NEAR(peak->getFreq(), 8, 0.01);
     EXPECT_NEAR(peak->getDbGain(), 18, 0.01);

@@ -1,6 +1,7 @@
 #include "SampleMixerWindow.h"
 
 #include "ZKAudio/Effects/ZKParametricEqualizer.h"
+#include "ZKAudio/PlugIns/ZKAudioMissingPlugIn.h"
 #include "ZKAudio/PlugIns/ZKAudioPlugInDescription.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
@@ -8,6 +9,7 @@
 #include "ZKUserInterface/Controls/ZKLabel.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "ZKUserInterface/Controls/ZKPullDownButton.h"
+#include "ZKUserInterface/Controls/ZKSlider.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 
@@ -263,6 +265,44 @@ TEST_F(ZKAudioMixerControllerTest, PutsEffectsIntoTracks) {
     EXPECT_FALSE(track->getInsertAtIndex(0)->getProcessor());
     EXPECT_FALSE(ZKAudioProcessorPanel::getPanelForProcessor(effect));
     EXPECT_EQ(getButtons(1).size(), 1u);
+}
+
+TEST_F(ZKAudioMixerControllerTest, CountsWhatIsSetInEffectsAmongTheEditsOfTheSong) {
+    addPlugIn("Booster", ZKAudioPlugInDescription::Effect, 2, 2);
+    addPlugIn("Organ", ZKAudioPlugInDescription::Instrument, 0, 2);
+    const ZKRef<ZKAudioMixerTrack> track = addTrack("Bass");
+    const ZKRef<ZKAudioMixerTrack> instrument = addTrack("Keys", 0, ZKAudioMixerInstrumentTrack);
+    show();
+    choose(findAll<ZKPullDownButton>(getStrip(1)).back(), "Internal/Others/Organ");
+    choose(find(0, "Insert"), "Internal/Others/Booster");
+    choose(find(getMasterStrip(), "Effect Return"), "Internal/Others/Booster");
+    const ZKRef<ZKAudioProcessor> effects[] = {track->getInsertAtIndex(0)->getProcessor(),
+                                               mixer->getAuxAtIndex(0)->getProcessor(), instrument->getOutProcessor()};
+    for (ZKAudioProcessor* effect : effects) {
+        ASSERT_TRUE(effect);
+        document->_undoManager->markAsSaved();
+        ZKWindow* panel = ZKAudioProcessorPanel::getPanelForProcessor(effect)->getWindow();
+        drag(findAll<ZKSlider>(panel->getRootView()).front(), 20, 0);
+        const float value = effect->getParameterValue(0);
+        EXPECT_GT(value, 0.5f);
+        EXPECT_TRUE(document->_undoManager->isEdited());
+        EXPECT_EQ(getEditName(), effect == effects[2] ? "Edit Organ" : "Edit Booster");
+        panel->close();
+        undo();
+        EXPECT_EQ(effect->getParameterValue(0), 0);
+        EXPECT_FALSE(document->_undoManager->isEdited());
+        document->_undoManager->redo();
+        EXPECT_EQ(effect->getParameterValue(0), value);
+    }
+}
+
+TEST_F(ZKAudioMixerControllerTest, ShowsThatAnEffectIsMissing) {
+    ZKAudioMixerTrack* track = addTrack("Bass");
+    mixer->addInsertSlot();
+    track->getInsertAtIndex(0)->setProcessor(ZKAudioMissingPlugIn::createWithIdentifier("Famous Compressor"_zk));
+    show();
+    EXPECT_TRUE(find(0, "Famous Compressor is missing."));
+    EXPECT_FALSE(find(0, "Insert On")) << "there is nothing to switch on";
 }
 
 TEST_F(ZKAudioMixerControllerTest, SendsTracksToSharedEffects) {

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "ZKAudio/Processing/ZKAudioProcessor.h"
+
+/// What the user sets in an effect is a change of the song that the effect belongs to: a step of undo with a name,
+/// which works as long as the song is open, whatever window the user did it in.
+///
+/// Effects don't know their song: whoever shows one to the user does.
+class ZKAudioProcessorEdits : public ZKObject {
+    ZK_OBJECT(ZKAudioProcessorEdits, ZKObject)
+public:
+    /// The song is known by one of its objects, such as its mixer. Null for a processor that belongs to none.
+    static ZKRef<ZKAudioProcessorEdits> newForProcessor(ZKAudioProcessor* processor, ZKModelObject* songObject);
+
+    void setParameterValue(float value, int32_t index);
+    /// For a value that has changed already.
+    void recordFormerValue(float formerValue, int32_t index);
+    void setParameterState(ZKData* state);
+    /// For many values that are about to change, as with another program.
+    void recordParameterState();
+    /// Ends the step, where no event of ours does.
+    void endStep();
+
+private:
+    ZKUndoManager* getUndoManager() const;
+    void nameStep();
+
+    ZKRef<ZKAudioProcessor> _processor;
+    ZKRef<ZKModelObject> _songObject;
+};
