@@ -10,7 +10,8 @@ ZK_DESCRIBE(ZKAudioMissingPlugIn);
 ZKAudioMissingPlugIn* ZKAudioMissingPlugIn::createWithIdentifier(ZKString* identifier) {
     const ZKRef<ZKAudioPlugInDescription> description = ZKNew<ZKAudioPlugInDescription>();
     description->setIdentifier(identifier);
-    description->setTitle(identifier);
+    const auto* known = ZKAudioPlugInDescription::getKnownPlugInWithIdentifier(identifier);
+    description->setTitle(known && known->getTitle() ? known->getTitle() : identifier);
     description->setValidationState(ZKAudioPlugInDescription::Missing);
     ZKAudioMissingPlugIn* plugIn = ZKNew<ZKAudioMissingPlugIn>().autorelease();
     plugIn->setPlugInDescription(description);

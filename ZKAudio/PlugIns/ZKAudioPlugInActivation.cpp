@@ -47,6 +47,11 @@ ZKAudioPlugInActivation::~ZKAudioPlugInActivation() {
         store(nullptr, _preferenceKey);
 }
 
+void ZKAudioPlugInActivation::blame(ZKAudioPlugInDescription* description) {
+    if (mayCrash(description))
+        store(description->getIdentifier(), getKey(OpeningSong));
+}
+
 ZKList* ZKAudioPlugInActivation::disableCrashedPlugIns() {
     ZKRef<ZKList> disabled = ZKNew<ZKList>();
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
@@ -63,7 +68,7 @@ ZKList* ZKAudioPlugInActivation::disableCrashedPlugIns() {
                 description->setValidationState(ZKAudioPlugInDescription::Failed);
             description->setIsEnabled(false);
             ZKAudioPlugInDescription::storeKnownPlugIns();
-            disabled->addObject(identifier);
+            disabled->addObject(description->getTitle() ? description->getTitle() : identifier.get());
         }
     }
     return disabled.autorelease();

@@ -20,7 +20,9 @@ public:
     ZKAudioPlugInActivation(const ZKAudioPlugInActivation&) = delete;
     ZKAudioPlugInActivation& operator=(const ZKAudioPlugInActivation&) = delete;
 
-    /// Called before a song is opened. Answers the names of those that are out of work now and were not before.
+    /// For a plug-in that has crashed as its song began to play: it would do so each time.
+    static void blame(ZKAudioPlugInDescription* description);
+    /// Called before a song is opened. Answers the titles of those that are out of work now and were not before.
     static ZKList* disableCrashedPlugIns();
 
 private:

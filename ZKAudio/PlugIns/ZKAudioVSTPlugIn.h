@@ -60,6 +60,10 @@ public:
     bool canProcessInPlace() override { return true; }
     void process(float** in, float** out, int32_t frames) override;
 
+    /// After a crash, on the main thread: finds out whether a thread is held in an effect that has only begun to play.
+    /// The next start does without that one, or its song would never open again.
+    static void findCrashedEffect();
+
     /// Whether the effect sets its output, instead of adding to it. The user chooses where both work.
     bool usesProcessReplacing() const;
     void setUsesProcessReplacing(bool usesProcessReplacing);
@@ -208,7 +212,9 @@ private:
     std::atomic<bool> _usesReplacing{false};
     bool _isResumed = false;
     std::atomic<bool> _hasFailed{false}; ///< since it was switched on; it then lets all through
-    std::unique_ptr<Buffers> _buffers;   ///< while it is prepared
+    std::atomic<bool> _isProcessing{false};
+    std::atomic<int64_t> _processedFrames{0}; ///< since it was made
+    std::unique_ptr<Buffers> _buffers;        ///< while it is prepared
     Song _song;
     ZKRef<ZKList> _programNames;
     ZKRef<ZKData> _lastState;       ///< that the effect has told, or was given

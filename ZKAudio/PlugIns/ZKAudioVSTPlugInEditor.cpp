@@ -1,3 +1,5 @@
+#include "Platform/Clock.h"
+#include "ZKAudio/PlugIns/ZKAudioPlugInActivation.h"
 #include "ZKAudio/PlugIns/ZKAudioVSTHostApplication.h"
 #include "ZKAudio/PlugIns/ZKAudioVSTInterface.h"
 #include "ZKAudio/PlugIns/ZKAudioVSTPlugIn.h"
@@ -50,6 +52,22 @@ void ZKAudioVSTPlugIn::leaveIdling() {
     std::erase(plugIns.all, this);
     if (plugIns.all.empty())
         plugIns.idling.stop();
+}
+
+void ZKAudioVSTPlugIn::findCrashedEffect() {
+    constexpr double beginning = 10; // seconds
+    constexpr platform::Milliseconds longestBuffer{200};
+    if (!ZKAudioVSTPlugInLock().tryLock())
+        return;
+    const std::lock_guard guard(ZKAudioVSTPlugInLock(), std::adopt_lock);
+    for (ZKAudioVSTPlugIn* plugIn : getLivePlugIns().all) {
+        const int64_t frames = plugIn->_processedFrames;
+        if (!plugIn->_isProcessing || static_cast<double>(frames) > beginning * plugIn->getSampleRate())
+            continue;
+        platform::sleepFor(longestBuffer);
+        if (plugIn->_isProcessing && plugIn->_processedFrames == frames)
+            ZKAudioPlugInActivation::blame(plugIn->getPlugInDescription());
+    }
 }
 
 void ZKAudioVSTPlugIn::idleEditors() {

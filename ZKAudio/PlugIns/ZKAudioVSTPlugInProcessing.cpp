@@ -130,13 +130,16 @@ void ZKAudioVSTPlugIn::setUsesProcessReplacing(bool usesProcessReplacing) {
 
 void ZKAudioVSTPlugIn::process(float** in, float** out, int32_t frames) {
     ZKAssert(_effect);
-    if (!_hasFailed)
-        try {
-            return processWithEffect(in, out, frames);
-        } catch (...) { // from now on it does nothing
-            _hasFailed = true;
-        }
-    Inherited::process(in, out, frames);
+    if (_hasFailed)
+        return Inherited::process(in, out, frames);
+    _isProcessing = true;
+    try {
+        processWithEffect(in, out, frames);
+    } catch (...) { // from now on it lets all through
+        _hasFailed = true;
+    }
+    _processedFrames += frames;
+    _isProcessing = false;
 }
 
 void ZKAudioVSTPlugIn::processWithEffect(float** in, float** out, int32_t frames) {

@@ -7,6 +7,7 @@
 #include "Platform/CrashedThreads.h"
 #include "Platform/Threads.h"
 #include "Platform/UserInterface/WindowSystem.h"
+#include "ZKAudio/PlugIns/ZKAudioVSTPlugIn.h"
 #include "ZKAudio/UserInterface/Mixer/ZKCrashedPlugInAlert.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -33,6 +34,7 @@ void keepCopiesInCrash(ZKApplication* application) {
         return;
     const ZKScopeExit end([] { platform::letCrashGoOn(); });
     ZKKeepCopiesForNextStart(application);
+    ZKAudioVSTPlugIn::findCrashedEffect();
 }
 
 } // namespace

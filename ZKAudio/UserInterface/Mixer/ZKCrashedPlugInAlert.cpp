@@ -5,9 +5,9 @@
 #include "ZKUserInterface/Application/ZKApplication.h"
 
 void ZKDisableCrashedPlugIns() {
-    const ZKRef<ZKList> identifiers = ZKAudioPlugInActivation::disableCrashedPlugIns();
+    const ZKRef<ZKList> titles = ZKAudioPlugInActivation::disableCrashedPlugIns();
     ZKString* format = ZKLocalizedString("PlugIn %@ was disabled due to crashing on last lauch.", "AudioMixer");
-    for (ZKString* identifier : ZKEach<ZKString>(identifiers))
+    for (ZKString* title : ZKEach<ZKString>(titles))
         if (ZKApplication* application = ZKApplication::getApplication())
-            application->runAlertPanel(nullptr, ZKString::createWithFormatString(format, identifier));
+            application->runAlertPanel(nullptr, ZKString::createWithFormatString(format, title));
 }

@@ -1,10 +1,15 @@
+#include "Platform/Clock.h"
 #include "SampleEffects.h"
 #include "ZKAudio/PlugIns/ZKAudioMissingPlugIn.h"
+#include "ZKAudio/PlugIns/ZKAudioPlugInActivation.h"
 #include "ZKAudio/PlugIns/ZKAudioVSTPlugIn.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "tests/Platform/TestFolder.h"
 
 #include <gtest/gtest.h>
+
+#include <thread>
 
 namespace {
 
@@ -84,6 +89,37 @@ TEST_F(ZKAudioVSTPlugInSongsTest, PlayOnWithoutAnEffectThatFailsWhenItIsSwitched
     effect->process(channels, channels, 1);
     EXPECT_EQ(left, 0);
     effect->stop();
+}
+
+TEST_F(ZKAudioVSTPlugInSongsTest, DoWithoutAnEffectThatHasCrashedAsTheyBeganToPlay) {
+    const TestFolder folder;
+    setenv("ORVO_SETTINGS_FOLDER", folder.path().c_str(), 1);
+    ZKPreferences::setRegistryPath("HKEY_CURRENT_USER\\Software\\PlugInSongsTest"_zk);
+    const ZKRef<ZKData> song = save();
+    ZKAudioProcessor* effect = slot->getProcessor();
+    effect->setInputChannelFormat(ZKAudioStereo);
+    effect->setOutputChannelFormat(ZKAudioStereo);
+    effect->setSampleRate(48000);
+    effect->setBufferSize(1);
+    effect->run();
+    ZKAudioVSTPlugIn::findCrashedEffect();
+    EXPECT_EQ(ZKAudioPlugInActivation::disableCrashedPlugIns()->getCount(), 0);
+
+    getLastEffect("Gain").isStuck = true;
+    std::thread audioThread([&] {
+        float left = 1, right = 1;
+        float* channels[] = {&left, &right};
+        effect->process(channels, channels, 1);
+    });
+    platform::sleepFor(platform::Milliseconds(50));
+    ZKAudioVSTPlugIn::findCrashedEffect();
+    getLastEffect("Gain").isStuck = false;
+    audioThread.join();
+    effect->stop();
+    EXPECT_EQ(ZKAudioPlugInActivation::disableCrashedPlugIns()->getCount(), 1); // at the next start
+    EXPECT_TRUE(ZKCast<ZKAudioMissingPlugIn>(open(song)));
+    ZKPreferences::setRegistryPath(nullptr);
+    unsetenv("ORVO_SETTINGS_FOLDER");
 }
 
 } // namespace

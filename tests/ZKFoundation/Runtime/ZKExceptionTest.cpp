@@ -100,11 +100,13 @@ TEST(ZKEntry, ReportsWhatNobodyCaughtAndLetsNothingOut) {
         wentOn = true;
         return 5;
     });
-    ZKSetUncaughtExceptionHandler(nullptr);
     EXPECT_EQ(result, 0);
     EXPECT_FALSE(wentOn);
     EXPECT_EQ(reportCount, 1);
     EXPECT_STREQ(reported->getCString(), "ZKKeyValueCodingException");
+    ZKEnter([] { throw 5; }); // as foreign code may do
+    ZKSetUncaughtExceptionHandler(nullptr);
+    EXPECT_EQ(reportCount, 2);
     EXPECT_EQ(ZKEnter([] { return 7; }), 7);
     reported = nullptr;
 }

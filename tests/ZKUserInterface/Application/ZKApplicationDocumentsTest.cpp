@@ -20,6 +20,8 @@ public:
         return path->isFile();
     }
     bool writeToFile(ZKFilePath* path) override {
+        if (isFailing)
+            throw 5;
         isEdited = !ZKData::createWithBytes("saved", 5)->writeToFileAtomically(path, true);
         return !isEdited;
     }
@@ -27,6 +29,7 @@ public:
     bool isDocumentEdited() override { return isEdited; }
 
     bool isEdited = false;
+    bool isFailing = false;
 };
 
 ZK_DESCRIBE(EmptyDocument);
@@ -150,6 +153,14 @@ TEST_F(ZKApplicationDocumentsTest, KeepsEverythingWhenTheDesktopGoes) {
     EXPECT_THAT(product.folder.read("log.txt"), HasSubstr("First (unsaved changes).sar"));
     EXPECT_TRUE(ZKNew<ZKPreferences>()->getObjectForKey("isKept"_zk));
     ZKPreferences::getDefaultPreferences()->setObjectForKey(nullptr, "isKept"_zk);
+}
+
+TEST_F(ZKApplicationDocumentsTest, SaysSoWhenACopyCannotBeKept) {
+    openEdited("First.sar")->isFailing = true;
+    openEdited("Second.sar");
+    const std::string message = application->keepCopiesAndNameThem("It ends."_zk)->getUTF8String();
+    EXPECT_THAT(message, AllOf(HasSubstr("First.sar could not be kept."), HasSubstr("Second (unsaved changes).sar")));
+    EXPECT_FALSE(product.pathOf("First (unsaved changes).sar")->isFile()) << "an empty one";
 }
 
 TEST_F(ZKApplicationDocumentsTest, ShowsObjectsInTheWindowOfAUIDocument) {

@@ -4,9 +4,11 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cstdlib>
 #include <cstring>
 #include <string>
+#include <thread>
 #include <vector>
 
 /// An effect as somebody else writes it, who knows the interface and nothing else of ours. It writes down what its host
@@ -31,6 +33,8 @@ public:
             return of(effect).answer(opcode, index, value, pointer, opt);
         };
         process = [](AEffect* effect, float** inputs, float** outputs, int32_t frames) {
+            while (of(effect).isStuck)
+                std::this_thread::yield();
             of(effect).addSound(inputs, outputs, frames);
         };
         processReplacing = [](AEffect* effect, float** inputs, float** outputs, int32_t frames) {
@@ -55,8 +59,9 @@ public:
 
     VstDispatcher host;
     std::string title;
-    int32_t interfaceVersion = 2300; ///< from 2400 on, effects always replace their output
-    std::vector<int32_t> calls;      ///< the opcodes that the host has sent since somebody cleared this
+    std::atomic<bool> isStuck{false}; ///< in its sound, as a thread that has crashed there
+    int32_t interfaceVersion = 2300;  ///< from 2400 on, effects always replace their output
+    std::vector<int32_t> calls;       ///< the opcodes that the host has sent since somebody cleared this
     std::vector<Program> programs{{"First", {}}};
     int32_t program = 0;
     intptr_t lastValue = 0; ///< and what came with the last of them
