@@ -9,14 +9,16 @@ namespace {
 
 using Activation = ZKAudioPlugInActivation;
 
-constexpr const char* signName = "A plug-in is put to work";
-
 /// What a plug-in does within another activation belongs to that one.
 std::atomic<int32_t> depth = 0;
 
 ZKString* getKey(Activation::Occasion occasion) {
     return occasion == Activation::OpeningSong ? "ZKAudioLastOpenedPlugInIdentifier"_zk
                                                : "ZKAudioLastActivatedPlugInIdentifer"_zk;
+}
+
+std::string getSignName(ZKString* identifier) {
+    return "Plug-in at work: " + (identifier ? identifier->getUTF8String() : std::string());
 }
 
 bool mayCrash(const ZKAudioPlugInDescription* description) {
@@ -37,7 +39,7 @@ ZKAudioPlugInActivation::ZKAudioPlugInActivation(ZKAudioPlugInDescription* descr
     ++depth;
     if (!_preferenceKey)
         return;
-    _sign = platform::SharedBlock::open(signName, 1);
+    _sign = platform::SharedBlock::open(getSignName(description->getIdentifier()), 1);
     store(description->getIdentifier(), _preferenceKey);
 }
 
@@ -55,11 +57,11 @@ void ZKAudioPlugInActivation::blame(ZKAudioPlugInDescription* description) {
 ZKList* ZKAudioPlugInActivation::disableCrashedPlugIns() {
     ZKRef<ZKList> disabled = ZKNew<ZKList>();
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    if (!preferences || platform::sharedNameExists(signName))
+    if (!preferences)
         return disabled.autorelease();
     for (const Occasion occasion : {UserChoice, OpeningSong}) {
         const ZKRef<ZKString> identifier = ZKCast<ZKString>(preferences->getObjectForKey(getKey(occasion)));
-        if (!identifier)
+        if (!identifier || platform::sharedNameExists(getSignName(identifier)))
             continue;
         store(nullptr, getKey(occasion)); // from now on it is as the user wants it
         ZKAudioPlugInDescription* description = ZKAudioPlugInDescription::getKnownPlugInWithIdentifier(identifier);

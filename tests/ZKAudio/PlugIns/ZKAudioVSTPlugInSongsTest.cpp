@@ -94,6 +94,7 @@ TEST_F(ZKAudioVSTPlugInSongsTest, PlayOnWithoutAnEffectThatFailsWhenItIsSwitched
 TEST_F(ZKAudioVSTPlugInSongsTest, DoWithoutAnEffectThatHasCrashedAsTheyBeganToPlay) {
     const TestFolder folder;
     setenv("ORVO_SETTINGS_FOLDER", folder.path().c_str(), 1);
+    setenv("XDG_RUNTIME_DIR", folder.path().c_str(), 1); // others may be testing the same effect
     ZKPreferences::setRegistryPath("HKEY_CURRENT_USER\\Software\\PlugInSongsTest"_zk);
     const ZKRef<ZKData> song = save();
     ZKAudioProcessor* effect = slot->getProcessor();
@@ -120,6 +121,7 @@ TEST_F(ZKAudioVSTPlugInSongsTest, DoWithoutAnEffectThatHasCrashedAsTheyBeganToPl
     EXPECT_TRUE(ZKCast<ZKAudioMissingPlugIn>(open(song)));
     ZKPreferences::setRegistryPath(nullptr);
     unsetenv("ORVO_SETTINGS_FOLDER");
+    unsetenv("XDG_RUNTIME_DIR");
 }
 
 } // namespace
