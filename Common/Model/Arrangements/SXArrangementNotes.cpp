@@ -32,15 +32,19 @@ ZKList* SXArrangement::moveNotesToNeighbourTrack(ZKList* notes, bool cuts, int32
     auto* firstNote = notes ? notes->getFirstObject<SXMelodyNote>() : nullptr;
     SXMelody* melody = firstNote ? firstNote->getMelody() : nullptr;
     SXTrack* source = getTrackOfMelody(melody);
-    SXTrack* target = source ? findNeighbourTrack(source, notes, direction, sameSourceOnly) : nullptr;
+    const ZKRef<ZKList> selectedNotes = source ? ZKList::createWithList(melody->getSelectedNotes()) : nullptr;
+    if (!selectedNotes || selectedNotes->getCount() == 0)
+        return nullptr; // a silence stays with its note
+    SXTrack* target = findNeighbourTrack(source, selectedNotes, direction, sameSourceOnly);
     if (!target)
         return nullptr;
-    if (cuts)
-        melody->deleteNotes(true);
-    else
-        melody->copyNotesToPasteboard(melody->getSelectedNotes());
+    melody->copyNotesToPasteboard(selectedNotes);
     ZKList* pasted = pasteNotes(target->getMelody());
-    if (varies && pasted) {
+    if (!pasted || pasted->getCount() == 0)
+        return nullptr;
+    if (cuts)
+        melody->deleteNotes(false);
+    if (varies) {
         target->getMelody()->randomizeSpeedAngles(pasted, 0.3f);
         target->getMelody()->finishSpeedCurveEdit();
         target->getMelody()->randomizeNotesTimeCourse(pasted, 0.01f);

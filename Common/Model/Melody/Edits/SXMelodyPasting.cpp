@@ -39,6 +39,8 @@ public:
     int32_t findRoom();
 
 private:
+    int32_t findRoomOnGrid();
+    int32_t findRoomAtStart();
     double getNeededSpan() const {
         return _last->getTimeAnchorPlayTime() - _first->getTimeAnchorPlayTime() + getOccupiedSpan(_last);
     }
@@ -76,19 +78,30 @@ int32_t PastePlace::takePlaceOfNotes(ZKList* notes) {
 int32_t PastePlace::findRoom() {
     if (!(std::abs(_start) <= SXFarthestTime))
         return SXMelody::NotEnoughSpace;
-    if (_options.gridQuanta == 0) {
-        _end = _start + getNeededSpan();
-        if (isStartOccupied())
-            return SXMelody::NotEnoughSpace;
-    } else {
-        const int32_t grid = getGrid();
-        moveToQuanta(findNearestQuanta(grid));
-        if (isStartOccupied() || isRangeOccupied()) {
-            moveToQuanta(int64_t(_quanta) + grid);
-            if (isStartOccupied())
-                return SXMelody::NotEnoughSpaceOnGrid;
-        }
+    return _options.gridQuanta == 0 ? findRoomAtStart() : findRoomOnGrid();
+}
+
+int32_t PastePlace::findRoomAtStart() {
+    _end = _start + getNeededSpan();
+    if (isStartOccupied())
+        return SXMelody::NotEnoughSpace;
+    return isRangeOccupied() ? SXMelody::NotEnoughSpaceAfterPosition : SXMelody::NotesWerePasted;
+}
+
+int32_t PastePlace::findRoomOnGrid() {
+    const double wantedStart = _start;
+    const int32_t grid = getGrid();
+    moveToQuanta(findNearestQuanta(grid));
+    if (!isStartOccupied() && !isRangeOccupied())
+        return SXMelody::NotesWerePasted;
+    if (_options.pastesAtCopiedTime) { // played beside the beat, they may have room there
+        _options.gridQuanta = 0;
+        _start = wantedStart;
+        return findRoomAtStart();
     }
+    moveToQuanta(int64_t(_quanta) + grid);
+    if (isStartOccupied())
+        return SXMelody::NotEnoughSpaceOnGrid;
     return isRangeOccupied() ? SXMelody::NotEnoughSpaceAfterPosition : SXMelody::NotesWerePasted;
 }
 

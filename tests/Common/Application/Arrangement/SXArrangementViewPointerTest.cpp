@@ -104,6 +104,35 @@ TEST_F(SXArrangementViewPointerTest, TakesNotesToTheNextTrackOnce) {
     EXPECT_GT(countBelow, 0);
 }
 
+TEST_F(SXArrangementViewPointerTest, LeavesNotesWhereTheyWereSungBesideThoseOfTheNextTrack) {
+    tracks.getMelody(1)->moveInTime(0.17, SXQuantaPerQuarterNote); // after the beats on which the others stand
+    tracks.draw();
+    const ZKRef<SXMelodyNote> note = tracks.getNote(1, 1);
+    const double start = note->getTimeAnchorPlayTime();
+    const int32_t count = countNotes(1);
+    drag(inNote(1, 1, inMiddle), 0, 170);
+    EXPECT_LT(countNotes(1), count);
+    ASSERT_EQ(view->getCurrentMelody(), tracks.getMelody(2));
+    ASSERT_EQ(getSelection().size(), 1U);
+    EXPECT_NEAR(tracks.getNote(2, getSelection()[0])->getTimeAnchorPlayTime(), start, 0.001);
+    tracks.phrase->getUndoManager()->undo();
+    EXPECT_EQ(countNotes(1), count);
+}
+
+TEST_F(SXArrangementViewPointerTest, LeavesAPauseWithItsNote) {
+    SXMelody* melody = tracks.getMelody(1);
+    melody->copyNotesToPasteboard(ZKList::createWithObjects(tracks.getNote(1, 0)));
+    tracks.getNote(1, 3)->_setNoteType(SXMelodyNote::Silence);
+    tracks.draw();
+    const int32_t count = countNotes(1);
+    const int32_t countBelow = countNotes(2);
+    const int32_t trackCount = tracks.phrase->getTracks()->getCount();
+    drag(inNote(1, 3, inMiddle), 0, 170);
+    EXPECT_EQ(countNotes(1), count);
+    EXPECT_EQ(countNotes(2), countBelow) << "nor what was copied some time ago";
+    EXPECT_EQ(tracks.phrase->getTracks()->getCount(), trackCount);
+}
+
 TEST_F(SXArrangementViewPointerTest, TakesTheMelodyAlongByTheStartOfANote) {
     const struct {
         bool snaps;
