@@ -213,13 +213,11 @@ ZKList* SXMelody::notesWereAdded(ZKList* notes, bool areFirst, bool isTrackStere
     notesDidChange(resolveWaveSegmentOverlaps(), SXTimingChange, SXUpdateTables);
     notesDidChange(ZKList::createWithList(_melodyNotes), SXWholeMelodyChange, SXUpdateDisplay);
     ZKList* remainingNotes = getRemainingNotes(notes);
-    if (areFirst) {
-        ZKAudioMixerTrack* mixerTrack = _track && isTrackStereo ? _track->getMixerTrack() : nullptr;
-        if (mixerTrack)
-            mixerTrack->setChannelFormat(ZKAudioStereo);
-        if (SXWaveSegment* waveSegment = getWaveSegmentOfFirstNote())
-            takeTonalMeaning(waveSegment->getSourceWave());
-    }
+    if (areFirst && isTrackStereo && _track && _track->getMixerTrack())
+        _track->getMixerTrack()->setChannelFormat(ZKAudioStereo);
+    // Where they have taken the place of all others, nothing is left that the former meaning could hold for.
+    if (remainingNotes->getCount() > 0 && remainingNotes->getCount() == _melodyNotes.getCount())
+        takeTonalMeaning(getWaveSegmentOfFirstNote()->getSourceWave());
     ZKNotificationCenter::getDefaultCenter()->postNotification(
         "SXNotesWereAddedToMelodyNotification"_zk, this,
         ZKDictionary::createWithObjectsAndKeys(ZKList::createWithList(remainingNotes), "notes"_zk));

@@ -76,4 +76,19 @@ TEST_F(SXMelodyDetectedNotes, BeginWhereTheOldOnesDidAtAnotherSpeed) {
     EXPECT_NEAR(getTimes()[0], times[0], 0.01);
 }
 
+TEST_F(SXMelodyDetectedNotes, BringTheirPitchesWhereTheyReplaceATakeWithoutAny) {
+    const ZKRef<SampleAnalysis> muted = ZKNew<SampleAnalysis>();
+    muted->notes = {{0, 1, 6900, SXMelodyNote::Silence}};
+    muted->isDetected = false;
+    muted->write(folder, "Take 2.wav");
+    const auto record = [this](const char* name) {
+        return sample.melody->insertSoundFile({.path = pathOf(folder / name), .playTime = 2, .length = 1});
+    };
+    ASSERT_TRUE(record("Take 2.wav"));
+    ASSERT_FALSE(sample.melody->notesHaveTonalMeaning());
+    ASSERT_TRUE(record("Take 3.wav"));
+    EXPECT_TRUE(sample.melody->notesHaveTonalMeaning());
+    EXPECT_EQ(getTimes(), std::vector({2.0, 2.5}));
+}
+
 } // namespace
