@@ -19,6 +19,14 @@ namespace {
 
 double getOccupiedSpan(SXMelodyNote* note) { return SXMelody::occupiedPart * note->getTimeSegmentPlaySpan(); }
 
+/// Of those notes, copying leaves out what comes before the first tonal one.
+SXMelodyNote* getFirstCopiedNote(ZKList* notes) {
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
+        if (!note->isNonTonal())
+            return note;
+    return notes->getFirstObject<SXMelodyNote>();
+}
+
 /// Looks for the place of pasted notes in a melody.
 class PastePlace {
 public:
@@ -67,7 +75,7 @@ private:
 
 int32_t PastePlace::takePlaceOfNotes(ZKList* notes) {
     _options.gridQuanta = 0;
-    _start = notes->getFirstObject<SXMelodyNote>()->getTimeAnchorPlayTime();
+    _start = getFirstCopiedNote(notes)->getTimeAnchorPlayTime();
     _end = _start + getNeededSpan();
     if (isRangeOccupied(notes))
         return SXMelody::NotEnoughSpaceAfterPosition;

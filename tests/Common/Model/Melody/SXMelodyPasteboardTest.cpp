@@ -161,6 +161,30 @@ TEST_F(SXMelodyPasteboard, GivesAnEmptyTrackWhatItNeedsForTheSound) {
     EXPECT_EQ(target.track->timeTrack->getDetectionState(), SXTimeIsFromUser);
 }
 
+TEST_F(SXMelodyPasteboard, PutsNotesBackWhereTheyWereThoughABreathComesFirst) {
+    sample.getNote(0)->_setNoteType(SXMelodyNote::Noise);
+    sample.select({0, 1, 2, 3, 4, 5, 6, 7, 8, 9});
+    const std::vector<double> starts = getStarts(sample.getNotes({1, 2, 3, 4, 5, 6, 7, 8, 9}));
+    melody->copyNotesToPasteboard(ZKList::createWithList(melody->getSelectedNotes()));
+    const SXMelody::PasteResult result = melody->pasteNotesFromPasteboard({});
+    ASSERT_EQ(result.status, SXMelody::NotesWerePasted);
+    EXPECT_THAT(getStarts(result.notes), areAbout(starts));
+}
+
+TEST_F(SXMelodyPasteboard, BringsItsPitchesWhereItReplacesASoundWithoutAny) {
+    copy({0, 1, 2});
+    SampleMelody target(1, 4);
+    ASSERT_FALSE(target.melody->notesHaveTonalMeaning());
+    target.select({0, 1, 2, 3});
+    ASSERT_EQ(target.melody->pasteNotesFromPasteboard({}).status, SXMelody::NotesWerePasted);
+    EXPECT_TRUE(target.melody->notesHaveTonalMeaning());
+
+    // Where others stay, the user may have chosen it.
+    target.melody->_setNotesHaveTonalMeaning(false);
+    ASSERT_EQ(target.melody->pasteNotesFromPasteboard({.playTime = 20}).status, SXMelody::NotesWerePasted);
+    EXPECT_FALSE(target.melody->notesHaveTonalMeaning());
+}
+
 TEST_F(SXMelodyPasteboard, MayBeDamaged) {
     copy({0, 1, 2, 4, 5});
     std::string& content = pasteboard.contents["SXNotesPboardType"];
