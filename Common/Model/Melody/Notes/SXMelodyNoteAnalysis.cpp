@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <utility>
 
 namespace {
 
@@ -47,6 +48,26 @@ Loudest findLoudestFrame(const Frames& frames, FrameSpan span) {
 /// Energies compared by their fourth root, as the ear does it.
 float weighEnergy(float energy) { return std::pow(energy, 0.25f); }
 
+/// Frames count the more, the clearer and louder they are.
+class PitchMean {
+public:
+    PitchMean(const Frames& frames, FrameSpan span) {
+        for (int32_t frame = span.first; frame < span.end; ++frame) {
+            const float weight = std::max(frames.getPitchWeight(frame), Frames::smallestPitchWeight);
+            const float pitchWeight =
+                frames.isVoiced(frame) ? weight * weight * weight * weighEnergy(frames.getEnergy(frame)) : 0;
+            _pitches += frames.getPitch(frame) * std::max(pitchWeight, smallestWeight);
+            _weights += std::max(pitchWeight, smallestWeight);
+        }
+    }
+    float getPitch() const { return _pitches / _weights; }
+    float getWeights() const { return _weights; }
+
+private:
+    float _pitches = 0;
+    float _weights = 0;
+};
+
 } // namespace
 
 void SXMelodyNote::updateAnalysis() {
@@ -62,7 +83,12 @@ void SXMelodyNote::followAnalysedPitch() {
     if (!frames || _origPitchCenterWasEditedManually)
         return;
     const FrameSpan span(frames, this);
+    if (span.getCount() <= 0)
+        return;
+    // From its present centre on, the search would end at the nearest pitch, though the note may hold another one.
+    const float formerCenter = std::exchange(_origPitchCenter, PitchMean(frames, span).getPitch());
     const float pitch = calcPitchCenter(frames, span.first, span.end);
+    _origPitchCenter = formerCenter;
     if (!isPitch(pitch) || std::abs(pitch - _origPitchCenter) <= tolerance)
         return;
     findNoteAverages();
@@ -83,17 +109,12 @@ void SXMelodyNote::findNoteAverages() {
 
     float squaredWeights = 0;
     float energies = 0;
-    float pitches = 0;
-    float pitchWeights = 0;
     for (int32_t frame = span.first; frame < span.end; ++frame) {
         const float weight = std::max(frames.getPitchWeight(frame), Frames::smallestPitchWeight);
         squaredWeights += weight * weight;
         energies += frames.getEnergy(frame);
-        const float pitchWeight =
-            frames.isVoiced(frame) ? weight * weight * weight * weighEnergy(frames.getEnergy(frame)) : 0;
-        pitches += frames.getPitch(frame) * std::max(pitchWeight, smallestWeight);
-        pitchWeights += std::max(pitchWeight, smallestWeight);
     }
+    const PitchMean mean(frames, span);
     const auto frameCount = static_cast<float>(span.getCount());
     const Loudest loudest = findLoudestFrame(frames, span);
 
@@ -101,9 +122,9 @@ void SXMelodyNote::findNoteAverages() {
     _setAverageEnergy(std::max(energies, smallestSum) / frameCount);
     _setMaximumEnergy(loudest.energy);
     _setAverageTonality(calcAverageTonality(frames, span.first, span.end));
-    _setOrigPitchCenter(pitches / pitchWeights);
+    _setOrigPitchCenter(mean.getPitch());
     _setOrigPitchCenterWasEditedManually(false);
-    _setPitchQuality(pitchWeights / frameCount);
+    _setPitchQuality(mean.getWeights() / frameCount);
     updateCurrentPitchDiff(nullptr);
     _setMaximumEnergyTime(frames.getTime(loudest.frame));
 }

@@ -41,6 +41,28 @@ TEST_F(SXMelodyNoteAnalysisTest, FindsThePitchThatIsHeld) {
     EXPECT_NEAR(getNote(0)->getScaleFitQuality(nullptr), 0.2, 0.03);
 }
 
+TEST_F(SXMelodyNoteAnalysisTest, FollowsAPitchThatIsCorrectedAndComesBack) {
+    const auto slideUp = [this] {
+        fill(sourceWave->getPitchTable(), 0, 0.15, 6000);
+        fill(sourceWave->getPitchTable(), 0.15, 0.5, 6250);
+    };
+    SXMelodyNote* const note = getNote(0);
+    slideUp();
+    note->updateAnalysis();
+    const float pitch = note->getOrigPitchCenter();
+    fill(sourceWave->getPitchTable(), 0, 0.5, 6000);
+    note->followAnalysedPitch();
+    EXPECT_NEAR(note->getOrigPitchCenter(), 6000, 1);
+    slideUp();
+    note->followAnalysedPitch();
+    EXPECT_NEAR(note->getOrigPitchCenter(), pitch, 1);
+
+    note->_setNoteAssignedManually(true);
+    fill(sourceWave->getPitchTable(), 0, 0.15, 5990);
+    note->followAnalysedPitch();
+    EXPECT_TRUE(note->isNoteAssignedManually()) << "its pitch still fits";
+}
+
 TEST_F(SXMelodyNoteAnalysisTest, TakesThePitchOfItsSurroundingsWhereItHasNone) {
     fill(sourceWave->getPitchWeightTable(), 0, 1, 0);
     getNote(0)->updateAnalysis();
