@@ -79,6 +79,16 @@ void SXMelody::applyPitchPattern(ZKList* notes, ZKList* pitchPattern, int32_t of
     notesDidChange(changedNotes, SXPitchChange);
 }
 
+namespace {
+
+/// A copy has no note after it, nor a tempo map, that would tell where it ends in the score.
+double getEndOfCopy(SXMelodyNote* note) {
+    const double quarterNotes = note->getTimeSegmentPlaySpan() * note->getCurrentTempo() / 60;
+    return note->getCurrentScorePositionQuanta() + quarterNotes * SXQuantaPerQuarterNote;
+}
+
+} // namespace
+
 int32_t SXMelody::pastePitchesFromPasteboard() {
     const SXCopiedNotes copies = SXCopiedNotes::read();
     auto* copied = copies.notes->getFirstObject<SXMelodyNote>();
@@ -98,7 +108,8 @@ int32_t SXMelody::pastePitchesFromPasteboard() {
     if (distance > bar / 2)
         distance -= bar;
     const int64_t start = first->getCurrentScorePositionQuanta() + distance;
-    applyPitchPattern(notes, makePitchPattern(copies.notes, copies.toneScale),
-                      ZKSaturate<int32_t>(start - copied->getCurrentScorePositionQuanta()));
+    ZKList* pattern = makePitchPattern(copies.notes, copies.toneScale);
+    pattern->getLastObject<ZTPosValue>()->setPosition(getEndOfCopy(copies.notes->getLastObject<SXMelodyNote>()));
+    applyPitchPattern(notes, pattern, ZKSaturate<int32_t>(start - copied->getCurrentScorePositionQuanta()));
     return PitchesWerePasted;
 }

@@ -257,6 +257,18 @@ TEST_F(SXMelodyPasteboard, PitchesBeginAtTheSamePlaceInTheBar) {
     EXPECT_EQ(sample.getNote(2)->getPitch(), 6200);
 }
 
+TEST_F(SXMelodyPasteboard, PitchesEndWithTheShortNoteThatHadThem) {
+    melody->_setNotesHaveTonalMeaning(true);
+    SXTimeTrack* timeTrack = sample.track->timeTrack;
+    timeTrack->setTempoOfBarPosition(timeTrack->getFirstBarPosition(), 60, true); // they are eighth notes now
+    melody->findScorePositions(nullptr, SXQuantaPerQuarterNote / 2);
+    copy({8});
+    sample.select({0});
+    EXPECT_EQ(melody->pastePitchesFromPasteboard(), SXMelody::PitchesWerePasted);
+    EXPECT_EQ(sample.getNote(0)->getPitch(), 6800);
+    EXPECT_EQ(sample.getNote(1)->getPitch(), 6100);
+}
+
 TEST_F(SXMelodyPasteboard, NotesMayTakeThePitchesOfThoseThatTheyReplace) {
     melody->_setNotesHaveTonalMeaning(true);
     copy({0, 1});
