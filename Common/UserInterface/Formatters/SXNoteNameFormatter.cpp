@@ -16,6 +16,11 @@ constexpr const char* noInterval = "---";
 
 bool isNote(int32_t value) { return value >= 0 && value <= greatestNote; }
 
+bool isInterval(ZKString* string) {
+    int32_t interval = 0;
+    return string->isEqualToCString(noInterval) || ZKScanner::createWithString(string)->scanInt(&interval);
+}
+
 } // namespace
 
 void SXNoteNameFormatter::initObject() {
@@ -36,13 +41,15 @@ int32_t SXNoteNameFormatter::getIntValueForString(ZKString* string) {
     return _lastNote;
 }
 
-// A name, or else an interval from the last note on.
+// A name, in the octave of the last note unless it tells another one; or else an interval from that note on.
 int32_t SXNoteNameFormatter::readNote(ZKString* string) {
     constexpr int32_t notesWithNames = 12;
+    bool hasOctave = false;
     const int32_t named =
-        _toneScale->getNotesPerOctave() == notesWithNames ? ZTToneScale::getNoteNumberForName(string) : -1;
-    if (isNote(named))
-        return named;
+        _toneScale->getNotesPerOctave() == notesWithNames ? ZTToneScale::getNoteNumberForName(string, &hasOctave) : -1;
+    const int32_t octave = hasOctave ? 0 : _lastNote - _lastNote % notesWithNames;
+    if (isNote(named) && isNote(named + octave))
+        return named + octave;
     const int32_t note = _lastNote + std::clamp(string->getIntValue(), -greatestNote, greatestNote);
     return isNote(note) ? note : _lastNote;
 }
@@ -66,5 +73,7 @@ ZKString* SXNoteNameFormatter::getSteppedString(ZKString* string, int32_t steps)
 }
 
 bool SXNoteNameFormatter::isValidString(ZKString* string, ZKDictionary** errorInfo) {
-    return _isRelative || ZTToneScale::getNoteNumberForName(string) != -1 || string->getIntValue() != 0;
+    if (_isRelative)
+        return isInterval(string);
+    return ZTToneScale::getNoteNumberForName(string) != -1 || string->getIntValue() != 0;
 }

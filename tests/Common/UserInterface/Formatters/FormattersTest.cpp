@@ -2,6 +2,7 @@
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Formatters/SXBeatPosFormatter.h"
 #include "Common/UserInterface/Formatters/SXCentFormatter.h"
+#include "Common/UserInterface/Formatters/SXNoteNameFormatter.h"
 #include "Common/UserInterface/Formatters/SXSecondsFormatter.h"
 #include "Common/UserInterface/Formatters/SXSignatureDenomFormatter.h"
 #include "Common/UserInterface/Formatters/SXSignatureNumFormatter.h"
@@ -104,4 +105,29 @@ TEST(SXCentFormatter, ShowsFactorsAsIntervals) {
     formatter->setMaxValue(6000);
     EXPECT_NEAR(formatter->getFloatValueForString("7000"_zk), 32, 1e-3);
     EXPECT_EQ(textOf(formatter->getSteppedString("6000.0 cent"_zk, 1)), "6000.0 cent");
+}
+
+TEST(SXNoteNameFormatter, LeavesANoteInItsOctave) {
+    const ZKPoolScope pool;
+    const ZKRef<SXNoteNameFormatter> formatter = ZKNew<SXNoteNameFormatter>();
+    for (const auto& [lastNote, text, note] :
+         {std::tuple{74, "D 3", 62}, {74, "F#", 78}, {60, "b", 71}, {3, "a", 9}, {126, "a", 126}, {60, "+5", 65}}) {
+        formatter->setLastNote(lastNote);
+        EXPECT_EQ(formatter->getIntValueForString(makeText(text)), note) << text;
+    }
+}
+
+TEST(SXNoteNameFormatter, MarksWhatIsNoIntervalForSeveralNotes) {
+    const ZKPoolScope pool;
+    const ZKRef<SXNoteNameFormatter> formatter = ZKNew<SXNoteNameFormatter>();
+    formatter->setRelative(true);
+    for (const auto& [text, isValid] : {std::pair{"---", true},
+                                        {"+5", true},
+                                        {"-12", true},
+                                        {"0", true},
+                                        {" 7", true},
+                                        {"C 3", false},
+                                        {"up", false},
+                                        {"", false}})
+        EXPECT_EQ(formatter->isValidString(makeText(text)), isValid) << text;
 }
