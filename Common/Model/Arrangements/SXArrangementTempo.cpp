@@ -130,12 +130,13 @@ void SXArrangement::adoptSourceWaveTimeScale(SXMelody* melody, bool aligns) {
 
 void SXArrangement::rebuildTimeScaleFromTimingEvents(ZKList* events, int32_t source, double averageTolerance,
                                                      double spreadTolerance, int32_t mode) {
+    constexpr int32_t eighthNote = SXQuantaPerQuarterNote / 2;
     _timeTrack->makeBarPositionsFromTimingEvents(events, source, averageTolerance, spreadTolerance);
     for (SXMelody* melody : ZKEach<SXMelody>(getMelodiesWithNotes()))
         if (mode == MoveNotes)
             melody->updateNoteTimesFromTimeTrack(nullptr);
         else if (mode == FindScorePositions)
-            melody->findScorePositions(nullptr, 1);
+            melody->findScorePositions(nullptr, eighthNote);
 }
 
 void SXArrangement::takeScaleFromToneScale(ZTToneScale* toneScale) {
