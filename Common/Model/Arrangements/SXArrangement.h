@@ -175,6 +175,8 @@ public:
     /// Writes play tempo, pitch and formant into the notes and the tempo map, in the play range or everywhere, and sets
     /// them to 1.
     void applyGlobalChangesToNotes(bool inPlayRangeOnly);
+    /// To be called before and after a change of the tempo map. Undoable: the play range follows the map back, too.
+    void _keepBarsOfPlayRange(bool hasMapChanged);
 
     // -- Position, play range and loop
 

@@ -8,7 +8,6 @@
 #include "Common/Model/Time/ZTToneScale.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
-#include "ZKFoundation/Runtime/ZKScopeExit.h"
 
 #include <algorithm>
 
@@ -67,6 +66,7 @@ void SXArrangement::applyGlobalChangesToNotes(bool inPlayRangeOnly) {
     const float pitch = getArrPitch();
     const float formant = getArrFormant();
     const ZKRef<ZKList> melodies = getMelodies();
+    _keepBarsOfPlayRange(false);
     for (SXMelody* melody : ZKEach<SXMelody>(melodies))
         melody->setSuppressesDisplayUpdates(true);
     setPlayTempo(1);
@@ -74,18 +74,26 @@ void SXArrangement::applyGlobalChangesToNotes(bool inPlayRangeOnly) {
     _setArrPitch(1);
     applyGlobalOffsetsToMelodies();
     _setArrFormant(1);
+    for (SXMelody* melody : ZKEach<SXMelody>(melodies))
+        melody->writeRatiosIntoNotes(pitch, formant, startTime, endTime); // before the notes leave the range
     if (isChanged(playTempo))
         _timeTrack->scaleTempo(playTempo, startTime, endTime);
     for (SXMelody* melody : ZKEach<SXMelody>(melodies)) {
         melody->updateNoteTimesFromTimeTrack(nullptr);
-        melody->writeRatiosIntoNotes(pitch, formant, startTime, endTime);
         melody->setSuppressesDisplayUpdates(false);
         melody->notesDidChange(ZKList::createWithList(melody->getMelodyNotes()), SXWholeMelodyChange);
     }
-    // The play range keeps its bars.
-    const ZKScopeExit endOfChange([this, wasMusical = _playRangeIsMusical] { _playRangeIsMusical = wasMusical; });
-    _playRangeIsMusical = true;
+    _keepBarsOfPlayRange(true);
     postTimeScaleChange(0);
+}
+
+void SXArrangement::_keepBarsOfPlayRange(bool hasMapChanged) {
+    registerUndo<&SXArrangement::_keepBarsOfPlayRange>(!hasMapChanged);
+    if (hasMapChanged)
+        setPlayRangeUnsnapped(_timeTrack->getTimeForQuanta(_arrPlayRangeStartQuanta),
+                              _timeTrack->getTimeForQuanta(_arrPlayRangeEndQuanta), false);
+    else
+        setPlayRangeUnsnapped(_arrPlayRangeStartPos, _arrPlayRangeEndPos, false); // which finds its bars
 }
 
 // -- Tempo map

@@ -69,16 +69,23 @@ void SXMelody::applyGlobalPitchRatio() {
 
 void SXMelody::writeRatiosIntoNotes(float pitchFactor, float formantFactor, double start, double end) {
     constexpr double shortestRange = 0.1;
-    const float pitchCents = getCentsForRatio(getPitchRatio() * (takesGlobalOffsets() ? pitchFactor : 1));
-    const float formantCents = getCentsForRatio(getFormantRatio() * (takesGlobalOffsets() ? formantFactor : 1));
-    _setPitchRatio(1);
-    _setFormantRatio(1);
-    for (SXMelodyNote* note :
-         SXGetNotesBackwards(end - start >= shortestRange ? getNotesInTimeRange(start, end) : _melodyNotes.get())) {
-        note->changePitchBy(pitchCents, SXPitchModeFree, false, nullptr);
-        note->shiftFormantByCents(formantCents);
+    constexpr double greatestPartOutside = 0.5;
+    float pitchRatio = takesGlobalOffsets() ? pitchFactor : 1;
+    float formantRatio = takesGlobalOffsets() ? formantFactor : 1;
+    const bool hasRange = end - start >= shortestRange;
+    if (!hasRange) { // else the melody's own ratios go on, as they hold for the notes outside, too
+        pitchRatio *= getPitchRatio();
+        formantRatio *= getFormantRatio();
+        _setPitchRatio(1);
+        _setFormantRatio(1);
     }
-    // Those outside the range have lost the ratio, too.
+    const ZKRef<ZKList> notes =
+        hasRange ? getNotesMostlyInTimeRange(start, end, greatestPartOutside) : _melodyNotes.get();
+    for (SXMelodyNote* note : SXGetNotesBackwards(notes)) {
+        note->changePitchBy(getCentsForRatio(pitchRatio), SXPitchModeFree, false, nullptr);
+        note->shiftFormantByCents(getCentsForRatio(formantRatio));
+    }
+    // The phrase's pitch has changed for those outside the range, too.
     for (SXMelodyNote* note : SXGetNotesBackwards(_melodyNotes))
         note->updateTempoCompensation();
 }

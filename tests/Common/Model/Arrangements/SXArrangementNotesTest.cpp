@@ -9,6 +9,7 @@
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
+#include "ZKAudio/Processing/ZKAudioTimeStamp.h"
 #include "tests/Common/Model/Melody/SampleEdits.h"
 #include "tests/Common/Model/SourceWaves/SampleAnalysis.h"
 #include "tests/ZKFoundation/Archives/SampleRecord.h"
@@ -84,6 +85,57 @@ TEST_F(SXArrangementNotes, TakeOverTheTempoAndThePitchAtWhichTheyArePlayed) {
     EXPECT_EQ(arrangement->getTimeTrack()->getFirstBarPosition()->getTempo(), 240);
     EXPECT_THAT(getNoteStarts(), Pointwise(DoubleNear(0.02), std::vector<double>{0, 0.5, 1, 1.5}));
     EXPECT_EQ(arrangement->getArrPlayRangeStartPos(), 1);
+}
+
+TEST_F(SXArrangementNotes, TakeOverTempoAndPitchBetweenTheLocatorsOnly) {
+    arrangement->setPlayRangeIsMusical(false);
+    arrangement->setPlayRangeUnsnapped(1.99, 4, false); // a little of the second note lies in it
+    SXMelody* melody = getMelody(0);
+    melody->_setPitchRatio(1.5F);
+    const auto getPitches = [&] {
+        std::vector<float> pitches;
+        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(melody->getMelodyNotes()))
+            pitches.push_back(note->getPitch());
+        return pitches;
+    };
+    std::vector<float> pitches = getPitches();
+    arrangement->setPlayTempo(0.5);
+    arrangement->_setArrPitch(2);
+    arrangement->getUndoManager()->closeCurrentFrame();
+
+    arrangement->applyGlobalChangesToNotes(true);
+    arrangement->getUndoManager()->closeCurrentFrame();
+    for (const size_t index : {2, 3})
+        pitches[index] += 1200;
+    EXPECT_THAT(getPitches(), Pointwise(FloatNear(0.1F), pitches));
+    EXPECT_EQ(melody->getPitchRatio(), 1.5F) << "it holds for the other notes, too";
+    EXPECT_THAT(getNoteStarts(), Pointwise(DoubleNear(0.02), std::vector<double>{0, 1, 2, 4}));
+    EXPECT_NEAR(arrangement->getArrPlayRangeEndPos(), 6, 0.01);
+
+    for (const double end : {4, 6, 4}) {
+        end == 6 ? arrangement->getUndoManager()->redo() : arrangement->getUndoManager()->undo();
+        EXPECT_NEAR(arrangement->getArrPlayRangeStartPos(), 1.99, 0.01);
+        EXPECT_NEAR(arrangement->getArrPlayRangeEndPos(), end, 0.01) << "it lies on its bars";
+    }
+}
+
+TEST_F(SXArrangementNotes, GoToTheBeatsThatWereTapped) {
+    getMelody(0)->moveInTime(0.04, 0); // nobody sings exactly
+    const ZKRef<ZKList> beats = ZKNew<ZKList>();
+    for (int32_t beat = 0; beat < 5; ++beat) {
+        const ZKRef<ZKAudioTimeStamp> timeStamp = ZKNew<ZKAudioTimeStamp>();
+        timeStamp->setBeat(beat);
+        timeStamp->setSystemTime(beat);
+        timeStamp->setSongTime(beat);
+        beats->addObject(timeStamp);
+    }
+    arrangement->rebuildTimeScaleFromTimingEvents(beats, SXTimingFromTappedBeats, 1, 1,
+                                                  SXArrangement::FindScorePositions);
+    ASSERT_NEAR(arrangement->getTimeTrack()->getTempoAtTime(1), 60, 0.1);
+    std::vector<int32_t> positions;
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(getMelody(0)->getMelodyNotes()))
+        positions.push_back(note->getCurrentScorePositionQuanta());
+    EXPECT_THAT(positions, ElementsAre(0, 3072, 6144, 9216));
 }
 
 // -- MIDI files
