@@ -106,6 +106,9 @@ void SXZoroView::takeDetectedTimeTrack(bool takesNotesAlong) {
     if (!arrangement || !melody)
         return;
     const auto takeTimeTrack = [&]() -> ZKList* {
+        // The recording's bars may have been corrected since the notes were put into them.
+        if (takesNotesAlong && melody->getAllWaveSegments()->getCount() == 1)
+            melody->assignScorePositionsFromSource(melody->getMelodyNotes(), SXQuantaPerQuarterNote / 2);
         arrangement->adoptSourceWaveTimeScale(melody, true);
         return nullptr;
     };

@@ -114,6 +114,18 @@ TEST_F(SXZoroViewCommands, TakeTheTempoFromTheMelody) {
     EXPECT_NEAR(getTempo(), 90, 0.01);
 }
 
+TEST_F(SXZoroViewCommands, TakeTheCorrectedTempoOfARecordingWithItsNotes) {
+    sample.melody->removeNoteRuns(sample.melody->getNotesInTimeRange(2, 4));
+    SXTimeTrack* detected = getSourceWave()->getTimeTrack();
+    detected->setTempoOfBarPosition(detected->getFirstBarPosition(), 60, true); // it was heard twice as fast
+    send("SXTakeTimeFromMelodyDefinitionAndStretchAction");
+    EXPECT_NEAR(getTempo(), 60, 0.01);
+    for (const int32_t index : {0, 1, 2}) {
+        EXPECT_NEAR(sample.getNote(index)->getStartTime(), index * 0.5, 0.01) << "as they were sung";
+        EXPECT_EQ(sample.getNote(index)->getCurrentScorePositionQuanta(), index * 1536);
+    }
+}
+
 TEST_F(SXZoroViewCommands, StretchTheMelody) {
     for (const auto& [action, length] : {std::pair{"SXStretchByTwoAction", 8.0}, {"SXReduceByTwoAction", 4.0}}) {
         send(action);
