@@ -233,7 +233,7 @@ void SXArrangementView::dragMelody(float distance) {
         return showDragOutline(static_cast<float>(_timeDragRemainder) * _pixelsPerSecond, 0);
     }
     const Edit edit(this);
-    getCurrentMelody()->moveInTime(seconds, getEffectiveQuantizeQuanta());
+    getCurrentMelody()->moveInTime(seconds, SXMelody::limitScoreGrid(getEffectiveQuantizeQuanta()));
     setUndoActionName(getText("Moving Melody"), false);
 }
 

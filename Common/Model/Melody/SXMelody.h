@@ -290,6 +290,9 @@ public:
     /// The detected positions, too.
     void reassignScorePositions(ZKList* notes, int32_t gridQuanta);
     void assignScorePositionsFromSource(ZKList* notes, int32_t gridQuanta);
+    /// For notes that nobody has asked to stand on the editor's grid: on a coarser one than of eighth notes, those
+    /// beside the beats would lose their places.
+    static int32_t limitScoreGrid(int32_t gridQuanta);
     /// Finds positions again where they do not rise.
     void repairScorePositionOrder(int32_t gridQuanta);
     /// Moves the notes to where their score positions are now. False when some cannot follow: then none has moved.
@@ -673,7 +676,6 @@ private:
     void notesWereRemoved();
     SXMelodyNote* clearWayForNotes(double start, double end);
     SXMelodyNote* replaceNotesInRange(double start, double end);
-    static int32_t limitScoreGrid(int32_t gridQuanta);
     ZKList* notesWereAdded(ZKList* notes, bool areFirst, bool isTrackStereo, SXTimeRange oldRange);
 
     // -- Wave segments that overlap

@@ -54,6 +54,12 @@ void SXMelody::assignScorePositionsFromSource(ZKList* notes, int32_t gridQuanta)
     findScorePositions(notes, gridQuanta);
 }
 
+int32_t SXMelody::limitScoreGrid(int32_t gridQuanta) {
+    while (gridQuanta > SXQuantaPerQuarterNote / 2)
+        gridQuanta /= 2;
+    return gridQuanta;
+}
+
 void SXMelody::repairScorePositionOrder(int32_t gridQuanta) {
     repairScorePositionOrderInRange(0, _melodyNotes.getCount() - 1, gridQuanta);
 }

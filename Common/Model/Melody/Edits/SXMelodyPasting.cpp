@@ -191,13 +191,6 @@ SXMelody::PasteResult SXMelody::pasteNotesFromPasteboard(const PasteOptions& opt
     return {NotesWerePasted, pastedNotes, place.getStart() + span};
 }
 
-/// Score positions are no coarser than eighth notes, however coarse the grid of an editor is.
-int32_t SXMelody::limitScoreGrid(int32_t gridQuanta) {
-    while (gridQuanta > SXQuantaPerQuarterNote / 2)
-        gridQuanta /= 2;
-    return gridQuanta;
-}
-
 /// Takes the silences out of a stretch of time where no tonal note begins. Answers the note that is then before it.
 SXMelodyNote* SXMelody::clearWayForNotes(double start, double end) {
     SXMelodyNote* next = getFirstTonalNoteFrom(end);

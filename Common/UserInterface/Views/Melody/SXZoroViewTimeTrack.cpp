@@ -77,7 +77,7 @@ void SXZoroView::retimeNotesForTimeChanges(ZKList* changedBarPositions) {
     SXArrangement* arrangement = getArrangement();
     if (!arrangement)
         return;
-    const int32_t gridQuanta = getEffectiveQuantizeQuanta();
+    const int32_t gridQuanta = SXMelody::limitScoreGrid(getEffectiveQuantizeQuanta());
     for (SXMelody* melody : ZKEach<SXMelody>(arrangement->getMelodiesWithNotes())) {
         ZKList* notes = melody->getNotesAffectedByBarDefinitions(changedBarPositions);
         if (!notes || notes->getCount() == 0)

@@ -160,6 +160,13 @@ TEST_F(SXArrangementViewPointerTest, TakesTheMelodyAlongByTheStartOfANote) {
     }
 }
 
+TEST_F(SXArrangementViewPointerTest, FindsPlacesBetweenTheBeatsForAMelodyThatIsDraggedThere) {
+    view->setQuantizeQuanta(SXQuantaPerQuarterNote);
+    const int32_t quanta = tracks.getNote(1, 0)->getCurrentScorePositionQuanta();
+    drag(inNote(1, 1, atStart), 33, 0);
+    EXPECT_EQ(tracks.getNote(1, 0)->getCurrentScorePositionQuanta(), quanta + SXQuantaPerQuarterNote / 2);
+}
+
 TEST_F(SXArrangementViewPointerTest, TakesTheMelodyBackWhenThePointerHasFirstGoneDown) {
     SXMelodyNote* note = tracks.getNote(1, 0);
     const double start = note->getStartTime();

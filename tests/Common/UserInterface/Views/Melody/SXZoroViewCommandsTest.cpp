@@ -126,6 +126,14 @@ TEST_F(SXZoroViewCommands, TakeTheCorrectedTempoOfARecordingWithItsNotes) {
     }
 }
 
+TEST_F(SXZoroViewCommands, LeaveNotesBesideTheBeatsWhenBarsMove) {
+    view->setQuantizeQuanta(3072);
+    getTimeTrack()->setStartTime(0.25);
+    view->retimeNotesForTimeChanges(nullptr);
+    for (const int32_t index : {0, 1, 2, 4, 5, 6})
+        EXPECT_EQ(sample.getNote(index)->getCurrentScorePositionQuanta(), index * 3072 - 1536) << index;
+}
+
 TEST_F(SXZoroViewCommands, StretchTheMelody) {
     for (const auto& [action, length] : {std::pair{"SXStretchByTwoAction", 8.0}, {"SXReduceByTwoAction", 4.0}}) {
         send(action);
