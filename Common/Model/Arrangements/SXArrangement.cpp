@@ -303,6 +303,9 @@ void SXArrangement::_setArrPortamentoTime(float seconds) {
 
 void SXArrangement::_setArrPitch(float pitch) {
     change<&SXArrangement::_setArrPitch>(_playParameters->pitch, pitch, arrPitchDidChangeKind());
+    for (SXTrack* track : _tracks)
+        if (SXMelody* melody = track->getMelody())
+            melody->getMidiOutput()->markChangedForMidi(SXMelodyMidiOutput::MidiNotesChange);
 }
 
 void SXArrangement::_setArrFormant(float formant) {

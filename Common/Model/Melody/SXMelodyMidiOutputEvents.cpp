@@ -53,12 +53,23 @@ int32_t getVelocity(const SXMelodyMidiOutput& output, SXMelodyNote* note) {
     return std::clamp(ZKTruncate(velocity * 127.0 + 0.5), 1, lastDataByte);
 }
 
+/// In cents, how far above its notes the melody is played. Hits keep their numbers: others are other drums.
+float getTransposition(SXMelody* melody) {
+    return melody->notesHaveTonalMeaning() ? 1200 * std::log2(melody->getEffectivePitchRatio()) : 0;
+}
+
+int32_t getPlayedNumber(SXMelodyNote* note, ZTToneScale* toneScale, float transposition) {
+    const int32_t number = note->getAssignedNoteNumber(SXPitchModeFree, toneScale);
+    return transposition == 0 ? number
+                              : toneScale->getNearestKeyNote(toneScale->getCentsForNote(number) + transposition);
+}
+
 /// Makes the events of notes that are played: when they are, and with the bends and the envelope of their sound.
 class PlayedNotes {
 public:
     explicit PlayedNotes(SXMelody* melody)
         : _melody(melody), _output(*melody->getMidiOutput()), _timeTrack(melody->getTimeTrack()),
-          _toneScale(melody->getToneScale()),
+          _toneScale(melody->getToneScale()), _transposition(getTransposition(melody)),
           _bendPerCent(bendCenter / (100.0f * static_cast<float>(std::max(_output.getPitchBendRange(), 1)))) {}
 
     void add(SXMelodyNote* note) {
@@ -94,7 +105,7 @@ private:
     /// When one number stands for all notes, it is that from the middle of the melody.
     int32_t getNumber(SXMelodyNote* note) const {
         const auto getOwnNumber = [&](SXMelodyNote* other) {
-            return other->getAssignedNoteNumber(SXPitchModeFree, _toneScale);
+            return getPlayedNumber(other, _toneScale, _transposition);
         };
         const int32_t number =
             hasBendMode(SXMelodyMidiOutput::BendFromReferenceNote)
@@ -113,7 +124,8 @@ private:
 
     void addBends(int32_t firstFrame, int32_t endFrame, int32_t number) {
         const SXElements<int32_t> pitches = _waveSegment->lockPitchBendTable();
-        const int32_t center = getBendOfCents(ZTToneScale::getDefaultToneScale()->getCentsForNote(number));
+        const int32_t center =
+            getBendOfCents(ZTToneScale::getDefaultToneScale()->getCentsForNote(number) - _transposition);
         follow(
             firstFrame, endFrame, {.frames = 3, .distance = getBendOfCents(5)},
             [&](int32_t frame) { return std::clamp(pitches[frame] - center + bendCenter, 0, highestBend); },
@@ -148,6 +160,7 @@ private:
     const SXMelodyMidiOutput& _output;
     SXTimeTrack* _timeTrack;
     ZTToneScale* _toneScale;
+    float _transposition;
     float _bendPerCent;
     int32_t _noteCount = 0;
     Events _events;
@@ -196,9 +209,10 @@ ZKList* SXMelodyMidiOutput::createScoreMidiEvents(int32_t firstQuanta, int32_t l
     _melody->updatePitchSummary();
     Events events;
     const int32_t channel = _midiSendChannel & lastChannel;
+    const float transposition = getTransposition(_melody);
     for (SXMelodyNote* note : getNotes(firstQuanta, lastQuanta)) {
         const int32_t number =
-            std::clamp(note->getAssignedNoteNumber(SXPitchModeFree, _melody->getToneScale()), 0, lastDataByte);
+            std::clamp(getPlayedNumber(note, _melody->getToneScale(), transposition), 0, lastDataByte);
         const SXMelodyNote* next = note->getNextNote();
         const int32_t start = note->getCurrentScorePositionQuanta();
         const int32_t end = next ? next->getCurrentScorePositionQuanta() - 1

@@ -1,5 +1,6 @@
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyMidiOutput.h"
 #include "Common/Model/Melody/SXMelodyTrack.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/Playing/SXPlayParameters.h"
@@ -86,6 +87,7 @@ float SXMelody::getPitchRatio() const { return _playValues->melodyPitchRatio; }
 
 void SXMelody::_setPitchRatio(float ratio) {
     changePlayValue<&SXMelody::_setPitchRatio>(_playValues->melodyPitchRatio, ratio);
+    _midiOutput->markChangedForMidi(SXMelodyMidiOutput::MidiNotesChange);
 }
 
 float SXMelody::getFormantRatio() const { return _playValues->melodyFormantRatio; }
@@ -98,6 +100,7 @@ bool SXMelody::takesGlobalOffsets() const { return _playValues->melodyTakesGloba
 
 void SXMelody::_setTakesGlobalOffsets(bool takesGlobalOffsets) {
     changePlayValue<&SXMelody::_setTakesGlobalOffsets>(_playValues->melodyTakesGlobalOffsets, takesGlobalOffsets);
+    _midiOutput->markChangedForMidi(SXMelodyMidiOutput::MidiNotesChange);
 }
 
 float SXMelody::getStepFrequency() const { return _playValues->melodyTargetPitch; }

@@ -84,6 +84,21 @@ TEST_F(SXMelodyMidiOutputTest, BendsEachNoteToThePitchThatIsHeard) {
     }
 }
 
+TEST_F(SXMelodyMidiOutputTest, IsTransposedAsTheMelodyIs) {
+    melody->_setTakesGlobalOffsets(true);
+    melody->_setPitchRatio(0.5F);
+    sample.track->globalPitchRatio = std::exp2(2.25F / 12);
+    EXPECT_THAT(read(output->createScoreMidiEvents(0, 9216)), ElementsAre("6144: 90 50 90", "9215: 80 50 64"));
+    output->_setShouldUsePitchBend(true);
+    // An A lies 900 cents above the note, and a quarter of a semitone is 85 steps.
+    EXPECT_THAT(read(output->createMidiSendEvents(0, 9216)),
+                ElementsAre("6144: E0 85 88", "6144: 90 50 90", "9195: 80 50 64"));
+    melody->_setNotesHaveTonalMeaning(false);
+    const std::vector<std::string> hits = read(output->createScoreMidiEvents(0, 9216));
+    melody->_setPitchRatio(1);
+    EXPECT_EQ(read(output->createScoreMidiEvents(0, 9216)), hits) << "another number is another drum";
+}
+
 TEST_F(SXMelodyMidiOutputTest, FollowsTheSoundInStepsThatCanBeHeard) {
     for (int32_t index = 0; index < 2; ++index) {
         sample.getNote(index)->_setWantsPitchTransition(true);
@@ -134,6 +149,11 @@ TEST_F(SXMelodyMidiOutputTest, IsPreparedOnceEditsHavePaused) {
     EXPECT_EQ(output->getMidiSendEvents(), events);
     wait(110);
     EXPECT_EQ(output->getMidiSendEvents()->getCount(), events->getCount() - 2);
+
+    melody->_setPitchRatio(2);
+    SXMelody::flushPendingUpdates();
+    wait(110);
+    EXPECT_EQ(read(output->getMidiSendEvents()).front(), "9216: 90 73 90");
 }
 
 TEST_F(SXMelodyMidiOutputTest, GoesWhereTheUserWants) {
