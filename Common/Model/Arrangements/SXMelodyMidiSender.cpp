@@ -16,6 +16,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 ZK_DESCRIBE(SXMelodyMidiSender);
 
@@ -28,6 +29,14 @@ constexpr int32_t noteOffVelocity = 64;
 constexpr double smallestJump = 0.1;
 
 ZKString* getPlayRangeChangedName() { return "ZKAudioTimePlayRangeChangedNotification"_zk; }
+
+/// Where the transport is going to stop. The beat is that of the time stamp.
+double getEndBeat(const ZKAudioTimeManager& timeManager, const ZKAudioTimeStamp& timeStamp, double tempo) {
+    const ZKAudioTimeStamp* end = timeManager.getPlayRangeEnd();
+    if (!end || !end->isSongTimeValid() || !timeStamp.isSongTimeValid())
+        return std::numeric_limits<double>::infinity();
+    return timeStamp.getBeat() + (end->getSongTime() - timeStamp.getSongTime()) * tempo / 60;
+}
 
 // Melodies have one event in each packet.
 const ZKMidiEvent* getEvent(ZKMidiEventPacket* packet) { return packet->getEvents()->getFirstObject<ZKMidiEvent>(); }
@@ -150,12 +159,18 @@ void SXMelodyMidiSender::timeManagerWillProcessBuffer(ZKAudioTimeManager* timeMa
 
     if (!isLocated)
         catchUp(*score, beat, bufferTime);
+    const auto getTime = [&](double at) { return bufferTime + (at - beat) * secondsPerBuffer / beatsPerBuffer; };
+    constexpr double rounding = 0.001;
+    const double endBeat = getEndBeat(*timeManager, *timeStamp, environment->getTempo());
     for (; _nextMessage < score->messages.size(); ++_nextMessage) {
         const Score::Message& message = score->messages[_nextMessage];
-        if (message.beat > _expectedBeat)
+        if (message.beat > _expectedBeat || message.beat > endBeat - rounding)
             break;
-        send(message, bufferTime + (message.beat - beat) * secondsPerBuffer / beatsPerBuffer);
+        send(message, getTime(message.beat));
     }
+    // The buffers go on until somebody has stopped the transport.
+    if (endBeat <= _expectedBeat)
+        silenceCountedNotes(*score, getTime(std::max(endBeat, beat)));
 }
 
 // The notes before may still be on their way, and end when this buffer sounds.

@@ -82,6 +82,17 @@ TEST_F(SXMelodyMidiSenderTest, SwitchesOnWhatHasJustBegunWhereTheSongStarts) {
     EXPECT_THAT(play(4.02, -100), Not(Contains(HasSubstr("9/0")))) << "is no start";
 }
 
+// The next note may begin where the one ends that is to be heard.
+TEST_F(SXMelodyMidiSenderTest, EndsWithThePlayRange) {
+    timeManager->setPlayRange(nullptr, ZKAudioTimeStamp::createWithSongTime(0.5)); // a quarter note
+    timeStamp->setSongTime(0.2);
+    EXPECT_THAT(play(0.4, 200), ElementsAre("10050: 9/0 60 100"));
+    timeStamp->setSongTime(0.4);
+    EXPECT_THAT(play(0.8, 200), ElementsAre("10100: 8/0 60 64", "10100: 14/0 0 64", "10100: 14/1 0 64"));
+    timeStamp->setSongTime(0.6);
+    EXPECT_THAT(play(1.2, 200), IsEmpty());
+}
+
 TEST_F(SXMelodyMidiSenderTest, SilencesItsNotesWhenTheSongJumps) {
     play(0, 400);
     EXPECT_THAT(play(0.7, 100), ElementsAre("10000: 8/0 60 64", "10000: 14/0 0 64", "10000: 14/1 0 64"));
