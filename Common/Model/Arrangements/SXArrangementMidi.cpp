@@ -24,8 +24,12 @@ namespace {
 constexpr int32_t startGrid = SXQuantaPerWholeNote / 8;
 constexpr int32_t endGrid = SXQuantaPerWholeNote / 32;
 
-/// Further tracks share it.
-constexpr int32_t lastChannel = 15;
+/// Each track has its own, except that further ones share the last. Synthesizers play drums on the tenth channel.
+int32_t getChannelOfTrack(int32_t index) {
+    constexpr int32_t drumChannel = 9;
+    constexpr int32_t lastChannel = 15;
+    return std::min(index < drumChannel ? index : index + 1, lastChannel);
+}
 
 /// A note has begun to rise before its bar line: a time that the user sees at the line is that of the line.
 double getShownTime(const SXTimeTrack* timeTrack, double time) {
@@ -70,14 +74,14 @@ bool SXArrangement::exportMidiFiles(ZKList* mixerTracks, bool inOneFile, bool is
 
     ZKList* tempoMap = _timeTrack->createMidiTempoMapEvents(beatTime, endTime, offsetQuanta, _toneScale, false);
     ZKList* allTracks = ZKList::createWithObjects(tempoMap);
-    int32_t channel = 0;
+    int32_t index = 0;
     bool areWritten = true;
     for (ZKAudioMixerTrack* mixerTrack : ZKEach<ZKAudioMixerTrack>(mixerTracks)) {
         SXTrack* track = getTrackForMixerTrack(mixerTrack);
         ZKList* events = track ? createTrackMidiEvents(track, startQuanta, endQuanta, offsetQuanta, isQuantized,
-                                                       std::min(channel, lastChannel))
+                                                       getChannelOfTrack(index))
                                : nullptr;
-        ++channel;
+        ++index;
         if (events && inOneFile)
             allTracks->addObject(events);
         else if (events)

@@ -185,6 +185,17 @@ TEST_F(SXArrangementNotes, AreExportedAsMidi) {
     }
 }
 
+TEST_F(SXArrangementNotes, AreExportedOnAChannelForEachTrackButNotAsDrums) {
+    ZKAudioMixerTrack* mixerTrack = arrangement->getTrackAtIndex(0)->getMixerTrack();
+    for (const auto& [trackCount, channel] : {std::pair{9, 8}, {10, 10}, {15, 15}, {17, 15}}) {
+        const ZKRef<ZKList> mixerTracks = ZKNew<ZKList>();
+        for (int32_t index = 0; index < trackCount; ++index)
+            mixerTracks->addObject(mixerTrack);
+        arrangement->exportMidiFiles(mixerTracks, true, true, pathOf(folder / "All.mid"), 0, 3);
+        EXPECT_THAT(readMidiFile(folder, "All.mid").front(), EndsWith("channel " + std::to_string(channel)));
+    }
+}
+
 // -- Undo
 
 using Edit = void (*)(SXArrangement& arrangement, SampleChoice& choice);
