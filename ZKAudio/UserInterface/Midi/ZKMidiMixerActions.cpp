@@ -56,26 +56,31 @@ template <int32_t parameter>
 bool setEqualizerParameter(const Target& target, float value) {
     if (!target.track || target.index < 0 || target.index >= target.mixer->getNumberOfEqualizers())
         return false;
-    ZKAudioProcessor* equalizer = target.track->getEqualizerAtIndex(target.index)->getProcessor();
+    auto* equalizer = ZKCast<ZKParametricEqualizer>(target.track->getEqualizerAtIndex(target.index)->getProcessor());
     const bool isShelf = ZKCast<ZKHiShelfEqualizer>(equalizer) || ZKCast<ZKLoShelfEqualizer>(equalizer);
     if (isShelf && parameter == ZKParametricEqualizer::Q)
         value = value / 10 - 0.8f; // a shelf has a narrower range
     if (equalizer)
-        equalizer->setParameterValue(value, parameter);
+        equalizer->editParameterAtIndex(value, parameter);
     return true;
 }
 
+constexpr float highestFader = 1.3F;
+
+/// A row may ask for more than the mixer can do, and gains would be infinite.
 constexpr struct {
     const char* name;
     bool (*perform)(const Target& target, float value);
+    float minimum;
+    float maximum;
 } mixerActions[] = {
-    {"ZKMixerSetMasterVolumeAction", setMasterVolume},
-    {"ZKMixerSetTrackGainAction", setTrackGain},
-    {"ZKMixerSetTrackPanoramaAction", setTrackPanorama},
-    {"ZKMixerSetTrackAuxGainAction", setTrackAuxGain},
-    {"ZKMixerSetTrackEQGainAction", setEqualizerParameter<ZKParametricEqualizer::Gain>},
-    {"ZKMixerSetTrackEQFreqAction", setEqualizerParameter<ZKParametricEqualizer::Frequency>},
-    {"ZKMixerSetTrackEQQAction", setEqualizerParameter<ZKParametricEqualizer::Q>},
+    {"ZKMixerSetMasterVolumeAction", setMasterVolume, 0, highestFader},
+    {"ZKMixerSetTrackGainAction", setTrackGain, 0, highestFader},
+    {"ZKMixerSetTrackPanoramaAction", setTrackPanorama, -1, 1},
+    {"ZKMixerSetTrackAuxGainAction", setTrackAuxGain, 0, highestFader},
+    {"ZKMixerSetTrackEQGainAction", setEqualizerParameter<ZKParametricEqualizer::Gain>, -18, 18},
+    {"ZKMixerSetTrackEQFreqAction", setEqualizerParameter<ZKParametricEqualizer::Frequency>, -5, 5},
+    {"ZKMixerSetTrackEQQAction", setEqualizerParameter<ZKParametricEqualizer::Q>, -5, 10},
 };
 
 int32_t getIndex(ZKDictionary* info, ZKString* key) {
@@ -97,5 +102,6 @@ bool ZKPerformMidiMixerAction(ZKAction* action) {
     const bool hasTrack = channel >= 0 && channel < mixer->getNumberOfVisibleTracks();
     ZKAudioMixerTrack* track =
         hasTrack ? mixer->getVisibleTracks()->getObjectAtIndex<ZKAudioMixerTrack>(channel) : nullptr;
-    return mixerAction->perform({mixer, track, getIndex(info, "index"_zk)}, value->getFloatValue());
+    return mixerAction->perform({mixer, track, getIndex(info, "index"_zk)},
+                                std::clamp(value->getFloatValue(), mixerAction->minimum, mixerAction->maximum));
 }

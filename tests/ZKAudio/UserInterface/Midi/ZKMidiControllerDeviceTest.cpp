@@ -138,6 +138,22 @@ TEST_F(ZKMidiControllerDeviceTest, WorksAtTheMixer) {
     EXPECT_FLOAT_EQ(equalizer->getParameterValue(0), 6);
     EXPECT_FLOAT_EQ(equalizer->getParameterValue(1), 1);
     EXPECT_NEAR(equalizer->getParameterValue(2), -0.3f, 1e-6) << "a shelf has a range of its own";
+
+    turn("ZKMixerSetMasterVolumeAction", 100);
+    turn("ZKMixerSetTrackGainAction", 100);
+    turn("ZKMixerSetTrackPanoramaAction", -100);
+    turn("ZKMixerSetTrackAuxGainAction", 100);
+    turn("ZKMixerSetTrackEQGainAction", 100);
+    turn("ZKMixerSetTrackEQFreqAction", -100);
+    turn("ZKMixerSetTrackEQQAction", 100);
+    const float greatestGain = ZKAudioFaderPositionToGain(1.3f);
+    EXPECT_FLOAT_EQ(studio.mixer->getGainForOutputChannelAtIndex(0), greatestGain);
+    EXPECT_FLOAT_EQ(track->getGainFloatValue(), greatestGain);
+    EXPECT_FLOAT_EQ(track->getPanFloatValue(), -1);
+    EXPECT_FLOAT_EQ(track->getAuxGainFloatValueAtIndex(0), greatestGain);
+    EXPECT_FLOAT_EQ(equalizer->getParameterValue(0), 18);
+    EXPECT_NEAR(equalizer->getParameterValue(1), -5, 1e-5);
+    EXPECT_NEAR(equalizer->getParameterValue(2), 0.2f, 1e-6);
 }
 
 TEST_F(ZKMidiControllerDeviceTest, FindsItsPortWhenItIsPluggedInLater) {
