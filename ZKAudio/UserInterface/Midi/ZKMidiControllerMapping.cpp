@@ -53,10 +53,29 @@ bool ZKMidiControllerMapping::learnEvent(const ZKMidiEvent* event) {
     return true;
 }
 
+namespace {
+
+/// Many buttons and pedals send a controller. What has no value to set takes it as a key.
+bool isKey(const ZKMidiEvent* event, ZKString* actionName) {
+    if (event->getStatus() != ZKMidiEvent::ControlChange)
+        return event->isNoteOn() || event->isNoteOff();
+    ZKActionPool* pool = ZKActionPool::getSharedActionPool();
+    return pool->getRegistrationForAction(actionName) && !pool->actionHasInfoForKey(actionName, "value"_zk);
+}
+
+bool isReleased(const ZKMidiEvent* event) {
+    constexpr int32_t lowestPressedValue = 64;
+    return event->getStatus() == ZKMidiEvent::ControlChange ? event->getControllerValue() < lowestPressedValue
+                                                            : event->isNoteOff();
+}
+
+} // namespace
+
 ZKAction* ZKMidiControllerMapping::createAction(const ZKMidiEvent* event) {
     if (!_actionName || _actionName->getLength() == 0)
         return nullptr;
-    const bool isKeyReleased = event->isNoteOff();
+    const bool isOfKey = isKey(event, _actionName);
+    const bool isKeyReleased = isOfKey && isReleased(event);
     if (isKeyReleased && !ZKActionPool::getSharedActionPool()->isKeyReleaseSensitive(_actionName))
         return nullptr;
 
@@ -65,12 +84,12 @@ ZKAction* ZKMidiControllerMapping::createAction(const ZKMidiEvent* event) {
     const auto setPosition = [&](float position) { // from 0 to 1
         info->setObjectForKey(ZKNumber::createWithFloat(_minValue + position * (_maxValue - _minValue)), "value"_zk);
     };
-    switch (getEventClassOfEvent(event)) {
-    case Controller: setPosition(static_cast<float>(event->getControllerValue()) / 127.0f); break;
-    case PitchBend: setPosition((event->getPitchBend() + 1) * 0.5f); break;
-    case Note: info->setObjectForKey(ZKNumber::createWithBool(!isKeyReleased), "keyPressed"_zk); break;
-    default: break;
-    }
+    if (isOfKey)
+        info->setObjectForKey(ZKNumber::createWithBool(!isKeyReleased), "keyPressed"_zk);
+    else if (event->getStatus() == ZKMidiEvent::ControlChange)
+        setPosition(static_cast<float>(event->getControllerValue()) / 127.0f);
+    else if (event->getStatus() == ZKMidiEvent::PitchBend)
+        setPosition((event->getPitchBend() + 1) * 0.5f);
     info->setObjectForKey(ZKNumber::createWithInt(_channelIndex), "channel"_zk);
     info->setObjectForKey(ZKNumber::createWithInt(_index), "index"_zk);
     return action;

@@ -85,6 +85,18 @@ TEST_F(ZKMidiControllerDeviceTest, TellsActionsThatWantToKnowOfReleasedKeys) {
     addRow(Mapping::Note, 60, "SampleKeyAction");
     EXPECT_EQ(play({0x90, 60, 100, 0x80, 60, 0}),
               "SampleKeyAction keyPressed=YES channel=0 index=0\nSampleKeyAction keyPressed=NO channel=0 index=0\n");
+    addRow(Mapping::Controller, 64, "SampleKeyAction");
+    EXPECT_EQ(play({0xB0, 64, 64, 64, 63}),
+              "SampleKeyAction keyPressed=YES channel=0 index=0\nSampleKeyAction keyPressed=NO channel=0 index=0\n")
+        << "a pedal";
+}
+
+TEST_F(ZKMidiControllerDeviceTest, PerformsOnceWhatAButtonDoesThatSendsAController) {
+    ZKActionPool* pool = ZKActionPool::getSharedActionPool();
+    pool->addGroup("Once"_zk, "Once"_zk, nullptr);
+    pool->addAction("SampleAction"_zk, "Undo"_zk, ""_zk);
+    addRow(Mapping::Controller, 20, "SampleAction");
+    EXPECT_EQ(play({0xB0, 20, 127, 20, 0}), "SampleAction keyPressed=YES channel=0 index=0\n");
 }
 
 TEST_F(ZKMidiControllerDeviceTest, SwitchesBanks) {
