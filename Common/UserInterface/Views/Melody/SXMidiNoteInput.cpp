@@ -5,6 +5,7 @@
 #include "Common/Model/Curves/ZTPosValue.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyTrack.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
@@ -82,7 +83,7 @@ void SXMidiNoteInput::pressKey(size_t entry, int32_t key, double systemTime, int
     if (mode == TransposeAllMode || mode == TransposeTrackMode)
         transpose(melody, key, mode == TransposeAllMode);
     else if (getTransport()->isPlaying() && !_isPlayingStep)
-        playKey(melody, key, systemTime, mode == EditMode);
+        playKey(_entries[entry], melody, systemTime, mode == EditMode);
     else
         stepToNextNote(melody, key, mode == EditMode);
 }
@@ -90,7 +91,8 @@ void SXMidiNoteInput::pressKey(size_t entry, int32_t key, double systemTime, int
 void SXMidiNoteInput::releaseKey(size_t entry, int32_t key, double systemTime) {
     if (_entries[entry].heldKey != key)
         return;
-    _entries[entry] = {noKey, ZKAudioTimeManager::getCurrentSystemTime()};
+    _entries[entry].heldKey = noKey;
+    _entries[entry].releaseTime = ZKAudioTimeManager::getCurrentSystemTime();
     if (_isRecording && getTransport()->isPlaying())
         _recordedKeys.push_back({getSongTime(systemTime), noKey, systemTime});
 }
@@ -143,20 +145,34 @@ double SXMidiNoteInput::getSongTime(double systemTime) const {
     return getTransport()->getTransportTime() - passedTime * _view->getArrangement()->getArrPlayTempo();
 }
 
-void SXMidiNoteInput::playKey(SXMelody* melody, int32_t key, double systemTime, bool records) {
+void SXMidiNoteInput::playKey(Entry& entry, SXMelody* melody, double systemTime, bool records) {
     constexpr double interval = 0.05;
-    melody->setStepFrequencyForScaleNote(key);
+    if (entry.melody && entry.melody != melody)
+        entry.melody->setStepFrequencyForScaleNote(noKey);
+    entry.melody = melody;
+    melody->setStepFrequencyForScaleNote(entry.heldKey);
     const double songTime = getSongTime(systemTime);
     if (records) {
         _isRecording = true;
-        _recordedKeys.push_back({songTime, key, systemTime});
+        recordInto(melody, songTime, systemTime);
+        _recordedKeys.push_back({songTime, entry.heldKey, systemTime});
     }
     if (_timer)
         return;
     _lastSongTime = songTime;
-    _recordingNote = melody->getNoteAtTime(songTime);
     _timer = ZKTimer::scheduledTimerWithFunction([](void* input) { static_cast<SXMidiNoteInput*>(input)->follow(); },
                                                  this, interval, true);
+}
+
+/// What was played into another one ends there.
+void SXMidiNoteInput::recordInto(SXMelody* melody, double songTime, double systemTime) {
+    if (_recordingMelody == melody)
+        return;
+    if (!_recordedKeys.empty() && _recordedKeys.back().key != noKey)
+        _recordedKeys.push_back({songTime, noKey, systemTime});
+    applyKeys(_recordedKeys.size());
+    _recordingMelody = melody;
+    _recordingNote = melody->getNoteAtTime(songTime);
 }
 
 void SXMidiNoteInput::follow() {
@@ -176,19 +192,18 @@ void SXMidiNoteInput::stopFollowing() {
         timer->invalidate();
     _recordingNote = nullptr;
     applyKeys(_recordedKeys.size());
+    _recordingMelody = nullptr;
 }
 
 /// Their melodies sound as before. True when none is left.
 bool SXMidiNoteInput::endReleasedKeys() {
     const double now = ZKAudioTimeManager::getCurrentSystemTime();
     bool isOver = true;
-    for (size_t index = 0; index < _entries.size(); ++index) {
-        Entry& entry = _entries[index];
+    for (Entry& entry : _entries) {
         if (entry.heldKey != noKey || now - entry.releaseTime <= timeBetweenKeys) {
             isOver = false;
-        } else if (std::exchange(entry.releaseTime, 0) != 0) {
-            if (SXMelody* melody = getMelodyForEntry(index))
-                melody->setStepFrequencyForScaleNote(noKey);
+        } else if (const ZKRef<SXMelody> melody = std::exchange(entry.melody, nullptr)) {
+            melody->setStepFrequencyForScaleNote(noKey);
         }
     }
     return isOver;
@@ -198,8 +213,7 @@ void SXMidiNoteInput::takeRecordedKeys() {
     const double now = ZKAudioTimeManager::getCurrentSystemTime();
     const double songTime = getTransport()->getTransportTime();
     const double tempo = std::max(_view->getArrangement()->getArrPlayTempo(), 0.001);
-    SXMelody* melody = _view->getCurrentMelody();
-    SXMelodyNote* note = melody ? melody->getNoteAtTime(songTime) : nullptr;
+    SXMelodyNote* note = _recordingMelody ? _recordingMelody->getNoteAtTime(songTime) : nullptr;
     const auto getSystemTime = [&](double time) { return now - (songTime - time) / tempo; };
     if (songTime < _lastSongTime) {
         const SXArrangement* arrangement = _view->getArrangement();
@@ -239,8 +253,9 @@ void SXMidiNoteInput::applyKeys(size_t count) {
             pattern->addObject(
                 ZTPosValue::create(arrangement->getTimeTrack()->getQuantaForTime(change->songTime), change->key));
     _recordedKeys.erase(_recordedKeys.begin(), end);
-    SXMelody* melody = _view->getCurrentMelody();
-    if (!melody || pattern->getCount() < 2)
+    const ZKRef<SXMelody> melody = _recordingMelody;
+    SXMelodyTrack* track = melody ? melody->getTrack() : nullptr;
+    if (!track || track->getArrangementObject() != arrangement || pattern->getCount() < 2)
         return;
     const auto first = ZKTruncate(pattern->getFirstObject<ZTPosValue>()->getPosition());
     const auto last = ZKTruncate(pattern->getLastObject<ZTPosValue>()->getPosition());

@@ -33,6 +33,7 @@ private:
     struct Entry {
         int32_t heldKey = noKey;
         double releaseTime = 0;
+        ZKRef<SXMelody> melody; ///< that sounds as the key wants
     };
     struct KeyChange {
         double songTime;
@@ -43,13 +44,14 @@ private:
     SXMelody* getMelodyForEntry(size_t entry) const;
     void pressKey(size_t entry, int32_t key, double systemTime, int32_t mode);
     void releaseKey(size_t entry, int32_t key, double systemTime);
-    void playKey(SXMelody* melody, int32_t key, double systemTime, bool records);
+    void playKey(Entry& entry, SXMelody* melody, double systemTime, bool records);
     void transpose(SXMelody* melody, int32_t key, bool transposesAll);
     void stepToNextNote(SXMelody* melody, int32_t key, bool edits);
 
     // -- What is played while the transport runs
 
     double getSongTime(double systemTime) const;
+    void recordInto(SXMelody* melody, double songTime, double systemTime);
     void follow();
     bool endReleasedKeys();
     void takeRecordedKeys();
@@ -61,6 +63,7 @@ private:
     SXZoroView* const _view;
     std::array<Entry, allChannels + 1> _entries{};
     std::vector<KeyChange> _recordedKeys;
+    ZKRef<SXMelody> _recordingMelody; ///< whose notes take them, whatever the user selects meanwhile
     ZKRef<ZKTimer> _timer;
     ZKRef<SXMelodyNote> _recordingNote; ///< that the song was at last
     ZKRef<SXMelodyNote> _lastStepNote;

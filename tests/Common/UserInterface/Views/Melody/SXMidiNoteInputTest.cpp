@@ -8,6 +8,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 namespace {
 
 struct KeyboardTransport : SampleTransport {
@@ -93,4 +95,21 @@ TEST_F(SXMidiNoteInputTest, GivesThePlayedPitchesToTheNotesThatSound) {
     EXPECT_NEAR(sample.getNote(0)->getPitch(), 6700, 0.1);
     EXPECT_NEAR(sample.getNote(1)->getPitch(), 6700, 0.1);
     EXPECT_NEAR(sample.getNote(4)->getPitch(), 6400, 0.1) << "nobody played there";
+}
+
+TEST_F(SXMidiNoteInputTest, LetsAKeyGoInTheTrackWhereItWentDown) {
+    transport.plays = true;
+    press(67);
+    sample.phrase->addNewTrack();
+    const ZKRef<SampleMelodyRep> other = ZKNew<SampleMelodyRep>();
+    view->addRepresentation(other);
+    other->setDisplayedItem(sample.phrase->getTrackAtIndex(1)->getMelody());
+    view->setCurrentRepresentation(other); // the user clicks there
+    transport.time = 0.4;
+    release(67);
+    std::this_thread::sleep_for(std::chrono::milliseconds(110)); // or else another key might follow
+    passTime();
+    EXPECT_LT(sample.melody->getStepFrequency(), 0);
+    EXPECT_NEAR(sample.getNote(0)->getPitch(), 6700, 0.1);
+    other->removeRepresentation();
 }
