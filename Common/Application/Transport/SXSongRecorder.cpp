@@ -102,6 +102,8 @@ void SXSongRecorder::setRecording(bool records) {
     ZKFilePath* folder = getRecordingFolder();
     if (!folder)
         return;
+    setFastForward(false);
+    setFastRewind(false);
     mixer->setRecordingDirectory(folder);
     mixer->setRecordingMode(ZKAudioMixer::PunchRecording);
 }

@@ -15,7 +15,7 @@ public:
     // -- Sounds
 
     void setRecording(bool records);
-    bool isRecording();
+    bool isRecording() override;
     bool canRecord();
     void toggleRecording();
     void toggleSixTracksRecording();

@@ -104,26 +104,30 @@ void SXSongTransport::setFastRewind(bool winds) {
         wind(winds, &ZKAudioTimeManager::setWindingBackward, 1);
 }
 
-// Who winds while nothing plays hears the song only for that time.
+// Who winds while nothing plays hears the song only for that time. What is being recorded would lie
+// elsewhere than it was played.
 void SXSongTransport::wind(bool winds, void (ZKAudioTimeManager::*setWinding)(bool), double direction) {
     ZKAudioTimeManager* timeManager = getTimeManager();
+    const auto isWinding = [=] { return timeManager->isWindingForward() || timeManager->isWindingBackward(); };
     _work.getCurrentDocument()->syncPlaySegments();
-    if (winds) {
-        if (!timeManager->applicationCanControlTransport() || !(timeManager->isPlaying() || timeManager->isIdle()))
-            return;
-        _playModes.wasPlayingBeforeWinding = timeManager->isPlaying();
-        (timeManager->*setWinding)(true);
-        if (_playModes.wasPlayingBeforeWinding)
-            return;
-        if (timeManager->getClientMode() == ZKAudioTimeManager::StandAlone)
-            startTransport();
-        else
-            startPlayingWithMode(ZKAudioTimeManager::Asynchronous);
+    if (!winds) {
+        (timeManager->*setWinding)(false);
+        if (!isWinding() && !_playModes.wasPlayingBeforeWinding && timeManager->isIdle())
+            stopAfterWinding(direction);
         return;
     }
-    (timeManager->*setWinding)(false);
-    if (!_playModes.wasPlayingBeforeWinding && timeManager->isIdle())
-        stopAfterWinding(direction);
+    const bool isPlaying = timeManager->isPlaying();
+    if (isRecording() || !timeManager->applicationCanControlTransport() || !(isPlaying || timeManager->isIdle()))
+        return;
+    if (!isWinding()) // both keys may be held
+        _playModes.wasPlayingBeforeWinding = isPlaying;
+    (timeManager->*setWinding)(true);
+    if (isPlaying)
+        return;
+    if (timeManager->getClientMode() == ZKAudioTimeManager::StandAlone)
+        startTransport();
+    else
+        startPlayingWithMode(ZKAudioTimeManager::Asynchronous);
 }
 
 // A host takes a position only when it differs from the last one.

@@ -31,6 +31,8 @@ public:
     void togglePlaying() override;
     bool isPlaying() override;
     bool isExporting() override;
+    /// Whether what comes in is recorded while it plays.
+    virtual bool isRecording() = 0;
     void playSingleNoteStep();
     void setPlaysOriginal(bool playsOriginal) override;
     bool playsOriginal() const;
@@ -58,6 +60,7 @@ public:
 
     // -- Winding, and going from bar to bar
 
+    // Refused while it records.
     void setFastForward(bool winds);
     void setFastRewind(bool winds);
     void goToNextBar();

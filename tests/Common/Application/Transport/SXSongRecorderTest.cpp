@@ -62,6 +62,21 @@ TEST_F(SXSongRecorderTest, RecordsOnBeyondTheCycle) {
     EXPECT_EQ(timeManager->getCycleMode(), 1);
 }
 
+TEST_F(SXSongRecorderTest, DoesNotWindWhatItRecords) {
+    ASSERT_TRUE(save("Song.sar"));
+    phrase->getTrackAtIndex(1)->getMixerTrack()->setIsRecording(true);
+    perform("SXPerformFastForewindAction");
+    ASSERT_TRUE(timeManager->isPlaying());
+    perform("SXToggleRecordingAction");
+    EXPECT_FALSE(timeManager->isPlaying()) << "the take begins when the musician wants";
+    application->setCurrentPosition(1);
+    perform("SXStartPlayingAction");
+    device->render(0.5);
+    perform("SXPerformFastRewindAction");
+    device->render(0.51);
+    EXPECT_NEAR(application->getPlayingSongTime(), 2, 1e-6);
+}
+
 TEST_F(SXSongRecorderTest, RecordsBetweenTheLocators) {
     phrase->setPlayRangeUnsnapped(1, 2, true);
     perform("SXTogglePunchInAction");

@@ -66,6 +66,13 @@ TEST_F(SXSongTransportTest, WindsWhileTheKeyIsDown) {
     EXPECT_TRUE(timeManager->isPlaying());
     device->render(0.1);
     EXPECT_NEAR(application->getPlayingSongTime(), 1.59, 1e-6);
+    perform("SXStopPlayingAction");
+
+    for (const bool isPressed : {true, false}) {
+        press("SXPerformFastRewindAction", isPressed);
+        press("SXPerformFastForewindAction", isPressed);
+        EXPECT_EQ(timeManager->isPlaying(), isPressed) << "both together";
+    }
 }
 
 TEST_F(SXSongTransportTest, GoesToTheLocatorsAndOnToTheEndsOfTheNotes) {
