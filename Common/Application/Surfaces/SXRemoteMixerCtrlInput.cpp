@@ -154,11 +154,8 @@ void SXRemoteMixerCtrl::pressTransportButton(int32_t button) {
     SXSongRecorder* transport = getTransport();
     if (button == _scrubButton)
         return transport->toggleScrubPlayback();
-    if (button == _recordButton) {
-        if (isMixerRecording() || transport->canRecord())
-            transport->setRecording(!isMixerRecording());
-        return;
-    }
+    if (button == _recordButton)
+        return transport->toggleRecording();
     if (transport->isPlaying())
         transport->stopPlaying();
     transport->startPlaying();

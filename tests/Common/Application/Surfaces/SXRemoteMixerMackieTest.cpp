@@ -190,8 +190,19 @@ TEST_F(SXRemoteMixerMackieTest, ShowsOtherTracksBankByBank) {
     }
 }
 
+TEST_F(SXRemoteMixerMackieTest, ForgetsTracksThatHaveGone) {
+    phrase->removeTrack(phrase->getTrackAtIndex(2));
+    EXPECT_THAT(takeSent(), AllOf(HasSubstr(writes(16, "  ")), HasSubstr(writes(0x48, "   "))));
+    setTrackCount(20);
+    send({0x90, 47, 127, 47, 127}); // two banks further
+    setTrackCount(5);
+    EXPECT_EQ(getFirstTrack(), 0);
+}
+
 TEST_F(SXRemoteMixerMackieTest, DrivesTheTransport) {
     SXSonopticApplication::storePreference("SXDefaultRecordingDirectory"_zk, pathOf(""));
+    getMixer()->setDevice(device); // to record from
+    takeSent();
     const struct {
         const char* what;
         std::vector<uint8_t> bytes;
@@ -219,6 +230,25 @@ TEST_F(SXRemoteMixerMackieTest, DrivesTheTransport) {
     devices.setTime(100);
     send({0xB0, 60, 3});
     EXPECT_GT(phrase->getArrCurrentPos(), position);
+}
+
+// As the button on the screen does.
+TEST_F(SXRemoteMixerMackieTest, RecordsWhereItCanAndBeyondTheCycle) {
+    SXSonopticApplication::storePreference("SXDefaultRecordingDirectory"_zk, pathOf(""));
+    answer("OK");
+    send({0x90, 95, 127, 95, 0});
+    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("There is nothing to record from")));
+    EXPECT_FALSE(application->isRecording());
+
+    getMixer()->setDevice(device);
+    phrase->setPlayRangeUnsnapped(1, 2, true);
+    application->setLoopMode(true);
+    application->startPlaying();
+    send({0x90, 95, 127, 95, 0});
+    EXPECT_TRUE(application->isRecording());
+    EXPECT_EQ(timeManager->getCycleMode(), 0);
+    send({0x90, 95, 127, 95, 0});
+    EXPECT_FALSE(application->isRecording());
 }
 
 TEST_F(SXRemoteMixerMackieTest, ShowsTheTime) {
