@@ -49,8 +49,8 @@ public:
     std::optional<double> getSongTimeForSystemTime(double systemTime) const;
     /// Before the first buffer.
     void restartAt(double songTime);
-    /// After the last one, which may have gone beyond the end.
-    void stopAt(double end) { _heardTime = std::min<double>(_heardTime, end); }
+    /// After the last one. Who has played to the end stands there, though not all of it has been heard yet.
+    void stopAt(double end) { _heardTime = _songTime >= end ? end : std::min<double>(_heardTime, end); }
 
     // -- Audio thread
 

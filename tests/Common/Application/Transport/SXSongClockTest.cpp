@@ -76,6 +76,15 @@ TEST_F(SXSongClockTest, GoesOnFromBufferToBuffer) {
     EXPECT_NEAR(timeManager->getTimeStamp()->getBeat(), 2.04, 1e-6);
 }
 
+TEST_F(SXSongClockTest, StandsAtTheEndOnceThatWasPlayed) {
+    play(1);
+    render(3);
+    clock.stopAt(1.5);
+    EXPECT_NEAR(clock.getHeardTime(), 1.01, 1e-6) << "the user has stopped it";
+    clock.stopAt(1.015);
+    EXPECT_EQ(clock.getHeardTime(), 1.015);
+}
+
 TEST_F(SXSongClockTest, BeginsTheNextRoundInTheBufferInWhichTheCycleEnds) {
     repeat(2, 6);
     play(5.979);
