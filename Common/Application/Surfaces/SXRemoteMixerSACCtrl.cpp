@@ -16,8 +16,8 @@ void SXRemoteMixerSACCtrl::updateControls() {
 }
 
 void SXRemoteMixerSACCtrl::performAction(ZKAction* action) {
-    if (action->getName() && action->getName()->isEqual("SXChooseMidiSystemChannelAction"_zk))
-        getSurface()->setMidiChannel(action->getIntValue() - 1);
-    else
-        Inherited::performAction(action);
+    if (!action->getName() || !action->getName()->isEqual("SXChooseMidiSystemChannelAction"_zk))
+        return Inherited::performAction(action);
+    getSurface()->setMidiChannel(action->getIntValue() - 1);
+    ZKMidiDevice::storeDevices();
 }

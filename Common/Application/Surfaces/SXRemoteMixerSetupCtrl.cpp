@@ -56,6 +56,7 @@ void SXRemoteMixerSetupCtrl::performAction(ZKAction* action) {
         setUserAction(ZKCast<ZKString>(action->getMenuItem()->getTagObject()));
     else
         return Inherited::performAction(action);
+    ZKMidiDevice::storeDevices();
     updateControls();
 }
 

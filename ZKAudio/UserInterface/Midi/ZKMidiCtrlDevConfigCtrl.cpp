@@ -229,6 +229,7 @@ void ZKMidiCtrlDevConfigCtrl::setObjectValue(ZKTableView* tableView, ZKObject* v
     case Action: // its menu sends an action
     case ColumnCount: break;
     }
+    ZKMidiDevice::storeDevices();
     _tableView->reloadData();
 }
 
@@ -265,8 +266,10 @@ ZKMidiEvent* ZKMidiCtrlDevConfigCtrl::midiControllerDeviceDidReceiveEvent(ZKMidi
     const bool isReleased = event->getStatus() == ZKMidiEvent::NoteOff;
     const bool isCleanUp =
         eventClass == ZKMidiControllerMapping::Controller && event->getControllerNumber() == allNotesOffController;
-    if (eventClass >= 0 && !isReleased && !isCleanUp && mapping->learnEvent(event))
+    if (eventClass >= 0 && !isReleased && !isCleanUp && mapping->learnEvent(event)) {
+        ZKMidiDevice::storeDevices();
         reloadControls();
+    }
     return nullptr;
 }
 
@@ -304,7 +307,8 @@ void ZKMidiCtrlDevConfigCtrl::performAction(ZKAction* action) {
     else if (getActions().perform(this, action))
         reloadControls();
     else
-        Inherited::performAction(action);
+        return Inherited::performAction(action);
+    ZKMidiDevice::storeDevices();
 }
 
 void ZKMidiCtrlDevConfigCtrl::setAction(ZKString* actionName) {

@@ -117,6 +117,11 @@ TEST_F(SXRemoteMixerSetupCtrlTest, SetsUpAMackieControl) {
     EXPECT_STREQ(surface->getUserAction(2)->getCString(), "SXStartPlayingAction");
     EXPECT_STREQ(keys[2]->getTitle()->getCString(), "Play");
     keep("surface-mackie");
+    const auto* stored = ZKDictionary::createWithRegistryPath(program->getApplication()->getPreferencesRegistryPath())
+                             ->getObjectForKey<ZKList>("ZKLoadedMidiDevices"_zk);
+    ASSERT_TRUE(stored && stored->getCount() == 1);
+    EXPECT_STREQ(stored->getFirstObject<SXRemoteMixerCtrl>()->getUserAction(2)->getCString(), "SXStartPlayingAction")
+        << "though the window is open";
     choose(findAll<ZKPopUpButton>(window->getRootView())[0], "None");
     EXPECT_FALSE(surface->isRunning());
 }
