@@ -67,7 +67,11 @@ void ZKMidiControllerDevice::reopenPorts() {
         start();
 }
 
-bool ZKMidiControllerDevice::handleMidiEvent(ZKMidiEvent* event) { return !_delegate && findMapping(event); }
+// One that isn't enabled runs only to be set up.
+bool ZKMidiControllerDevice::handleMidiEvent(ZKMidiEvent* event) {
+    return (_delegate && _delegate->midiControllerDeviceIsLearning(this)) ||
+           (isDeviceEnabled(this) && findMapping(event));
+}
 
 ZKString* ZKMidiControllerDevice::getConfigurationControllerClassName() { return "ZKMidiCtrlDevConfigCtrl"_zk; }
 

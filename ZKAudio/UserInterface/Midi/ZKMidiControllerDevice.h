@@ -14,6 +14,8 @@ class ZKNotificationTable;
 class ZKMidiControllerDeviceDelegate {
 public:
     virtual ~ZKMidiControllerDeviceDelegate() = default;
+    /// Whether whatever is used on the controller is to be learned, so that nobody else gets it.
+    virtual bool midiControllerDeviceIsLearning(ZKMidiControllerDevice* device) = 0;
     /// Answers the event to go on with, or null.
     virtual ZKMidiEvent* midiControllerDeviceDidReceiveEvent(ZKMidiControllerDevice* device, ZKMidiEvent* event) = 0;
 };
@@ -37,7 +39,7 @@ public:
     bool handleMidiEvent(ZKMidiEvent* event) override;
     ZKString* getConfigurationControllerClassName() override;
     void handleNotification(ZKNotification* notification) override;
-    /// Not retained. While there is one, the events are for nobody else.
+    /// Not retained.
     void setDelegate(ZKMidiControllerDeviceDelegate* delegate) { _delegate = delegate; }
 
     // -- Banks. There is always one.

@@ -33,6 +33,7 @@ namespace {
 constexpr int32_t allNotesOffController = 123;
 
 ZKString* getCurrentBankChangedName() { return "ZKMidiControllerDeviceCurrentBankChangedNotification"_zk; }
+ZKString* getDisabledName() { return "ZKMidiDeviceDisabledNotification"_zk; }
 
 // In the order of the event classes.
 ZKList* getEventClassTitles() {
@@ -77,12 +78,22 @@ void ZKMidiCtrlDevConfigCtrl::openWindow() {
     createTable();
     reloadControls();
     getControllerDevice()->setDelegate(this);
-    ZKNotificationCenter::getDefaultCenter()->addObserver(this, getCurrentBankChangedName(), getDevice());
+    for (ZKString* name : {getCurrentBankChangedName(), getDisabledName()})
+        ZKNotificationCenter::getDefaultCenter()->addObserver(this, name, getDevice());
+    startDevice();
+}
+
+// It learns before the user has enabled it.
+void ZKMidiCtrlDevConfigCtrl::startDevice() {
+    if (!getDevice()->isRunning())
+        getDevice()->start();
 }
 
 void ZKMidiCtrlDevConfigCtrl::windowDidClose() {
     ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
     getControllerDevice()->setDelegate(nullptr);
+    if (!ZKMidiDevice::isDeviceEnabled(getDevice()))
+        getDevice()->stop();
     _tableView->setDataSource(nullptr);
     _tableView->setDelegate(nullptr);
     Inherited::windowDidClose();
@@ -92,6 +103,8 @@ void ZKMidiCtrlDevConfigCtrl::windowDidClose() {
 void ZKMidiCtrlDevConfigCtrl::handleNotification(ZKNotification* notification) {
     if (notification->getName()->isEqual(getCurrentBankChangedName()))
         reloadControls();
+    else if (notification->getName()->isEqual(getDisabledName()))
+        startDevice();
     else
         Inherited::handleNotification(notification);
 }
@@ -257,11 +270,15 @@ void ZKMidiCtrlDevConfigCtrl::willDisplayCell(ZKTableView* tableView, int32_t ro
 
 // -- Learning
 
+bool ZKMidiCtrlDevConfigCtrl::midiControllerDeviceIsLearning(ZKMidiControllerDevice* device) {
+    return getSelectedMapping() && getWindow()->isKeyWindow();
+}
+
 ZKMidiEvent* ZKMidiCtrlDevConfigCtrl::midiControllerDeviceDidReceiveEvent(ZKMidiControllerDevice* device,
                                                                           ZKMidiEvent* event) {
+    if (!midiControllerDeviceIsLearning(device))
+        return ZKMidiDevice::isDeviceEnabled(device) ? event : nullptr;
     ZKMidiControllerMapping* mapping = getSelectedMapping();
-    if (!mapping || !getWindow()->isKeyWindow())
-        return event;
     const int32_t eventClass = ZKMidiControllerMapping::getEventClassOfEvent(event);
     const bool isReleased = event->getStatus() == ZKMidiEvent::NoteOff;
     const bool isCleanUp =
@@ -285,6 +302,7 @@ const ZKActionTable<ZKMidiCtrlDevConfigCtrl>& ZKMidiCtrlDevConfigCtrl::getAction
         {"ZKChooseMidiSourcePortAction",
          [](Self& self, ZKAction* action) {
              self.getDevice()->setMidiSourceIdentifier(getChosenPortName(action, ZKMidiPort::getInputPorts()));
+             self.startDevice();
          }},
         {"ZKChooseBankAction",
          [](Self& self, ZKAction* action) { self.getControllerDevice()->selectBank(action->getIntValue()); }},

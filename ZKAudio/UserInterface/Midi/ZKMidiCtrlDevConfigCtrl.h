@@ -36,6 +36,7 @@ public:
     bool shouldTrackCell(ZKTableView* tableView, int32_t row, ZKTableColumn* column) override;
     void willDisplayCell(ZKTableView* tableView, int32_t row, ZKTableColumn* column, ZKControl* cell) override;
 
+    bool midiControllerDeviceIsLearning(ZKMidiControllerDevice* device) override;
     /// Learns the event, which then performs nothing.
     ZKMidiEvent* midiControllerDeviceDidReceiveEvent(ZKMidiControllerDevice* device, ZKMidiEvent* event) override;
 
@@ -53,6 +54,7 @@ private:
     void addNumberColumn(Column column, ZKString* title, float minimum, float maximum, int32_t precision);
     Column getColumn(ZKTableColumn* column) const;
     void reloadControls();
+    void startDevice();
 
     void setAction(ZKString* actionName);
     void addBank();

@@ -40,7 +40,7 @@ protected:
         devices.plugInInput("Launch Desk");
         devices.plugInInput("Pads");
         device->setTitle("Desk"_zk);
-        device->start();
+        ZKMidiDevice::addLoadedDevice(device);
         ZKObject* made =
             ZKClassDescription::getClassDescriptionForClassname(device->getConfigurationControllerClassName())
                 ->createNewObject();
@@ -53,7 +53,7 @@ protected:
     ~ZKMidiCtrlDevConfigCtrlTest() override {
         if (window->getWindow())
             window->closeAndDetach();
-        device->stop();
+        ZKMidiDevice::removeLoadedDevice(device);
     }
 
     ZKRootView* getRootView() const { return window->getWindow()->getRootView(); }
@@ -144,8 +144,7 @@ TEST_F(ZKMidiCtrlDevConfigCtrlTest, SetsUpAController) {
 }
 
 TEST_F(ZKMidiCtrlDevConfigCtrlTest, LearnsWhatIsUsedWhileARowIsSelected) {
-    device->setMidiSourceIdentifier("Launch Desk"_zk);
-    device->start();
+    studio.choose(studio.findAll<ZKPopUpButton>(getRootView())[0], "Launch Desk");
     click("Add Row");
     click("Add Row");
     click("Add Bank");
@@ -168,16 +167,39 @@ TEST_F(ZKMidiCtrlDevConfigCtrlTest, LearnsWhatIsUsedWhileARowIsSelected) {
 
     getTable()->deselectAll();
     play({0xE1, 1, 2});
+    EXPECT_EQ(device->getCurrentBankIndex(), 1) << "it isn't enabled";
+    ZKMidiDevice::setDeviceEnabled(device, true);
+    play({0xE1, 1, 2});
     EXPECT_EQ(device->getCurrentBankIndex(), 0);
     EXPECT_EQ(getRow(1).substr(0, 16), "|Controller|1|0|") << "the window follows";
 }
 
-TEST_F(ZKMidiCtrlDevConfigCtrlTest, LetsTheDeviceGoWhenItCloses) {
+TEST_F(ZKMidiCtrlDevConfigCtrlTest, KeepsFromTheNotesWhatItLearnsOrPerforms) {
+    ZKMidiEvent* knob = ZKMidiEvent::createWithBytes(0xB0, 0, 1);
+    ZKMidiEvent* key = ZKMidiEvent::createNoteOn(0, 60, 1);
     click("Add Row");
-    EXPECT_FALSE(device->handleMidiEvent(ZKMidiEvent::createWithBytes(0xB0, 0, 1)));
+    EXPECT_FALSE(device->handleMidiEvent(knob) || device->handleMidiEvent(key)) << "it isn't enabled";
+    getTable()->selectRow(0);
+    EXPECT_TRUE(device->handleMidiEvent(knob) && device->handleMidiEvent(key));
+    getTable()->deselectAll();
+    ZKMidiDevice::setDeviceEnabled(device, true);
+    EXPECT_TRUE(device->handleMidiEvent(knob) && !device->handleMidiEvent(key));
     window->getWindow()->performClose();
     studio.finishEvent();
-    EXPECT_TRUE(device->handleMidiEvent(ZKMidiEvent::createWithBytes(0xB0, 0, 1)));
+    EXPECT_TRUE(device->handleMidiEvent(knob) && !device->handleMidiEvent(key));
+}
+
+TEST_F(ZKMidiCtrlDevConfigCtrlTest, RunsTheDeviceWhileItIsOpen) {
+    EXPECT_TRUE(device->isRunning());
+    ZKMidiDevice::setDevicesActive(true); // as the application does
+    ZKMidiDevice::setDeviceEnabled(device, true);
+    ZKMidiDevice::setDeviceEnabled(device, false);
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    EXPECT_TRUE(device->isRunning());
+    window->getWindow()->performClose();
+    studio.finishEvent();
+    EXPECT_FALSE(device->isRunning());
+    ZKMidiDevice::setDevicesActive(false);
 }
 
 TEST(ZKMidiDeviceConfigCtrl, NeedsADevice) {
