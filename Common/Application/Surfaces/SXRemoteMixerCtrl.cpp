@@ -74,6 +74,7 @@ void SXRemoteMixerCtrl::connect() {
 void SXRemoteMixerCtrl::stop() {
     if (!isRunning())
         return;
+    releaseTransportButtons();
     setArrangement(nullptr);
     _isRunning = false;
     getNotificationCenter()->removeObserver(this);
@@ -158,6 +159,8 @@ bool SXRemoteMixerCtrl::arePortsThere() const {
 // A surface that comes back has forgotten everything.
 void SXRemoteMixerCtrl::portsDidChange() {
     const bool areThere = arePortsThere();
+    if (!areThere)
+        releaseTransportButtons();
     if (std::exchange(_werePortsThere, areThere) == areThere || !areThere)
         return;
     processQueuedEvents(); // which would go with the old queue
@@ -201,7 +204,7 @@ void SXRemoteMixerCtrl::mixerChanged(ZKModelObjectChangeKind* kind) {
     if (isOneOf(Mixer::getInputChannelCountChangeKind(), Mixer::getOutputChannelCountChangeKind(),
                 Mixer::getTracksChangeKind(), Mixer::getInsertsChangeKind(), Mixer::getEqualizersChangeKind(),
                 Mixer::getAuxsChangeKind()))
-        refreshStrips();
+        setBankOffset(_bankOffset); // there may be fewer tracks
     else if (isOneOf(Track::getGainChangeKind(), Mixer::getGainChangeKind()))
         updateFaders();
     else if (isOneOf(Track::getPanoramaChangeKind(), Track::getAuxGainChangeKind()))

@@ -204,6 +204,7 @@ private:
     void playingStarted();
     void playingStopped();
     void pressTransportButton(int32_t button);
+    void releaseTransportButtons();
 
     void updateFaders();
     void updateFader(int32_t fader);

@@ -173,15 +173,14 @@ void SXRemoteMixerCtrl::updateNames() {
 }
 
 void SXRemoteMixerCtrl::updateName(int32_t column) {
-    if (!getMixer()) {
-        writeCellText(""_zk, column, NameRow);
-        writeCellText(""_zk, column, ValueRow);
-    } else if (const ZKAudioMixerTrack* track = getTrackForStrip(column)) {
+    if (const ZKAudioMixerTrack* track = getTrackForStrip(column)) {
         writeCellText(track->getTitle(), column, NameRow);
         if (areEncodersForPan())
             writeCellText("Pan"_zk, column, ValueRow);
     } else {
-        sendDisplayCell(column, NameRow, false); // after a reset, something else may stand there
+        writeCellText(""_zk, column, NameRow);
+        if (_display.hasText(getCell(column, ValueRow)))
+            writeCellText(""_zk, column, ValueRow);
     }
 }
 

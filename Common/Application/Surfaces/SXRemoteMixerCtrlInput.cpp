@@ -115,8 +115,6 @@ void SXRemoteMixerCtrl::centerPan(int32_t button) {
 
 void SXRemoteMixerCtrl::setBankOffset(int32_t offset) {
     const int32_t trackCount = getMixer() ? getMixer()->getNumberOfVisibleTracks() : 0;
-    if (trackCount == 0)
-        return;
     applyFaderValuesDueBy(INFINITY); // they are for the tracks that were there
     _bankOffset = std::max(0, std::min(offset, trackCount - _stripCount));
     refreshStrips();
@@ -147,6 +145,13 @@ bool SXRemoteMixerCtrl::handleTransportButton(int32_t button, int32_t value) {
         pressTransportButton(button);
     }
     return true;
+}
+
+// As a surface can't that is no longer there.
+void SXRemoteMixerCtrl::releaseTransportButtons() {
+    for (const int32_t button : {_rewindButton, _fastForwardButton})
+        if (_ledStates[button] == _ledOnValue)
+            handleTransportButton(button, 0);
 }
 
 // Their lights follow the transport.

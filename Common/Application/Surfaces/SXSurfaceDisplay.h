@@ -21,6 +21,7 @@ public:
     // -- Texts stand in the middle of their cells, with at least one blank at the right
 
     void setText(ZKString* text, int32_t cell);
+    bool hasText(int32_t cell) const { return _cells[cell].text.find_first_not_of(' ') != std::string::npos; }
     void setTemporaryText(ZKString* text, int32_t cell, double expiry);
     bool hasTemporaryTexts() const;
     /// The cells that go back to their own texts.

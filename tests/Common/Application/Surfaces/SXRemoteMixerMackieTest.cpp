@@ -313,8 +313,11 @@ TEST_F(SXRemoteMixerMackieTest, SendsEverythingToASurfaceThatComesBack) {
               firstPicture)
         << "it was switched on";
     EXPECT_EQ(send({0xF0, 0x00, 0x00, 0x66, 0x14, 0x01, 0x00, 0xF7}), identityRequest);
+    send({0x90, 91, 127});
+    ASSERT_TRUE(timeManager->isPlaying());
     devices.unplug("Desk");
     ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    EXPECT_FALSE(timeManager->isPlaying()) << "nobody holds the button any more";
     getTrack(0)->setIsMuted(true);
     devices.plugInInput("Desk");
     devices.plugInOutput("Desk");
