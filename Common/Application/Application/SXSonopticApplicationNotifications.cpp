@@ -70,6 +70,7 @@ const ZKNotificationTable<SXSonopticApplication>& SXSonopticApplication::getNoti
         {"ArrangementTimeScaleDidChangeNotification"_zk, updateTempoOffset},
         {"ZKAudioDeviceBufferUnderrunNotification"_zk, &Self::tellOfUnderrun},
         {"SXTimeMakerDidChangeNotification"_zk, &Self::updateMarkerMenus},
+        {"ZKUndoManagerDidPerformNotification"_zk, &Self::updatePortamentoMenu},
         {"ZKMidiPortDefaultConfigurationChangedNotification"_zk, &Self::connectMidiInputPorts},
         {"ZKSoundFileRecordingProblemNotification"_zk,
          [](Self& self, ZKNotification* told) {

@@ -146,6 +146,9 @@ TEST_F(SXSongRecorderTempoTest, ChecksWhatIsChosenInMenus) {
     EXPECT_THAT(getCheckedItems(items.portamentoTimes), IsEmpty());
     EXPECT_FLOAT_EQ(phrase->getArrPortamentoTime(), 0.03F);
     EXPECT_EQ(takeUndoTitle(), "Portamento Change");
+    phrase->getUndoManager()->undo();
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    EXPECT_THAT(getCheckedItems(items.portamentoTimes), ElementsAre(1));
 
     const struct {
         int32_t mode;
