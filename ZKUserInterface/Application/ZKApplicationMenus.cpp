@@ -41,8 +41,8 @@ void ZKApplication::processPendingUpdates() {
     for (int32_t index = 0; index < _documents->getCount(); ++index) {
         const ZKRef<ZKDocument> document = getDocumentAtIndex(index);
         ZKUndoManager* undoManager = document->getUndoManager();
-        if (undoManager && undoManager->isUndoRegistrationDisabled())
-            undoManager->closeCurrentFrame(); // the wheel also turns what lies behind the window in front
+        if (undoManager && (undoManager->isUndoRegistrationDisabled() || undoManager->hasUncommittedChanges()))
+            undoManager->closeCurrentFrame(); // the wheel, or a drop, also changes what lies behind the window in front
         document->updateEditedState();
     }
 }

@@ -8,6 +8,7 @@
 
 #include <array>
 #include <atomic>
+#include <optional>
 #include <vector>
 
 namespace {
@@ -97,8 +98,11 @@ void noteDrag(ZKEvent* event, bool isFollowingPointer) {
 }
 
 void finishAction(ZKApplication* application, ZKEvent* event, bool isFollowingPointer) {
-    if (event && !endsAction(event, isFollowingPointer))
+    if (event && !endsAction(event, isFollowingPointer)) {
+        if (!isDragging)
+            ZKEndCommand(); // what has happened by itself may have closed a step, and the user's next one is another
         return;
+    }
     if (event && ZKAutoreleasePool::getCurrentPool()) {
         notifyObservers(7);
         drainPool();
@@ -164,6 +168,8 @@ void ZKInstallRunLoopObservers() { ZKSetRunLoopObserverHooks(addObserver, remove
 
 void ZKNoteLackOfMemory() { lacksMemory = true; }
 
+bool ZKIsDragging() { return isDragging; }
+
 namespace {
 
 /// Another program may be in front, and then there is no current undo manager.
@@ -192,15 +198,18 @@ void ZKEndCommand() {
         undoManager->enableUndoRegistration(); // the drag goes on with its step
 }
 
+// Who is notified may ask the user something. Until that is answered, others hear of what happens as ever.
 void ZKRunPostEventProcessing(ZKEvent* event, bool isFollowingPointer) {
-    static bool isRunning = false;
-    if (isRunning)
+    static std::optional<const ZKWindow*> runningForQuestion; // or for none
+    const ZKApplication* application = ZKApplication::getApplication();
+    const ZKWindow* question = application ? application->getModalWindow() : nullptr;
+    if (runningForQuestion == question)
         return;
     noteDrag(event, isFollowingPointer);
     if (event && event->isMouseEvent() && event->getType() != ZKEvent::ScrollWheel)
         ZKEvent::setLastMouseLocation(event->getMouseLocation());
-    isRunning = true;
-    const ZKRef<ZKEvent> keptEvent = event; // who is notified may ask the user, and then other events come
-    const ZKScopeExit end([] { isRunning = false; });
+    const auto former = std::exchange(runningForQuestion, question);
+    const ZKRef<ZKEvent> keptEvent = event; // other events may come meanwhile
+    const ZKScopeExit end([former] { runningForQuestion = former; });
     runCycle(event, isFollowingPointer);
 }

@@ -18,5 +18,8 @@ void ZKRunPostEventProcessing(ZKEvent* event, bool isFollowingPointer = false);
 /// follows is another action. In the middle of a drag it belongs to the drag.
 void ZKEndCommand();
 
+/// From the press of a mouse button until the user's action ends.
+bool ZKIsDragging();
+
 /// May be called on any thread and allocates nothing. The application hears of it after the next event.
 void ZKNoteLackOfMemory();

@@ -4,6 +4,7 @@
 #include "ZKUserInterface/Application/ZKAccelerators.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKDeviceSteps.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Application/ZKPostEventProcessing.h"
@@ -67,6 +68,15 @@ ZKPoint ZKRootView::getScreenOrigin() const {
 
 // -- To the views
 
+namespace {
+
+bool beginsAction(const ZKEvent* event) {
+    const ZKEvent::Type type = event->getType();
+    return type == ZKEvent::MouseDown || type == ZKEvent::KeyDown || type == ZKEvent::ScrollWheel;
+}
+
+} // namespace
+
 bool ZKRootView::dispatchEvent(ZKEvent* event) {
     if (!event || _isDrawingSuspended)
         return false;
@@ -75,6 +85,8 @@ bool ZKRootView::dispatchEvent(ZKEvent* event) {
     if (ZKApplication* application = ZKApplication::getApplication();
         application && application->raisesTestExceptionInEvents())
         ZKRaiseException("ZKTestException", "Event exception handling test.");
+    if (beginsAction(event))
+        ZKEndDeviceStep();
     _wantsCharacterEvent = false;
     ZKEvent::setCurrentEvent(event);
     bool isHandled = false;

@@ -3,11 +3,13 @@
 #include "Common/Application/Application/SXCurrentWork.h"
 #include "Common/Application/Transport/SXSongRecorder.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "ZKAudio/Midi/ZKMidiDeviceInput.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKDeviceSteps.h"
 #include "ZKUserInterface/Application/ZKPostEventProcessing.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
 
@@ -139,16 +141,9 @@ void SXRemoteMixerCtrl::handleNotification(ZKNotification* notification) {
         Inherited::handleNotification(notification);
 }
 
-// An action may stop the device.
 void SXRemoteMixerCtrl::processQueuedEvents() {
     ZKEndCommand(); // a fader moves beside what the user does on the screen
-    const ZKRef<ZKMidiQueue> queue = _sourceQueue;
-    double time = 0;
-    while (queue && queue == _sourceQueue)
-        if (ZKMidiEvent* event = queue->getNextEvent(&time))
-            handleMidiEvent(event, time);
-        else
-            return;
+    ZKTakeMidiDeviceInput(_sourceQueue, [this](ZKMidiEvent* event, double time) { handleMidiEvent(event, time); });
 }
 
 bool SXRemoteMixerCtrl::arePortsThere() const {
@@ -235,7 +230,12 @@ ZKString* SXRemoteMixerCtrl::getUserAction(int32_t index) const {
 
 void SXRemoteMixerCtrl::performUserAction(int32_t index) {
     if (ZKString* name = getUserAction(index))
-        ZKApplication::getApplication()->sendAction(ZKAction::actionWithName(name));
+        sendAction(name);
+}
+
+void SXRemoteMixerCtrl::sendAction(ZKString* name) {
+    beginButtonStep();
+    ZKApplication::getApplication()->sendAction(ZKAction::actionWithName(name));
 }
 
 // -- Archives

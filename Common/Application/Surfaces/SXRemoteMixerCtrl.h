@@ -88,6 +88,7 @@ protected:
     void recordArmButton(int32_t button);
     void centerPan(int32_t button);
     void performUserAction(int32_t index);
+    void sendAction(ZKString* name);
     void setGainFromFader(int32_t fader, int32_t position);
     /// The same for a surface that sends many positions on the way: only some are applied, and the last one always.
     void moveFader(int32_t fader, int32_t position, double time);
@@ -217,6 +218,8 @@ private:
     void updateName(int32_t column);
     float gainForFaderPosition(int32_t position) const;
     int32_t faderPositionForGain(float gain) const;
+    void beginButtonStep();
+    void applyFaderPosition(int32_t fader, int32_t position);
     void deferFaderValue(int32_t fader);
     void applyDeferredFaderValues();
     void applyFaderValuesDueBy(double time);

@@ -4,6 +4,7 @@
 #include "Common/Application/Transport/SXSongRecorder.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"
+#include "ZKUserInterface/Application/ZKDeviceSteps.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
 
@@ -37,8 +38,15 @@ int32_t SXRemoteMixerCtrl::faderPositionForGain(float gain) const {
 }
 
 void SXRemoteMixerCtrl::setGainFromFader(int32_t fader, int32_t position) {
+    if (fader < 0 || fader >= _faderCount)
+        return;
+    ZKContinueDeviceStep(&_faders[fader]);
+    applyFaderPosition(fader, position);
+}
+
+void SXRemoteMixerCtrl::applyFaderPosition(int32_t fader, int32_t position) {
     ZKAudioMixer* mixer = getMixer();
-    if (!mixer || fader < 0 || fader >= _faderCount)
+    if (!mixer)
         return;
     const float gain = gainForFaderPosition(position);
     if (fader == _masterFaderIndex)
@@ -52,12 +60,13 @@ void SXRemoteMixerCtrl::moveFader(int32_t fader, int32_t position, double time) 
     constexpr double shortestInterval = 0.05;
     if (fader < 0 || fader >= _faderCount)
         return;
+    ZKContinueDeviceStep(&_faders[fader]);
     _faders[fader].receivedPosition = position;
     if (time - _faders[fader].appliedTime <= shortestInterval)
         return deferFaderValue(fader);
     _faders[fader].appliedTime = time;
     _faders[fader].dueTime.reset();
-    setGainFromFader(fader, position);
+    applyFaderPosition(fader, position);
 }
 
 void SXRemoteMixerCtrl::deferFaderValue(int32_t fader) {
@@ -72,7 +81,7 @@ void SXRemoteMixerCtrl::applyFaderValuesDueBy(double time) {
     for (int32_t fader = 0; fader < _faderCount; ++fader)
         if (std::optional<double>& dueTime = _faders[fader].dueTime; dueTime && *dueTime <= time) {
             dueTime.reset();
-            setGainFromFader(fader, _faders[fader].receivedPosition);
+            applyFaderPosition(fader, _faders[fader].receivedPosition);
         }
     if (std::ranges::none_of(_faders, [](const Fader& fader) { return fader.dueTime.has_value(); }))
         stopTimer(_faderTimer);
@@ -80,35 +89,48 @@ void SXRemoteMixerCtrl::applyFaderValuesDueBy(double time) {
 
 // -- The strips' buttons and encoders
 
+// A fader that has just been let go belongs to the step before.
+void SXRemoteMixerCtrl::beginButtonStep() {
+    applyFaderValuesDueBy(INFINITY);
+    ZKBeginDeviceStep();
+}
+
 void SXRemoteMixerCtrl::selectButton(int32_t button) {
     _selectedTrack = getTrackForStrip(button - _selectButtonBase);
     refreshStrips();
 }
 
 void SXRemoteMixerCtrl::muteButton(int32_t button) {
+    beginButtonStep();
     if (ZKAudioMixerTrack* track = getTrackForStrip(button - _muteButtonBase))
         track->changeIsMuted(!track->isMuted());
 }
 
 void SXRemoteMixerCtrl::soloButton(int32_t button) {
+    beginButtonStep();
     if (ZKAudioMixerTrack* track = getTrackForStrip(button - _soloButtonBase))
         track->changeIsSolo(!track->isSolo());
 }
 
 void SXRemoteMixerCtrl::recordArmButton(int32_t button) {
+    beginButtonStep();
     if (ZKAudioMixerTrack* track = getTrackForStrip(button - _recordArmButtonBase))
         track->setIsRecording(!track->isRecording());
 }
 
 void SXRemoteMixerCtrl::panTrackByDelta(int32_t strip, int32_t steps) {
     constexpr float range = 0.5F;
-    if (ZKAudioMixerTrack* track = getTrackForStrip(strip); track && steps != 0)
-        track->setPanFloatValue(std::clamp(track->getPanFloatValue() +
-                                               range * static_cast<float>(steps) / static_cast<float>(_panStepCount),
-                                           -1.0F, 1.0F));
+    ZKAudioMixerTrack* track = getTrackForStrip(strip);
+    if (!track || steps == 0)
+        return;
+    ZKContinueDeviceStep(&_encoders[strip]);
+    track->setPanFloatValue(
+        std::clamp(track->getPanFloatValue() + range * static_cast<float>(steps) / static_cast<float>(_panStepCount),
+                   -1.0F, 1.0F));
 }
 
 void SXRemoteMixerCtrl::centerPan(int32_t button) {
+    beginButtonStep();
     if (ZKAudioMixerTrack* track = getTrackForStrip(button - _encoderPushButtonBase))
         track->setPanFloatValue(0);
 }

@@ -176,7 +176,7 @@ void SXRemoteMixerMackie::handleCursorButton(int32_t key) {
     }
     ZKEvent* event = ZKEvent::createKeyEvent(ZKEvent::KeyDown, nullptr, arrowKey, 0);
     if (ZKString* name = ZKShortCutHandler::getSharedShortCutHandler()->getActionForKey(event))
-        ZKApplication::getApplication()->sendAction(ZKAction::actionWithName(name));
+        sendAction(name);
 }
 
 // -- Faders and encoders

@@ -1,5 +1,6 @@
 #include "ZKAudio/UserInterface/Midi/ZKMidiControllerDevice.h"
 
+#include "ZKAudio/Midi/ZKMidiDeviceInput.h"
 #include "ZKAudio/Midi/ZKMidiEvent.h"
 #include "ZKAudio/Midi/ZKMidiQueue.h"
 #include "ZKAudio/UserInterface/Midi/ZKMidiControllerBank.h"
@@ -15,6 +16,7 @@
 #include "ZKFoundation/Values/ZKNumber.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKDeviceSteps.h"
 
 #include <algorithm>
 
@@ -164,15 +166,8 @@ void ZKMidiControllerDevice::setNoteOrControllerNumberForRow(int32_t number, int
 
 // -- Events
 
-// An action may stop the device.
 void ZKMidiControllerDevice::processQueuedEvents() {
-    const ZKRef<ZKMidiQueue> queue = _sourceQueue;
-    double time = 0;
-    while (queue && queue == _sourceQueue)
-        if (ZKMidiEvent* event = queue->getNextEvent(&time))
-            processEvent(event, time);
-        else
-            return;
+    ZKTakeMidiDeviceInput(_sourceQueue, [this](ZKMidiEvent* event, double time) { processEvent(event, time); });
 }
 
 void ZKMidiControllerDevice::processEvent(ZKMidiEvent* event, double time) {
@@ -182,6 +177,8 @@ void ZKMidiControllerDevice::processEvent(ZKMidiEvent* event, double time) {
     if (!action)
         return;
     action->getUserInfo()->setObjectForKey(ZKNumber::createWithDouble(time), "ZKAudioSystemTimeKey"_zk);
+    const bool isKnob = action->getUserInfo()->getObjectForKey("value"_zk);
+    isKnob ? ZKContinueDeviceStep(findMapping(event)) : ZKBeginDeviceStep();
     performAction(action);
 }
 

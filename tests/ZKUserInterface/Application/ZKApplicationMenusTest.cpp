@@ -102,6 +102,9 @@ TEST_F(ZKApplicationMenusTest, EndsStepsAlsoBehindTheWindowInFront) {
     document->undoManager->disableUndoRegistration(); // as a view that has named its step
     application->processPendingUpdates();
     EXPECT_FALSE(document->undoManager->isUndoRegistrationDisabled());
+    document->undoManager->registerUndoInvocation(ZKMethodInvocation::createInvocation(window, "getTitle", "@"));
+    application->processPendingUpdates();
+    EXPECT_TRUE(document->undoManager->canUndo()) << "as after a drop";
     application->removeDocument(document);
 }
 

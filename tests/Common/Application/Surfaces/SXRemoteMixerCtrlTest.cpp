@@ -1,6 +1,8 @@
 #include "Common/Application/Surfaces/SXRemoteMixerLogic.h"
 #include "Common/Application/Surfaces/SXRemoteMixerSAC.h"
 #include "SampleSurface.h"
+#include "ZKUserInterface/Application/ZKActionTable.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
 
 #include <gmock/gmock.h>
 
@@ -24,6 +26,26 @@ TEST_F(SXRemoteMixerCtrlTest, FollowsTheUserFromOneArrangementToTheNext) {
     application->setCurrentController(nullptr);
     EXPECT_THAT(takeSent(), HasSubstr(", 10 00, "));
     send({0x90, 16, 127, 94, 127, 47, 127, 0xE0, 1, 2}); // there is nothing to work at
+}
+
+TEST_F(SXRemoteMixerCtrlTest, IsHeardWhileAQuestionThatItHasOpenedWaits) {
+    ZKApplication::getActions().add(
+        {"SampleQuestion",
+         [](ZKApplication& asking, ZKAction*) { asking.runAlertPanel("Close"_zk, "Really?"_zk, "Cancel"_zk); },
+         ZKAlways});
+    start();
+    surface->setUserAction("SampleQuestion"_zk, 0);
+    application->startPlaying();
+    ASSERT_TRUE(timeManager->isPlaying());
+    const auto press = [this](uint8_t key) { devices.play("Desk", {0x90, key, 127, key, 0}); };
+    constexpr uint8_t f1 = 54, stop = 93;
+    desktop.later([&] { press(f1); });
+    desktop.later([&] { press(stop); });
+    answer("Cancel");
+    press(f1);
+    ZKRunPostEventProcessing(ZKEvent::getTimerEvent()); // as when another thread has woken the program
+    EXPECT_FALSE(timeManager->isPlaying());
+    EXPECT_THAT(takeQuestions(), ElementsAre("Really?"));
 }
 
 TEST_F(SXRemoteMixerCtrlTest, NeedsBothPorts) {

@@ -178,6 +178,36 @@ TEST_F(SXRemoteMixerMackieTest, TakesBackWhatComesBeforeTheEndOfAnEdit) {
     EXPECT_EQ(getTrack(0)->getGainFloatValue(), 1);
 }
 
+TEST_F(SXRemoteMixerMackieTest, TakesBackEachMovementByItself) {
+    ZKUndoManager* undoManager = phrase->getUndoManager();
+    ZKUndoManager::setCurrentUndoManager(undoManager);
+    surface->setUserAction("ZKUndo"_zk, 0);
+    const auto pressUndo = [this] { send({0x90, 54, 127, 54, 0}); };
+    const auto moveFader = [this](uint8_t fader) {
+        for (const uint8_t position : {90, 60, 30}) {
+            send({static_cast<uint8_t>(0xE0 + fader), 0, position});
+            passTime(0.4);
+        }
+    };
+    const auto isMoved = [this](int32_t track) { return getTrack(track)->getGainFloatValue() != 1; };
+    moveFader(0);
+    moveFader(1);
+    send({0x90, 16, 127, 16, 0, 17, 127, 17, 0}); // mute 1 and 2
+    pressUndo();
+    EXPECT_TRUE(getTrack(0)->isMuted() && !getTrack(1)->isMuted());
+    pressUndo();
+    EXPECT_TRUE(!getTrack(0)->isMuted() && isMoved(1));
+    pressUndo();
+    EXPECT_TRUE(!isMoved(1) && isMoved(0));
+    pressUndo();
+    EXPECT_FALSE(isMoved(0));
+
+    moveFader(0);
+    EXPECT_FALSE(undoManager->canUndo());
+    passTime(1);
+    EXPECT_TRUE(undoManager->canUndo()) << "it has come to rest";
+}
+
 TEST_F(SXRemoteMixerMackieTest, ShowsOtherTracksBankByBank) {
     setTrackCount(20);
     const struct {

@@ -3,6 +3,7 @@
 #include "ZKUserInterface/Actions/ZKActionPool.h"
 #include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "tests/ZKAudio/Midi/SampleMidiDevices.h"
 #include "tests/ZKAudio/UserInterface/Mixer/SampleMixerWindow.h"
 
@@ -166,6 +167,31 @@ TEST_F(ZKMidiControllerDeviceTest, WorksAtTheMixer) {
     EXPECT_FLOAT_EQ(equalizer->getParameterValue(0), 18);
     EXPECT_NEAR(equalizer->getParameterValue(1), -5, 1e-5);
     EXPECT_NEAR(equalizer->getParameterValue(2), 0.2f, 1e-6);
+}
+
+TEST_F(ZKMidiControllerDeviceTest, MakesOneStepOfAMovement) {
+    ZKAudioMixerTrack* track = studio.addTrack("Bass");
+    ZKAudioMixerController::getSharedController()->setMixer(studio.mixer);
+    ZKUndoManager* undoManager = studio.document->_undoManager;
+    undoManager->removeAllActions();
+    ZKUndoManager::setCurrentUndoManager(undoManager);
+    const ZKScopeExit end([] { ZKUndoManager::setCurrentUndoManager(nullptr); });
+    addRow(Mapping::Controller, 1, "ZKMixerSetTrackGainAction");
+    addRow(Mapping::Controller, 2, "ZKMixerSetTrackPanoramaAction");
+    addRow(Mapping::Note, 1, "SampleAction");
+    const float gain = track->getGainFloatValue();
+    play({0xB0, 1, 20, 1, 30});
+    studio.desktop.passTime(0.8);
+    ZKEventLoop::getMainLoop().processWaiting();
+    play({0xB0, 1, 40});
+    play({0xB0, 2, 0, 2, 10, 1, 50, 2, 20}); // with both hands
+    play({0x90, 1, 100});
+    undoManager->undo();
+    EXPECT_EQ(track->getPanFloatValue(), 0);
+    EXPECT_NE(track->getGainFloatValue(), gain);
+    undoManager->undo();
+    EXPECT_EQ(track->getGainFloatValue(), gain);
+    EXPECT_FALSE(undoManager->canUndo());
 }
 
 TEST_F(ZKMidiControllerDeviceTest, FindsItsPortWhenItIsPluggedInLater) {

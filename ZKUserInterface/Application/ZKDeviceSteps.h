@@ -1,0 +1,15 @@
+#pragma once
+
+// Steps of undo for what the user does beside the screen, on MIDI devices, where no mouse button tells that he has
+// finished. Such a step ends a second after the last thing that was done there, or when he begins anything else. In the
+// middle of a drag on the screen all of it belongs to the drag.
+
+/// Called before a key or button of a device changes something. Each time it is a step by itself.
+void ZKBeginDeviceStep();
+
+/// Called before a knob or fader of a device changes something. It goes on with its step while it moves, and begins one
+/// when it has rested for a second. Any address that belongs to it alone stands for it.
+void ZKContinueDeviceStep(const void* control);
+
+/// Called before the user does something else.
+void ZKEndDeviceStep();
