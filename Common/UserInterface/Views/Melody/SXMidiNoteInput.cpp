@@ -13,6 +13,7 @@
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKDeviceSteps.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
 
 #include <algorithm>
@@ -98,6 +99,7 @@ void SXMidiNoteInput::releaseKey(size_t entry, int32_t key, double systemTime) {
 }
 
 void SXMidiNoteInput::transpose(SXMelody* melody, int32_t key, bool transposesAll) {
+    ZKBeginDeviceStep();
     constexpr int32_t middleKey = 60; // leaves the notes where they are
     SXArrangement* arrangement = _view->getArrangement();
     const float ratio = std::exp2(static_cast<float>(key - middleKey) / 12);
@@ -109,6 +111,8 @@ void SXMidiNoteInput::transpose(SXMelody* melody, int32_t key, bool transposesAl
     ZKNotificationCenter::getDefaultCenter()->postNotification("SXChangesMadeByRemoteControlNotification"_zk,
                                                                transposesAll ? static_cast<ZKObject*>(arrangement)
                                                                              : static_cast<ZKObject*>(_view));
+    const char* undoTitle = transposesAll ? "Global Pitch change" : "Track Pitch change";
+    _view->setUndoActionName(ZKLocalizedString(undoTitle, "Melody"), false);
 }
 
 // -- From note to note, while nothing plays

@@ -1,6 +1,8 @@
 #include "Common/Application/ToolWindows/SXGlobalEffectsController.h"
 
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
+#include "Common/UserInterface/Views/Melody/SXMidiNoteInput.h"
+#include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "tests/Common/Application/Application/SampleProgram.h"
 #include "tests/Common/Application/Application/SampleStudio.h"
@@ -87,6 +89,20 @@ TEST_F(SXGlobalEffectsControllerTest, TakesNoValueWithWhichTheSongCouldNotBeOpen
     const float pitch = phrase->getArrPitch();
     application->setArrangementPitch(INFINITY); // as a page may ask
     EXPECT_EQ(phrase->getArrPitch(), pitch);
+}
+
+TEST_F(SXGlobalEffectsControllerTest, FollowsMidiKeysAndEachCanBeUndone) {
+    application->openEditorForTrack(0, nullptr);
+    application->setMidiInMode(SXMidiNoteInput::TransposeAllMode);
+    ZKUndoManager::setCurrentUndoManager(phrase->getUndoManager());
+    for (const int32_t key : {72, 61})
+        application->getCurrentZoroView()->handleMidiEvent(ZKMidiEvent::createNoteOn(0, key, 100), 0);
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    EXPECT_EQ(textIn("SXTakeArrangementPitchAction"), "+100.0 cent");
+    EXPECT_EQ(takeUndoTitle(), "Global Pitch change");
+    phrase->getUndoManager()->undo();
+    EXPECT_FLOAT_EQ(phrase->getArrPitch(), 2);
+    application->setMidiInMode(SXMidiNoteInput::NothingMode);
 }
 
 TEST_F(SXGlobalEffectsControllerTest, ShowsTheTempoThatIsHeard) {
