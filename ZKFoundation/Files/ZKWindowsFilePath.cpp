@@ -282,7 +282,11 @@ bool ZKWindowsFilePath::createDirectory() {
     return isCreated;
 }
 
-bool ZKWindowsFilePath::moveToRecycler() { return platform::moveToTrash(getPlatformPath()); }
+bool ZKWindowsFilePath::moveToRecycler() {
+    const bool isMoved = platform::moveToTrash(getPlatformPath());
+    forgetAnswers();
+    return isMoved;
+}
 
 bool ZKWindowsFilePath::moveToPath(ZKFilePath* destination) {
     ZKWindowsFilePath* target = ZKCast<ZKWindowsFilePath>(getTargetInDestination(destination));

@@ -8,6 +8,7 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Platform/Files.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -118,11 +119,21 @@ void SXAudioFolderPanel::showFiles(ZKDisplayGroup* group, ZKList* paths) {
 
 bool SXAudioFolderPanel::isUsed(ZKFilePath* path) const { return _usedFiles && _usedFiles->containsObject(path); }
 
-ZKRef<ZKList> SXAudioFolderPanel::getSelectedUnusedFiles() {
+namespace {
+
+/// Who was sent a song may have been sent a link to his own music with it.
+bool liesInLinkedFolder(ZKFilePath* path) {
+    const auto folder = platform::fileInfo(path->getDirectory()->getPosixPath()->getUTF8String());
+    return folder && folder->isLink;
+}
+
+} // namespace
+
+ZKRef<ZKList> SXAudioFolderPanel::getDeletableFiles() {
     ZKRef<ZKList> files = ZKNew<ZKList>();
     for (ZKFilePath* path :
          ZKEach<ZKFilePath>(_audioFolderDisplayGroup ? _audioFolderDisplayGroup->getSelectedObjects() : nullptr))
-        if (!isUsed(path))
+        if (!isUsed(path) && !liesInLinkedFolder(path))
             files->addObject(path);
     return files;
 }
@@ -227,6 +238,6 @@ bool SXAudioFolderPanel::validateAction(ZKString* actionName) {
         return selected && selected->getCount() > 0 && document && document->getFilePath();
     }
     if (actionName->isEqualToCString("SXDeleteUnusedFilesFromAudioFolderAction"))
-        return getSelectedUnusedFiles()->getCount() > 0;
+        return getDeletableFiles()->getCount() > 0;
     return Inherited::validateAction(actionName);
 }

@@ -16,10 +16,10 @@ public:
     static SXAudioFolderPanel* getSharedPanel();
 
     void updateLists();
-    /// The selected files from elsewhere. Moved files are deleted at their old place, once the arrangement is saved
-    /// with the new one.
+    /// The selected files from elsewhere. What is moved goes into the trash at its old place, once the arrangement is
+    /// saved with the new one.
     void copyExternalFiles(bool moves);
-    /// Those of the folder that are selected.
+    /// Puts those of the folder that are selected into the trash, once the arrangement is saved without them.
     void deleteUnusedFiles();
 
     void openWindow() override;
@@ -34,7 +34,8 @@ private:
     static const ZKNotificationTable<SXAudioFolderPanel>& getNotifications();
     void filesDidChange();
     bool isUsed(ZKFilePath* path) const;
-    ZKRef<ZKList> getSelectedUnusedFiles();
+    /// Those that are selected, and not used.
+    ZKRef<ZKList> getDeletableFiles();
     static void showFiles(ZKDisplayGroup* group, ZKList* paths);
     void groupSelectionDidChange(ZKDisplayGroup* group, ZKDisplayGroup* otherGroup);
     ZKRef<ZKSoundFile> openSoundFile(ZKFilePath* path) const;

@@ -35,13 +35,14 @@ ZKRef<ZKList> getFilesOfSound(ZKFilePath* path) {
     return ZKList::createWithObjects(path);
 }
 
-bool deleteIfThere(ZKFilePath* path) { return !path || !path->isFile() || path->deleteFile(); }
+/// Another song may use the file, and only its user knows.
+bool throwAwayIfThere(ZKFilePath* path) { return !path || !path->isFile() || path->moveToRecycler(); }
 
-bool deleteFiles(ZKList* paths) {
-    bool areDeleted = true;
+bool throwAwayFiles(ZKList* paths) {
+    bool areGone = true;
     for (ZKFilePath* path : ZKEach<ZKFilePath>(paths))
-        areDeleted = deleteIfThere(path) && areDeleted;
-    return areDeleted;
+        areGone = throwAwayIfThere(path) && areGone;
+    return areGone;
 }
 
 } // namespace
@@ -60,6 +61,16 @@ void forgetFormerNotes(SXArrangementDocument* document) {
     ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
 }
 
+/// The song in the file may still play what the changed one does not.
+bool saveChanges(SXArrangementDocument* document) {
+    return !document->isDocumentEdited() ||
+           (confirm(
+                textOf("The saved arrangement may still use the files, as it has been changed since. Do you want to "
+                       "save it before they are deleted?"),
+                "Save") &&
+            document->save() && !document->isDocumentEdited());
+}
+
 /// False for a sound that somebody else still uses.
 bool deleteSound(ZKFilePath* path) {
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
@@ -69,18 +80,19 @@ bool deleteSound(ZKFilePath* path) {
             return false;
     }
     const ZKRef<ZKList> files = getFilesOfSound(path);
-    return deleteIfThere(pool->getSXDFilePath(path)) && deleteFiles(files);
+    return throwAwayIfThere(pool->getSXDFilePath(path)) && throwAwayFiles(files);
 }
 
 } // namespace
 
 void SXAudioFolderPanel::deleteUnusedFiles() {
     const ZKRef<SXArrangementDocument> document = SXCurrentWork::get()->getCurrentDocument();
-    const ZKRef<ZKList> files = getSelectedUnusedFiles();
+    const ZKRef<ZKList> files = getDeletableFiles();
     if (files->getCount() == 0 || !document ||
         !confirm(textOf("Do you really want to delete the unused soundfiles from the arangement's audio folder? This "
                         "cannot be undone."),
-                 "OK"))
+                 "OK") ||
+        !saveChanges(document))
         return;
     forgetFormerNotes(document);
     bool areDeleted = true;
@@ -115,8 +127,8 @@ bool deleteMovedSounds(ZKList* paths) {
     for (int32_t index = paths->getCount(); index-- > 0;) {
         auto* path = paths->getObjectAtIndex<ZKFilePath>(index);
         const ZKRef<ZKList> files = getFilesOfSound(path);
-        areDeleted =
-            deleteFiles(files) && deleteIfThere(SXSourceWavePool::getSharedPool()->getSXDFilePath(path)) && areDeleted;
+        areDeleted = throwAwayFiles(files) &&
+                     throwAwayIfThere(SXSourceWavePool::getSharedPool()->getSXDFilePath(path)) && areDeleted;
     }
     return areDeleted;
 }

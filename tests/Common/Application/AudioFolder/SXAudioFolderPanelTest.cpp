@@ -18,11 +18,15 @@ namespace {
 class SXAudioFolderPanelTest : public Test, protected SampleStudio {
 protected:
     SXAudioFolderPanelTest() {
+        setenv("XDG_DATA_HOME", (folder / "Data").c_str(), 1); // where the trash is
         document->setFilePath(pathOf("Song.sar"));
         document->writeToFile(pathOf("Song.sar"));
         std::filesystem::create_directory(folder / "Song.sar Audio");
     }
-    ~SXAudioFolderPanelTest() override { panel->closeAndDetach(); }
+    ~SXAudioFolderPanelTest() override {
+        panel->closeAndDetach();
+        unsetenv("XDG_DATA_HOME");
+    }
 
     void show() {
         application->performAction(ZKAction::actionWithName("SXShowSourceWavePoolAction"_zk));
@@ -52,6 +56,7 @@ protected:
         return findViewWithTitle<ZKButton>(panel->getWindow()->getRootView(), title)->getIsEnabled();
     }
     bool exists(const std::string& name) const { return std::filesystem::exists(folder / name); }
+    bool isInTrash(const std::string& name) const { return exists("Data/Trash/files/" + name); }
     /// Presses the panel's button, and the buttons of the questions that follow.
     std::vector<std::string> press(const char* title, std::initializer_list<const char*> answers) {
         for (const char* button : answers)
@@ -117,12 +122,48 @@ TEST_F(SXAudioFolderPanelTest, DeletesWhatNobodyUses) {
     EXPECT_TRUE(isButtonEnabled("Delete Unused Files"));
     press("Delete Unused Files", {"Cancel"});
     EXPECT_TRUE(exists("Song.sar Audio/Take 1.wav"));
-    EXPECT_THAT(press("Delete Unused Files", {"OK", "OK"}),
-                ElementsAre(HasSubstr("delete the unused soundfiles"), "Some of the files could not be deleted."));
+    EXPECT_THAT(press("Delete Unused Files", {"OK", "Save", "OK"}),
+                ElementsAre(HasSubstr("delete the unused soundfiles"), HasSubstr("save it before they are deleted"),
+                            "Some of the files could not be deleted."));
     EXPECT_FALSE(exists("Song.sar Audio/Take 1.wav"));
     EXPECT_FALSE(exists("Song.sar Audio/Take 1.wav.sxd"));
+    EXPECT_TRUE(isInTrash("Take 1.wav")) << "a song that nobody has opened may use it";
+    EXPECT_TRUE(isInTrash("Take 1.wav.sxd"));
     EXPECT_THAT(names(inFolder()->getDisplayedObjects()), ElementsAre("Bass.wav", "Other.wav", "Take 2.wav"));
-    EXPECT_TRUE(document->isDocumentEdited()) << "the bass is still to be saved";
+}
+
+TEST_F(SXAudioFolderPanelTest, KeepsWhatTheSavedSongPlaysUntilItIsSavedWithoutIt) {
+    ZKUndoManager* undoManager = phrase->getUndoManager();
+    document->importSoundFile(writeMelody("Song.sar Audio/Take.wav"));
+    undoManager->closeCurrentFrame();
+    document->save();
+    phrase->removeTrack(phrase->getTrackAtIndex(1));
+    undoManager->closeCurrentFrame();
+    show();
+    select(inFolder(), {0});
+    press("Delete Unused Files", {"OK", "Cancel"});
+    EXPECT_TRUE(exists("Song.sar Audio/Take.wav"));
+    EXPECT_TRUE(undoManager->canUndo()) << "nothing has happened yet";
+
+    press("Delete Unused Files", {"OK", "Save"});
+    EXPECT_FALSE(exists("Song.sar Audio/Take.wav"));
+    document->closeWindows();
+    application->openDocumentWithFilePath(pathOf("Song.sar"));
+    EXPECT_THAT(takeQuestions(), IsEmpty());
+    EXPECT_TRUE(application->getCurrentDocument());
+}
+
+TEST_F(SXAudioFolderPanelTest, DeletesNothingBehindALink) {
+    std::filesystem::create_directory(folder / "Music");
+    writeMelody("Music/Mine.wav");
+    std::filesystem::remove(folder / "Song.sar Audio");
+    std::filesystem::create_directory_symlink("Music", folder / "Song.sar Audio");
+    show();
+    ASSERT_THAT(names(inFolder()->getDisplayedObjects()), ElementsAre("Mine.wav"));
+    select(inFolder(), {0});
+    EXPECT_FALSE(isButtonEnabled("Delete Unused Files"));
+    panel->deleteUnusedFiles();
+    EXPECT_TRUE(exists("Music/Mine.wav"));
 }
 
 TEST_F(SXAudioFolderPanelTest, KnowsFilesByWhateverPathTheSongWasOpened) {
@@ -156,6 +197,7 @@ TEST_F(SXAudioFolderPanelTest, BothHalvesOfAStereoSoundStayTogether) {
     select(inFolder(), {0});
     press("Delete Unused Files", {"OK"});
     EXPECT_TRUE(std::filesystem::is_empty(folder / "Song.sar Audio"));
+    EXPECT_TRUE(isInTrash("Wide.L.wav") && isInTrash("Wide.R.wav"));
     EXPECT_FALSE(document->isDocumentEdited());
 }
 
@@ -191,6 +233,7 @@ TEST_F(SXAudioFolderPanelTest, MovesFilesOnlyWhenTheArrangementIsSavedWithThem) 
                         ElementsAre(HasSubstr("want to move"), HasSubstr("save the arrangement now"),
                                     HasSubstr("So they were copied instead.")));
         EXPECT_EQ(exists(name), !isSaved);
+        EXPECT_EQ(isInTrash(name), isSaved);
         EXPECT_EQ(document->isDocumentEdited(), !isSaved);
         EXPECT_TRUE(exists("Song.sar Audio/" + name));
         EXPECT_THAT(names(elsewhere()->getDisplayedObjects()), IsEmpty());
