@@ -39,11 +39,23 @@ ZKShortCutHandler* ZKShortCutHandler::getSharedShortCutHandler() {
 void ZKShortCutHandler::initObject() {
     Inherited::initObject();
     _defaults = ZKNew<ZKDictionary>();
+    _shortCuts = ZKNew<ZKDictionary>();
+    _actionsWithoutKey = ZKSharedList();
+    read();
+}
+
+// What the user has chosen, maybe in another program meanwhile. Without that all stays as it is.
+void ZKShortCutHandler::read() {
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    auto* kept = preferences ? ZKCast<ZKDictionary>(preferences->getObjectForKey(preferencesKey())) : nullptr;
-    _shortCuts = isShortCutTable(kept) ? ZKDictionary::createWithDictionary(kept) : ZKNew<ZKDictionary>().autorelease();
-    auto* withoutKey = preferences ? ZKCast<ZKList>(preferences->getObjectForKey(withoutKeyPreferencesKey())) : nullptr;
+    auto* kept = preferences ? ZKCast<ZKDictionary>(preferences->getStoredObjectForKey(preferencesKey())) : nullptr;
+    if (!isShortCutTable(kept))
+        return;
+    _shortCuts = ZKDictionary::createWithDictionary(kept);
+    auto* withoutKey = ZKCast<ZKList>(preferences->getStoredObjectForKey(withoutKeyPreferencesKey()));
     _actionsWithoutKey = withoutKey ? withoutKey : ZKSharedList();
+    for (int32_t index = 0; index < _defaults->getCount(); ++index)
+        fillGap(_defaults->getKeys()->getObjectAtIndex<ZKEvent>(index),
+                _defaults->getObjects()->getObjectAtIndex<ZKString>(index));
 }
 
 void ZKShortCutHandler::store() {
@@ -65,6 +77,7 @@ bool ZKShortCutHandler::hasDefault(ZKString* actionName) const {
 // -- Keys and actions
 
 void ZKShortCutHandler::setKeyForAction(ZKEvent* key, ZKString* actionName) {
+    read();
     while (ZKEvent* formerKey = getKeyForAction(actionName))
         _shortCuts->removeObjectForKey(formerKey);
     if (key)
@@ -81,9 +94,13 @@ ZKEvent* ZKShortCutHandler::getKeyForAction(ZKString* actionName) {
 
 ZKString* ZKShortCutHandler::getActionForKey(ZKEvent* key) { return _shortCuts->getObjectForKey<ZKString>(key); }
 
-void ZKShortCutHandler::addDefaultShortCut(ZKEvent* key, ZKString* actionName) {
+void ZKShortCutHandler::fillGap(ZKEvent* key, ZKString* actionName) {
     if (!_shortCuts->containsKey(key) && !hasAction(actionName) && !_actionsWithoutKey->containsObject(actionName))
         _shortCuts->setObjectForKey(actionName, key);
+}
+
+void ZKShortCutHandler::addDefaultShortCut(ZKEvent* key, ZKString* actionName) {
+    fillGap(key, actionName);
     _defaults->setObjectForKey(actionName, key);
 }
 

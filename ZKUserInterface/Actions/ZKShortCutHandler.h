@@ -47,6 +47,8 @@ public:
 private:
     bool hasAction(ZKString* actionName) { return getKeyForAction(actionName); }
     bool hasDefault(ZKString* actionName) const;
+    void read();
+    void fillGap(ZKEvent* defaultKey, ZKString* actionName);
     void store();
 
     ZKRef<ZKDictionary> _shortCuts; ///< from keys to the names of actions

@@ -160,9 +160,13 @@ void ZKApplication::updateOpenRecentMenu() {
     menu->addItemWithTitle(ZKLocalizedString("Clear", "Application"), "ZKClearOpenRecentMenu"_zk);
 }
 
+// Another program may have stored others since.
 void ZKApplication::noteRecentDocument(ZKFilePath* path) {
-    loadRecentDocuments();
     const ZKRef<ZKFilePath> kept = path;
+    if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+        preferences && preferences->getStoredObjectForKey(recentPathsKey()))
+        _recentDocuments = nullptr;
+    loadRecentDocuments();
     while (_recentDocuments->removeObjectIfPresent(path)) {
     }
     _recentDocuments->insertObjectAtIndex(path, 0);

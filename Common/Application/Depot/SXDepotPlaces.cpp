@@ -53,13 +53,17 @@ ZKFilePath* SXDepotPlaces::getVolumeOfPath(ZKFilePath* path, bool prefersInnermo
 
 // -- The user's folders
 
+// Another program may have changed them since.
+void SXDepotPlaces::readUserRootPaths() {
+    ZKObject* paths = ZKPreferences::getDefaultPreferences()->getStoredObjectForKey(getUserPathsKey());
+    _userRootPaths = ZKNew<ZKList>();
+    for (ZKString* path : ZKEach<ZKString>(ZKCast<ZKList>(paths)))
+        addUserRoot(getPath(path));
+}
+
 // An installer tells of a library's folder once. It is forgotten there only when it is kept here.
 void SXDepotPlaces::loadUserRootPaths() {
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    _userRootPaths = ZKNew<ZKList>();
-    for (ZKString* path : ZKEach<ZKString>(ZKCast<ZKList>(preferences->getObjectForKey(getUserPathsKey()))))
-        addUserRoot(getPath(path));
-
+    readUserRootPaths();
     ZKString* title = ZKApplication::getApplication()->getTitle();
     ZKString* key =
         ZKString::createWithFormat("SOFTWARE\\Tarvinox Software GmbH\\%s\\InstalledLibraries", title ? title : ""_zk);
@@ -70,7 +74,7 @@ void SXDepotPlaces::loadUserRootPaths() {
         addUserRoot(
             getPath(ZKRegistryGetStringFromLocalMachine(ZKString::createWithFormat("%@\\%@", key, name), "path"_zk)));
     saveUserRootPaths();
-    if (!preferences->save())
+    if (!ZKPreferences::getDefaultPreferences()->save())
         return;
     for (ZKString* name : ZKEach<ZKString>(names))
         ZKRegistryDeleteKey(key, name);
@@ -91,7 +95,9 @@ void SXDepotPlaces::addUserRoot(ZKFilePath* path) {
 }
 
 void SXDepotPlaces::removeUserRoot(ZKFilePath* path) {
-    _userRootPaths->removeObject(path);
+    const ZKRef<ZKFilePath> removed = path;
+    readUserRootPaths();
+    _userRootPaths->removeObject(removed);
     saveUserRootPaths();
 }
 
@@ -111,6 +117,7 @@ bool SXDepotPlaces::acceptDrop(ZKTableView* tableView, ZKPasteboard* pasteboard,
     ZKFilePath* folder = ZKCast<ZKFilePath>(object) ? ZKCast<ZKFilePath>(object) : getPath(object);
     if (!folder || !folder->isDirectory())
         return false;
+    readUserRootPaths();
     addUserRoot(folder);
     saveUserRootPaths();
     tableView->reloadData();

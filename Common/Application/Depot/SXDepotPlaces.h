@@ -20,7 +20,6 @@ public:
 
     /// Takes over what installers have announced, too.
     void loadUserRootPaths();
-    void saveUserRootPaths() const;
     bool isUserRoot(ZKFilePath* path) const;
     void removeUserRoot(ZKFilePath* path);
 
@@ -33,6 +32,8 @@ public:
     static ZKFilePath* getPath(ZKObject* posixPath);
 
 private:
+    void readUserRootPaths();
+    void saveUserRootPaths() const;
     void addUserRoot(ZKFilePath* path);
 
     ZKRef<ZKList> _systemRootPaths;

@@ -291,7 +291,6 @@ void SXFileBrowserController::writePreferences() {
         _splitView->saveGeometryToPreferences();
     preferences->setObjectForKey(getPosixPath(getSingleSelectedPath()), "SXFileBrowserSelectedPath"_zk);
     preferences->setObjectForKey(getPosixPath(_rootPath), "SXFileBrowserRootPath"_zk);
-    _places->saveUserRootPaths();
 }
 
 // -- How rows look

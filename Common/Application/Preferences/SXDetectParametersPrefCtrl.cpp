@@ -3,6 +3,7 @@
 #include "Common/Application/Preferences/SXDetectParametersController.h"
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
 #include "Common/Model/Preferences/SXPreferences.h"
+#include "ZKFoundation/Collections/ZKEquality.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Controls/ZKButton.h"
@@ -86,26 +87,70 @@ void SXDetectParametersPrefCtrl::createObject(int32_t) {
     editObject(set);
 }
 
+namespace {
+
+bool hasTitle(SXDetectSoundfileParameters* set, ZKString* title) {
+    return set && ZKObjectsAreEqual(set->getTitle(), title);
+}
+
+/// How a set is found again in the list that another program has stored. Several may have one title.
+struct SetPlace {
+    SetPlace(ZKList* sets, ZKObject* set) : title(static_cast<SXDetectSoundfileParameters*>(set)->getTitle()) {
+        for (SXDetectSoundfileParameters* other : ZKEach<SXDetectSoundfileParameters>(sets)) {
+            if (other == set)
+                return;
+            rank += hasTitle(other, title) ? 1 : 0;
+        }
+    }
+    /// -1 when it is gone.
+    int32_t findIn(ZKList* sets) const {
+        int32_t before = rank;
+        for (int32_t index = 0; index < sets->getCount(); ++index)
+            if (hasTitle(sets->getObjectAtIndex<SXDetectSoundfileParameters>(index), title) && before-- == 0)
+                return index;
+        return -1;
+    }
+
+    ZKRef<ZKString> title;
+    int32_t rank = 0;
+};
+
+/// A copy, to be changed.
+ZKRef<ZKList> readStoredSets() {
+    auto* sets = ZKCast<ZKList>(
+        ZKPreferences::getDefaultPreferences()->getStoredObjectForKey("SXDetectSoundFileParameterSets"_zk));
+    return sets ? ZKRef<ZKList>(ZKList::createWithList(sets)) : ZKNew<ZKList>();
+}
+
+} // namespace
+
 void SXDetectParametersPrefCtrl::addObject(ZKObject* object) {
-    ZKList* sets = getObjects();
-    const ZKRef<ZKList> changed = sets ? ZKRef<ZKList>(ZKList::createWithList(sets)) : ZKNew<ZKList>();
-    changed->addObject(object);
-    getPreferences()->setDetectionParameterSets(changed);
+    const ZKRef<ZKList> sets = readStoredSets();
+    sets->addObject(object);
+    getPreferences()->setDetectionParameterSets(sets);
     updateControls();
 }
 
 void SXDetectParametersPrefCtrl::removeObject(ZKObject* object) {
-    const ZKRef<ZKList> changed = ZKList::createWithList(getObjects());
-    changed->removeObjectIdenticalTo(object);
-    getPreferences()->setDetectionParameterSets(changed);
+    const SetPlace place(getObjects(), object);
+    const ZKRef<ZKList> sets = readStoredSets();
+    if (const int32_t index = place.findIn(sets); index >= 0)
+        sets->removeObjectAtIndex(index);
+    getPreferences()->setDetectionParameterSets(sets);
     updateControls();
 }
 
-// The set itself is changed: it is only to be stored.
+// The set itself is changed, and takes the place of what is stored of it.
 void SXDetectParametersPrefCtrl::editObject(ZKObject* object) {
-    auto* set = static_cast<SXDetectSoundfileParameters*>(object);
+    const ZKRef<SXDetectSoundfileParameters> set = static_cast<SXDetectSoundfileParameters*>(object);
+    const SetPlace place(getObjects(), set);
     SXDetectParametersController::getSharedController()->runModalForParameterSet(set);
-    getPreferences()->setDetectionParameterSets(getObjects());
+    const ZKRef<ZKList> sets = readStoredSets();
+    if (const int32_t index = place.findIn(sets); index >= 0)
+        sets->setObjectAtIndex(set, index);
+    else
+        sets->addObject(set);
+    getPreferences()->setDetectionParameterSets(sets);
     choose(set);
 }
 

@@ -25,6 +25,34 @@ ZKString* getIdentifierIn(ZKDictionary* info) {
     return info ? info->getObjectForKey<ZKString>("identifier"_zk) : nullptr;
 }
 
+/// Null for what is no catalogue.
+ZKRef<ZKList> decodeCatalogue(ZKObject* stored) {
+    auto* data = ZKCast<ZKData>(stored);
+    const ZKRef<ZKKeyValueUnarchiver> unarchiver = ZKNew<ZKKeyValueUnarchiver>();
+    unarchiver->setAllowedClassnames(ZKList::createWithObjects("SXSoundbank"_zk, "SXTarvinoxSoundbank"_zk,
+                                                               "SXKestrelhornSoundbank"_zk, "ZKFilePath"_zk,
+                                                               "ZKDictionary"_zk, "ZKList"_zk));
+    auto* entries = data ? ZKCast<ZKList>(unarchiver->getRootObjectForData(data)) : nullptr;
+    if (!entries)
+        return nullptr;
+    ZKRef<ZKList> soundbanks = ZKNew<ZKList>();
+    for (SXSoundbank* soundbank : ZKEach<SXSoundbank>(entries))
+        if (soundbank->getIdentifier())
+            soundbanks->addObject(soundbank);
+    return soundbanks;
+}
+
+/// Null, with a line in the log, where nothing that can be read is stored.
+ZKRef<ZKList> readCatalogue() {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    try {
+        return preferences ? decodeCatalogue(preferences->getStoredObjectForKey(getPreferenceKey())) : nullptr;
+    } catch (ZKException* exception) {
+        exception->log();
+        return nullptr;
+    }
+}
+
 ZKRef<SXSoundbank> makeSoundbank(ZKString* identifier) {
     if (identifier->hasPrefix("com.tarvinox"_zk))
         return ZKNew<SXTarvinoxSoundbank>();
@@ -65,10 +93,28 @@ SXSoundbank* SXSoundbank::getSoundbankForFilePath(ZKFilePath* path) {
     return getSoundbankWithIdentifier(getIdentifierIn(readInfoDictionary(path)));
 }
 
+/// Before the catalogue is changed: another program may have stored it since. What has changed here since then holds.
+void SXSoundbank::readStoredSoundbanks() {
+    const ZKRef<ZKList> stored = hasCatalogueChanged ? nullptr : readCatalogue();
+    if (!stored)
+        return;
+    for (int32_t index = 0; index < stored->getCount(); ++index) {
+        const ZKRef<SXSoundbank> soundbank = stored->getObjectAtIndex<SXSoundbank>(index);
+        if (SXSoundbank* known = getSoundbankWithIdentifier(soundbank->getIdentifier())) {
+            known->_filePath = soundbank->_filePath;
+            known->_infoDictionary = soundbank->_infoDictionary;
+            stored->setObjectAtIndex(known, index);
+        }
+        stored->getObjectAtIndex<SXSoundbank>(index)->registerArchive();
+    }
+    getSoundbanks()->setList(stored);
+}
+
 SXSoundbank* SXSoundbank::addSoundbankWithFilePath(ZKFilePath* path) {
     ZKString* identifier = getIdentifierIn(readInfoDictionary(path));
     if (!identifier)
         return nullptr;
+    readStoredSoundbanks();
     ZKRef<SXSoundbank> soundbank = getSoundbankWithIdentifier(identifier);
     if (!soundbank) {
         soundbank = makeSoundbank(identifier);
@@ -80,9 +126,11 @@ SXSoundbank* SXSoundbank::addSoundbankWithFilePath(ZKFilePath* path) {
 }
 
 void SXSoundbank::removeSoundbanks(ZKList* soundbanks) {
-    for (SXSoundbank* soundbank : ZKEach<SXSoundbank>(soundbanks)) {
-        if (getSoundbanks()->containsObjectIdenticalTo(soundbank))
-            getSoundbanks()->removeObjectIdenticalTo(soundbank);
+    const ZKRef<ZKList> removed = ZKList::createWithList(soundbanks);
+    readStoredSoundbanks();
+    for (SXSoundbank* soundbank : ZKEach<SXSoundbank>(removed)) {
+        if (SXSoundbank* kept = getSoundbankWithIdentifier(soundbank->getIdentifier()))
+            getSoundbanks()->removeObjectIdenticalTo(kept);
         hasCatalogueChanged = true;
     }
 }
@@ -102,22 +150,10 @@ void SXSoundbank::storeSoundbanks() {
 }
 
 void SXSoundbank::loadSoundbanks() {
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    auto* data = preferences ? ZKCast<ZKData>(preferences->getObjectForKey(getPreferenceKey())) : nullptr;
-    const ZKRef<ZKKeyValueUnarchiver> unarchiver = ZKNew<ZKKeyValueUnarchiver>();
-    unarchiver->setAllowedClassnames(ZKList::createWithObjects("SXSoundbank"_zk, "SXTarvinoxSoundbank"_zk,
-                                                               "SXKestrelhornSoundbank"_zk, "ZKFilePath"_zk,
-                                                               "ZKDictionary"_zk, "ZKList"_zk));
     getSoundbanks()->removeAllObjects();
     hasCatalogueChanged = false;
-    try {
-        for (SXSoundbank* soundbank :
-             ZKEach<SXSoundbank>(data ? ZKCast<ZKList>(unarchiver->getRootObjectForData(data)) : nullptr))
-            if (soundbank->getIdentifier())
-                getSoundbanks()->addObject(soundbank);
-    } catch (ZKException* exception) {
-        exception->log();
-    }
+    if (const ZKRef<ZKList> stored = readCatalogue())
+        getSoundbanks()->setList(stored);
     for (SXSoundbank* soundbank : ZKEach<SXSoundbank>(getSoundbanks()))
         soundbank->registerArchive();
 }
@@ -155,6 +191,8 @@ void SXSoundbank::setFilePath(ZKFilePath* path) {
 void SXSoundbank::setFilePathAndRegister(ZKFilePath* path) {
     if (!path || path->isEqual(_filePath))
         return;
+    readStoredSoundbanks();
+    getSoundbanks()->addObjectIfAbsent(this);
     setFilePath(path);
     registerArchive();
 }

@@ -62,6 +62,8 @@ public:
     void initObject() override;
 
 private:
+    static void readStoredSoundbanks();
+
     ZKRef<ZKFilePath> _filePath;
     ZKRef<ZKDictionary> _infoDictionary;
 };

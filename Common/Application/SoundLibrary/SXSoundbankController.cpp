@@ -61,9 +61,11 @@ void SXSoundbankController::showCatalogue() {
 }
 
 void SXSoundbankController::refresh(void* controller) {
-    ZKDisplayGroup* displayGroup = static_cast<SXSoundbankController*>(controller)->_displayGroup;
-    if (SXSoundbank::storeChangedSoundbanks() && displayGroup)
-        displayGroup->redisplay();
+    auto* self = static_cast<SXSoundbankController*>(controller);
+    if (!SXSoundbank::storeChangedSoundbanks() || !self->_displayGroup)
+        return;
+    self->showCatalogue(); // with what other programs have added
+    self->_displayGroup->redisplay();
 }
 
 // -- Libraries that come

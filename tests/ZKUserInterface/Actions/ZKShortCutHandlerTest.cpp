@@ -101,6 +101,20 @@ TEST_F(ZKShortCutHandlerTest, KeepsTheUsersKeys) {
     EXPECT_EQ(press("Command-x") + press("Command-c"), "ZKCut ZKCopy ");
 }
 
+TEST_F(ZKShortCutHandlerTest, KeepsTheKeysThatAnotherProgramHasStored) {
+    handler->setKeyForAction(key("F6"), "play"_zk);
+    ZKPreferences::getDefaultPreferences()->save();
+    const ZKRef<ZKPreferences> other = ZKNew<ZKPreferences>();
+    const ZKRef<ZKDictionary> keys =
+        ZKDictionary::createWithDictionary(ZKCast<ZKDictionary>(other->getObjectForKey("ZKShortCuts"_zk)));
+    keys->removeObjectForKey(key("Command-x"));
+    keys->setObjectForKey("ZKCut"_zk, key("F7"));
+    other->setObjectForKey(keys, "ZKShortCuts"_zk);
+    other->save();
+    handler->setKeyForAction(key("F8"), "ZKCopy"_zk);
+    EXPECT_EQ(press("F6") + press("F7") + press("F8"), "play ZKCut ZKCopy ");
+}
+
 TEST_F(ZKShortCutHandlerTest, ExchangesFiles) {
     ZKFilePath* path = product.pathOf("mine.shortcuts");
     handler->setKeyForAction(key("F1"), "ZKCut"_zk);

@@ -130,6 +130,17 @@ TEST_F(ZKApplicationMenusTest, RemembersRecentDocuments) {
     EXPECT_EQ(menu->getNumberOfItems(), 22);
 }
 
+TEST_F(ZKApplicationMenusTest, KeepsTheRecentDocumentsOfAnotherProgram) {
+    application->noteRecentDocument(pathOf("a.sar"));
+    preferences->save();
+    const ZKRef<ZKPreferences> other = ZKNew<ZKPreferences>();
+    other->setObjectForKey(ZKList::createWithObjects(pathOf("b.sar")->getPosixPath(), pathOf("a.sar")->getPosixPath()),
+                           "RecentlyOpenedPosixPaths"_zk);
+    other->save();
+    application->noteRecentDocument(pathOf("c.sar"));
+    EXPECT_EQ(describe(application->recentItem->getSubmenu()), "c.sarx|b.sarx|a.sarx|-x|Clear|");
+}
+
 TEST_F(ZKApplicationMenusTest, ListsTheWindowsOfDocuments) {
     const auto getWindows = [&] {
         return describe(application->getMainMenu()).substr(strlen("Undo|History|Open Recent|-x|"));

@@ -202,4 +202,35 @@ TEST_F(PreferenceListsTest, EditsASetInAWindow) {
     EXPECT_EQ(SXPreferences::getSharedPreferences()->getSelectedDetectionParameterSet()->getNoteSeparationMode(), 1);
 }
 
+TEST_F(PreferenceListsTest, KeepsTheSetsThatAnotherProgramHasStored) {
+    SXPreferences::getSharedPreferences()->registerDetectionDefaults();
+    ZKPreferences::getDefaultPreferences()->save();
+    show(ZKNew<SXDetectParametersPrefCtrl>(), "preferences-detection");
+    const auto addElsewhere = [](ZKString* title) {
+        const ZKRef<ZKPreferences> other = ZKNew<ZKPreferences>();
+        auto* stored = ZKCast<ZKList>(other->getObjectForKey("SXDetectSoundFileParameterSets"_zk));
+        const ZKRef<ZKList> sets = ZKList::createWithList(stored);
+        const ZKRef<SXDetectSoundfileParameters> set = ZKNew<SXDetectSoundfileParameters>();
+        set->setTitle(title);
+        sets->insertObjectAtIndex(set, 0);
+        other->setObjectForKey(sets, "SXDetectSoundFileParameterSets"_zk);
+        other->save();
+    };
+    addElsewhere("Choir"_zk);
+    getTable()->selectRow(0);
+    perform("ZKRemove"_zk);
+    EXPECT_EQ(getRows(), "Choir; Percussive; ");
+
+    ZKPreferences::getDefaultPreferences()->save();
+    getTable()->selectRow(1);
+    desktop.later([&] {
+        addElsewhere("Brass"_zk); // while the window is open
+        pressButton(desktop, "Melodic");
+        pressButton(desktop, "OK");
+    });
+    perform("ZKEditAction"_zk);
+    EXPECT_EQ(getRows(), "Brass; Choir; *Percussive; ");
+    EXPECT_EQ(SXPreferences::getSharedPreferences()->getSelectedDetectionParameterSet()->getNoteSeparationMode(), 0);
+}
+
 } // namespace

@@ -130,4 +130,22 @@ TEST_F(SXSoundbankTest, ComesBackAtTheNextStartWithItsSounds) {
     EXPECT_THAT(describeCatalogue(), IsEmpty());
 }
 
+TEST_F(SXSoundbankTest, KeepsTheLibrariesThatAnotherProgramHasStored) {
+    const auto add = [&](const std::string& name) {
+        return SXSoundbank::addSoundbankWithFilePath(writeLibrary(folder / (name + ".sbl"), "org." + name, name));
+    };
+    SXSoundbank* cello = add("Cello");
+    const ZKRef<SXSoundbank> flute = add("Flute");
+    SXSoundbank::storeSoundbanks();
+    SXSoundbank::getSoundbanks()->removeObject(flute); // it was the other one's
+    add("Organ");
+    EXPECT_THAT(describeCatalogue(),
+                ElementsAre("Cello / Unknown / OK", "Flute / Unknown / OK", "Organ / Unknown / OK"));
+
+    SXSoundbank::storeSoundbanks();
+    SXSoundbank::getSoundbanks()->removeLastObject();
+    SXSoundbank::removeSoundbanks(ZKList::createWithObjects(cello));
+    EXPECT_THAT(describeCatalogue(), ElementsAre("Flute / Unknown / OK", "Organ / Unknown / OK"));
+}
+
 } // namespace
