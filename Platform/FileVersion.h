@@ -7,9 +7,8 @@
 namespace platform {
 
 /// Tells one content of a file from the next: it changes when somebody writes to the file, or puts another one in its
-/// place. It holds as long as this process.
+/// place. The file's number on its volume says nothing of that: some volumes give it a new one whenever they like.
 struct FileVersion {
-    uint64_t number = 0; ///< of the file on its volume
     int64_t size = 0;
     int64_t modified = 0; ///< nanoseconds
 

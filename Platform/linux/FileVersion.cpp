@@ -11,7 +11,7 @@ std::optional<FileVersion> fileVersion(const std::string& path) {
     struct stat status;
     if (stat(toSystemPath(path).c_str(), &status) != 0)
         return noAnswer();
-    return FileVersion{status.st_ino, status.st_size, status.st_mtim.tv_sec * nanoseconds + status.st_mtim.tv_nsec};
+    return FileVersion{status.st_size, status.st_mtim.tv_sec * nanoseconds + status.st_mtim.tv_nsec};
 }
 
 } // namespace platform

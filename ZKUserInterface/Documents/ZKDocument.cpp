@@ -100,16 +100,19 @@ bool ZKDocument::saveToFile(ZKFilePath* path) {
 
 bool ZKDocument::mayReplaceFile() {
     const std::optional<platform::FileVersion> present = getVersion(_filePath);
-    if (!present || !_fileVersion || *present == *_fileVersion)
+    if (!_fileVersion || present == _fileVersion)
         return true;
-    enum { Cancel, Replace }; // what Return answers loses nothing
-    ZKString* format = ZKLocalizedString("%@ has been saved by somebody else since it was opened. Do you want to "
-                                         "replace it? The other changes will be lost.",
-                                         "Application");
+    enum { Cancel, Save }; // what Return answers loses nothing
+    const char* question = present
+                               ? "%@ has been saved by somebody else since it was opened. Do you want to replace "
+                                 "it? The other changes will be lost."
+                               : "%@ is no longer where it was opened. Its disk may be missing. Do you want to save "
+                                 "it there all the same?";
     return getApplication()->runAlertPanel(ZKLocalizedString("Save", "Application"),
-                                           ZKString::createWithFormatString(format, _filePath->getLastPathComponent()),
+                                           ZKString::createWithFormatString(ZKLocalizedString(question, "Application"),
+                                                                            _filePath->getLastPathComponent()),
                                            ZKLocalizedString("Cancel", "Application"),
-                                           ZKLocalizedString("Replace", "Application")) == Replace;
+                                           ZKLocalizedString(present ? "Replace" : "Save", "Application")) == Save;
 }
 
 // An observer may know a reason not to save now.

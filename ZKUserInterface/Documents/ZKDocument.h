@@ -37,8 +37,8 @@ public:
     bool openFile(ZKFilePath* path);
     /// Where the user is asked to save it first. Null for no place in particular.
     virtual ZKFilePath* getProposedFilePath() { return _filePath; }
-    /// Asks where to, when there is no file yet, and whether to replace what somebody else has saved meanwhile. False
-    /// when the document has not been written; it then still belongs to the file that it had.
+    /// Asks where to, when there is no file yet, and whether to go on where somebody else has saved it meanwhile, or
+    /// the file is gone. False when the document has not been written; it then still belongs to the file that it had.
     virtual bool save();
     virtual bool saveAs();
     /// For when nobody can be asked: writes what is unsaved to a new file beside its own, or else among the user's

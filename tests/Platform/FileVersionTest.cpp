@@ -5,6 +5,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 namespace platform {
 namespace {
 
@@ -18,11 +20,23 @@ TEST(FileVersionTest, ChangesWithTheContent) {
     EXPECT_EQ(fileVersion(path), first);
 
     // Of the same length and within the same second.
+    const auto waitForClock = [] { std::this_thread::sleep_for(std::chrono::milliseconds(20)); };
+    waitForClock();
     ASSERT_TRUE(replaceFile(folder.write("New", "two"), path));
     EXPECT_NE(fileVersion(path), first);
     const auto second = fileVersion(path);
     folder.write("Song", "three");
     EXPECT_NE(fileVersion(path), second);
+}
+
+TEST(FileVersionTest, StaysWhenAVolumeNumbersItsFilesAnew) {
+    const TestFolder folder;
+    const std::string path = folder.write("Song", "one");
+    const auto version = fileVersion(path);
+    std::filesystem::copy(path, folder / "Same"); // another file with all that this one has
+    std::filesystem::last_write_time(folder / "Same", std::filesystem::last_write_time(path));
+    ASSERT_TRUE(replaceFile(folder / "Same", path));
+    EXPECT_EQ(fileVersion(path), version);
 }
 
 } // namespace

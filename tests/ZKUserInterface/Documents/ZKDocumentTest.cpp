@@ -156,13 +156,26 @@ TEST_F(ZKDocumentTest, AsksBeforeItReplacesWhatSomebodyElseHasSaved) {
     EXPECT_EQ(answerAlert(desktop, "Replace", [&] { EXPECT_TRUE(document->save()); }), question);
     EXPECT_EQ(product.folder.read("Air.txt"), "Hymn");
 
-    // What he has written himself, or what is gone, needs no question.
+    // What he has written himself needs no question.
     document->edit("March"_zk);
     EXPECT_TRUE(document->save());
-    document->edit("Waltz"_zk);
-    std::filesystem::remove(product.folder / "Air.txt");
+    EXPECT_EQ(product.folder.read("Air.txt"), "March");
+}
+
+TEST_F(ZKDocumentTest, AsksBeforeItIsSavedWhereItsFileIsGone) {
+    product.write("Stick/Air.txt", "Air");
+    ASSERT_TRUE(document->openFile(product.pathOf("Stick/Air.txt")));
+    document->edit("Hymn"_zk);
+    std::filesystem::remove(product.folder / "Stick/Air.txt"); // an empty folder is left of a disk that was taken out
+    const std::string question = "Air.txt is no longer where it was opened. Its disk may be missing. Do you want to "
+                                 "save it there all the same?";
+    EXPECT_EQ(answerAlert(desktop, "Cancel", [&] { EXPECT_FALSE(document->save()); }), question);
+    EXPECT_TRUE(document->isDocumentEdited());
+    EXPECT_FALSE(std::filesystem::exists(product.folder / "Stick/Air.txt"));
+    EXPECT_EQ(answerAlert(desktop, "Save", [&] { EXPECT_TRUE(document->save()); }), question);
+    document->edit("March"_zk);
     EXPECT_TRUE(document->save());
-    EXPECT_EQ(product.folder.read("Air.txt"), "Waltz");
+    EXPECT_EQ(product.folder.read("Stick/Air.txt"), "March");
 }
 
 TEST_F(ZKDocumentTest, StaysWithItsFileWhenItCanNotBeSavedElsewhere) {
