@@ -1,7 +1,9 @@
 #include "ZKAudio/Sound/ZKSoundFileOutput.h"
 
+#include "Platform/Files.h"
 #include "ZKAudio/Processing/ZKAudioSampleFormat.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/Files/ZKOwnFilePath.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <algorithm>
@@ -35,8 +37,20 @@ bool ZKSoundFileOutput::play(std::span<const float> samples) {
     return true;
 }
 
+void ZKSoundFileOutput::takeFreeName() {
+    ZKString* path = _path->getPosixPath();
+    ZKString* extension = _path->getFileExtension();
+    ZKString* start = path->getSubstringToIndex(path->getLength() - extension->getLength() - 1);
+    for (int32_t number = 2; platform::fileInfo(path->getUTF8String()); ++number)
+        path = ZKString::createWithFormat("%@ %i.%@", start, number, extension);
+    _path = ZKOwnFilePath::createWithPosixPath(path);
+    _tellPath(path->getUTF8String());
+}
+
 void ZKSoundFileOutput::write(std::span<const float> samples) {
     if (!_file) {
+        if (_tellPath)
+            takeFreeName();
         _file = ZKNew<ZKSoundFile>();
         _file->openForWriting(_path, ZKSoundFileWAVE, _channelCount, _sampleRate, ZKAudioInt16);
     }

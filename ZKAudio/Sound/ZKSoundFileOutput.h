@@ -5,6 +5,8 @@
 #include "ZKFoundation/Runtime/ZKRef.h"
 
 #include <cstdint>
+#include <functional>
+#include <string>
 
 class ZKFilePath;
 class ZKSoundFile;
@@ -20,6 +22,10 @@ public:
     ZKSoundFileOutput(ZKFilePath* path, int32_t channelCount, int32_t sampleRate);
     ~ZKSoundFileOutput() override;
 
+    /// Replaces nothing: where the name is taken when the first sound comes, it gets a number. Tells the path then, on
+    /// the thread that plays.
+    void keepOtherFiles(std::function<void(const std::string&)> tellPath) { _tellPath = std::move(tellPath); }
+
     bool play(std::span<const float> samples) override;
 
     /// Posted to all threads, by the path, when the file can't be written, with a "reason".
@@ -29,9 +35,11 @@ private:
     template <class Work>
     void tryTo(Work&& work) noexcept;
     void giveUp(ZKString* reason);
+    void takeFreeName();
     void write(std::span<const float> samples);
 
-    const ZKRef<ZKFilePath> _path;
+    ZKRef<ZKFilePath> _path;
+    std::function<void(const std::string&)> _tellPath; ///< null when the file is to be replaced
     const int32_t _channelCount;
     const int32_t _sampleRate;
     ZKRef<ZKSoundFile> _file; ///< null before the first sound

@@ -7,7 +7,6 @@
 #include "ZKAudio/Devices/Clients/ZKAudioClientChoice.h"
 #include "ZKAudio/PlugIns/ZKAudioPlugInTester.h"
 #include "ZKAudio/Sound/ZKSoundFileOutput.h"
-#include "ZKFoundation/Files/ZKOwnFilePath.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <cstdlib>
@@ -16,17 +15,21 @@
 
 namespace {
 
-/// A machine without loudspeakers plays into a sound file.
+void tellSoundFile(const std::string& path) { std::cout << "What you play goes to " << path << '\n' << std::flush; }
+
+/// A machine without loudspeakers plays into sound files, a new one each time: the song may play the one before.
 void provideSoundOutput() {
     using Output = platform::SoundOutput;
     if (Output::open({}))
         return;
     const std::string path = std::filesystem::current_path() / "Sonoptic.wav";
-    std::cout << "This machine has no loudspeakers. What you play goes to " << path << '\n' << std::flush;
+    std::cout << "This machine has no loudspeakers. What you play goes to sound files.\n" << std::flush;
     Output::replaceWith([path](const Output::Format& format) -> std::unique_ptr<Output> {
-        return std::make_unique<ZKSoundFileOutput>(
-            ZKOwnFilePath::createWithPosixPath(ZKString::createWithUTF8String(path)), format.channelCount,
-            format.sampleRate);
+        auto output =
+            std::make_unique<ZKSoundFileOutput>(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(path)),
+                                                format.channelCount, format.sampleRate);
+        output->keepOtherFiles(tellSoundFile);
+        return output;
     });
 }
 

@@ -55,6 +55,19 @@ TEST_F(ZKSoundFileOutputTest, WritesSoundsAndTheFirstSecondOfEachSilence) {
     EXPECT_NEAR(samples.back(), 0.5, 0.001);
 }
 
+TEST_F(ZKSoundFileOutputTest, KeepsWhatWasPlayedBefore) {
+    std::vector<std::string> told;
+    for (int count = 0; count < 2; ++count) {
+        ZKSoundFileOutput output(pathOf("Sound.wav"), 1, sampleRate);
+        output.keepOtherFiles([&](const std::string& path) { told.push_back(path); });
+        folder.write("Sound.wav", "recording"); // by the first sound
+        output.play(sound);
+    }
+    EXPECT_EQ(told, (std::vector{folder / "Sound 2.wav", folder / "Sound 3.wav"}));
+    EXPECT_EQ(folder.read("Sound.wav"), "recording");
+    EXPECT_NEAR(countSamples(pathOf("Sound 3.wav")), 0.1 * sampleRate, tenth / 10.0);
+}
+
 // The device's thread must not end the program, which waits for that thread.
 TEST_F(ZKSoundFileOutputTest, TellsOnceThatItsFileCannotBeWritten) {
     class Listener : public ZKObject {
