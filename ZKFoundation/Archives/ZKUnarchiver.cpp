@@ -426,7 +426,9 @@ int32_t ZKUnarchiver::findChunk(ZKString* key, ZKFile* file) {
         char key[4];
         int32_t length;
     };
-    for (int64_t position = sizeof magic;;) {
+    constexpr int32_t mostChunks = 1000; // a damaged file may go on with empty ones for a gigabyte
+    int64_t position = sizeof magic;
+    for (int32_t count = 0; count < mostChunks; ++count) {
         Head head;
         int32_t headLength = sizeof head;
         file->seekToPosition(position);
@@ -440,6 +442,7 @@ int32_t ZKUnarchiver::findChunk(ZKString* key, ZKFile* file) {
             return head.length;
         position += head.length;
     }
+    return -1;
 }
 
 bool ZKUnarchiver::hasChunk(ZKFilePath* path, ZKString* key) {

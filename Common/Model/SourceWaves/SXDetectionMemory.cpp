@@ -8,7 +8,8 @@
 
 namespace {
 
-constexpr double bytesPerSample = 4.75; // measured: 0.75 GB for an hour of 44100 Hz
+constexpr double bytesPerSample = 4.75;  // measured: 0.75 GB for an hour of 44100 Hz
+constexpr double bytesPerSecond = 12000; // measured: what belongs to frames, however few samples they have
 constexpr double megabyte = 1e6;
 
 [[noreturn]] void raise(ZKString* reason) { ZKRaiseException("ZKOutOfMemoryException", "%@", reason); }
@@ -16,7 +17,8 @@ constexpr double megabyte = 1e6;
 } // namespace
 
 void SXRequireMemoryForDetection(ZKSoundFile* soundFile) {
-    const double needed = bytesPerSample * static_cast<double>(soundFile->getSampleCount());
+    const double needed =
+        bytesPerSample * static_cast<double>(soundFile->getSampleCount()) + bytesPerSecond * soundFile->getDuration();
     const auto free = static_cast<double>(SXModelServices::get()->getFreeMemory());
     if (needed <= free)
         return;

@@ -249,6 +249,14 @@ TEST_F(ZKUnarchiverTest, TrustsNoChunkLength) {
     }
 }
 
+TEST_F(ZKUnarchiverTest, GivesUpInAFileOfNothingButEmptyChunks) {
+    ZKFilePath* path = pathOf(folder.write("file", "ZKOA"));
+    std::filesystem::resize_file(folder / "file", 1 << 30); // takes no room on the disk
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_FALSE(unarchiver->hasChunk(path, "DATA"_zk));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+}
+
 TEST_F(ZKUnarchiverTest, KnowsABareGraph) {
     const std::string graph = archiveOf("text"_zk);
     EXPECT_TRUE(unarchiver->canDecodeData(dataOf(graph)));
