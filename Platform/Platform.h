@@ -14,6 +14,7 @@
 #include "Platform/Machine.h"
 #include "Platform/Memory.h"
 #include "Platform/Network.h"
+#include "Platform/OpenFileLimit.h"
 #include "Platform/Processes.h"
 #include "Platform/Settings.h"
 #include "Platform/SharedObjects.h"

@@ -87,9 +87,15 @@ bool copyContent(File& from, AtomicFile& to) {
     }
 }
 
+/// That of every language lies in a file, which can't be read when too many are open. The plain one is always there.
+locale_t makeLocaleForNames() {
+    const locale_t unicode = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+    return unicode ? unicode : newlocale(LC_CTYPE_MASK, "C", nullptr);
+}
+
 /// Names that differ in nothing but case are equal, in every language.
 std::wstring foldCase(const std::string& name) {
-    static const locale_t unicode = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+    static const locale_t unicode = makeLocaleForNames();
     const locale_t formerLocale = uselocale(unicode);
     std::wstring folded(name.size(), L'\0');
     folded.resize(std::min(folded.size(), mbstowcs(folded.data(), name.c_str(), folded.size())));

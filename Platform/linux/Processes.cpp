@@ -1,5 +1,6 @@
 #include "Platform/Processes.h"
 
+#include "Platform/OpenFileLimit.h"
 #include "Platform/Threads.h"
 #include "Platform/linux/System.h"
 
@@ -207,6 +208,8 @@ Process Process::start(const ProcessSetup& setup) {
     if (error != 0) {
         process._id = 0;
         fail(error);
+    } else {
+        limitOpenFilesOfChild(process._id);
     }
 
     if (setup.input)

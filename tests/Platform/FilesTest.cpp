@@ -7,6 +7,7 @@
 
 #include <gmock/gmock.h>
 #include <set>
+#include <sys/resource.h>
 #include <sys/stat.h>
 
 using namespace platform;
@@ -154,6 +155,23 @@ TEST(Files, FoldersAreListedByNameWhateverTheCase) {
     for (const size_t index : {3, 0, 6, 2, 5, 1, 4})
         folder.write(names[index], "");
     EXPECT_EQ(listFolder(folder.path()), names);
+}
+
+TEST(Files, FoldersAreListedWithTheLastFileThatMayBeOpened) {
+    const TestFolder folder;
+    folder.write("b", "");
+    folder.write("a", "");
+    rlimit usual;
+    getrlimit(RLIMIT_NOFILE, &usual);
+    const rlimit few = {100, usual.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &few);
+    std::vector<File> others;
+    while (File file = File::open("/dev/null"))
+        others.push_back(std::move(file));
+    EXPECT_FALSE(listFolder(folder.path()));
+    others.pop_back();
+    EXPECT_THAT(listFolder(folder.path()), Optional(ElementsAre("a", "b")));
+    setrlimit(RLIMIT_NOFILE, &usual);
 }
 
 TEST(Files, APathWithANulNamesNothing) {

@@ -1,8 +1,10 @@
 #include "Platform/Processes.h"
 
+#include "Platform/OpenFileLimit.h"
 #include "Platform/Threads.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 
 using namespace platform;
@@ -60,6 +62,24 @@ TEST(Processes, TheExitCodeTellsHowAChildEnded) {
     EXPECT_EQ(stubborn.exitCode(), std::nullopt);
     stubborn.kill();
     EXPECT_EQ(waitFor(stubborn), -SIGKILL);
+}
+
+TEST(Processes, ManyFilesCanBeOpenHereButNotInChildren) {
+    rlimit usual;
+    getrlimit(RLIMIT_NOFILE, &usual);
+    const rlimit few = {100, usual.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &few);
+    allowManyOpenFiles();
+    std::vector<File> files;
+    for (int count = 0; count < 150; ++count)
+        files.push_back(File::open("/dev/null"));
+    EXPECT_TRUE(files.back());
+
+    Pipe output;
+    const Process process =
+        Process::start({.program = "/bin/sh", .arguments = {"-c", "sleep 0.1; ulimit -n"}, .output = &output});
+    EXPECT_EQ(readAll(output), "100\n");
+    setrlimit(RLIMIT_NOFILE, &usual);
 }
 
 TEST(Processes, WhatCannotStartClosesItsPipesAllTheSame) {

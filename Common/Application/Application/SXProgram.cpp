@@ -5,6 +5,7 @@
 #include "Common/Application/Help/SXOnlineHelp.h"
 #include "Common/Application/Reports/ZKReportCommands.h"
 #include "Platform/CrashedThreads.h"
+#include "Platform/OpenFileLimit.h"
 #include "Platform/Threads.h"
 #include "Platform/UserInterface/WindowSystem.h"
 #include "ZKAudio/PlugIns/ZKAudioVSTPlugIn.h"
@@ -41,6 +42,7 @@ void keepCopiesInCrash(ZKApplication* application) {
 
 SXProgram::SXProgram() : _endRequests(wakeDesktop) {
     platform::setMainThreadWaker(wakeDesktop);
+    platform::allowManyOpenFiles(); // each sound of a song is open
     registerFrameworkClasses();
     ZKTimerService::installService(&ZKEventLoop::getMainLoop());
     _application = ZKNew<SXSonopticApplication>();

@@ -127,6 +127,7 @@ private:
     void nameToneScale();
 
     bool takeSoundFile(ZKFilePath* path);
+    static ZKString* explainUnreadableFile(ZKFilePath* path);
     ZKRef<SXMelody> detectMelody(ZKFilePath* path, const SXPanelServices::Region& region);
     void takeHostTempo(const SXPanelServices::Region& region);
     void setPlayRangeToBarsOfNotes();

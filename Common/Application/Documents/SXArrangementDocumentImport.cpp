@@ -91,14 +91,19 @@ SXPanelServices::Region chooseRegion(ZKFilePath* path) {
     return SXPanelServices::get()->chooseRegion(soundFile);
 }
 
-const char* explainUnreadableFile(ZKFilePath* path) {
-    return ZKSoundFileWAVEReader::isExtensible(path)
-               ? "Sound file %@ cannot be opened. Most programs write 24 bits in a form of WAVE that is not read; "
-                 "\"sox in.wav -t wavpcm out.wav\" makes one that is."
-               : "Sound file %@ cannot be opened.";
-}
-
 } // namespace
+
+ZKString* SXArrangementDocument::explainUnreadableFile(ZKFilePath* path) {
+    ZKString* name = path->getLastPathComponent();
+    if (ZKString* problem = SXSourceWavePool::getSharedPool()->getReadingProblem(path))
+        return formatText("Sound file %@ cannot be opened: %@.", name, problem);
+    return formatText(
+        ZKSoundFileWAVEReader::isExtensible(path)
+            ? "Sound file %@ cannot be opened. Most programs write 24 bits in a form of WAVE that is not read; "
+              "\"sox in.wav -t wavpcm out.wav\" makes one that is."
+            : "Sound file %@ cannot be opened.",
+        name);
+}
 
 bool SXArrangementDocument::importSoundFile(ZKFilePath* path) {
     const ZKScopeExit end(resumeSound);
@@ -106,12 +111,13 @@ bool SXArrangementDocument::importSoundFile(ZKFilePath* path) {
 }
 
 bool SXArrangementDocument::takeSoundFile(ZKFilePath* givenPath) {
-    const auto refuse = [](const char* message, ZKFilePath* path) {
-        ask("Open", formatText(message, path->getLastPathComponent()));
+    const ZKPoolScope pool; // closes what was opened only to look into it: hundreds may come at once
+    const auto refuse = [](ZKString* message) {
+        ask("Open", message);
         return false;
     };
     if (!isImportable(givenPath))
-        return refuse("File %@ cannot be opened.", givenPath);
+        return refuse(formatText("File %@ cannot be opened.", givenPath->getLastPathComponent()));
     const ZKRef<ZKDocument> self = this;
     const ZKRef<ZKFilePath> path = ZKSoundFile::findSoundFilePath(givenPath);
     const SXPanelServices::Region region = acceptsRegionChoice() ? chooseRegion(path) : SXPanelServices::Region{};
@@ -130,7 +136,7 @@ bool SXArrangementDocument::takeSoundFile(ZKFilePath* givenPath) {
         return false;
     }
     if (!melody)
-        return refuse(explainUnreadableFile(path), path);
+        return refuse(explainUnreadableFile(path));
     if (_arrangement->getNumberOfTracksWithNotes() < SXModelServices::get()->getMaximumTrackCount())
         addMelody(melody);
     if (isReWireClient())

@@ -91,7 +91,9 @@ ZKFilePath* SXSourceWavePool::searchMissingSoundFile(ZKString* path) {
     ZKFilePath* readPath = SXSourceWave::getCurrentReadPath();
     ZKFilePath* folder = readPath ? readPath->getDirectory() : nullptr;
     ZKList* entries = folder ? folder->getDirectoryContent() : nullptr;
-    const auto isWanted = [this](ZKFilePath* file) { return file && !containsFile(_refusedSoundFiles, file); };
+    const auto isWanted = [this](ZKFilePath* file) {
+        return file && !containsFile(_refusedSoundFiles, file) && !getReadingProblem(file);
+    };
     if (folder) {
         ZKString* audioFolderName = ZKString::createWithFormat("%@ Audio", readPath->getLastPathComponent());
         ZKFilePath* audioFolder = folder->getPathToFileWithName(audioFolderName);

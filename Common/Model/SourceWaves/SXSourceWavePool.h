@@ -69,6 +69,8 @@ public:
     /// The first wave that plays this file, however its path is spelled; null when there is none.
     SXSourceWave* findSourceWaveOfFile(ZKFilePath* soundFilePath);
     static bool isSameFile(ZKFilePath* path, ZKFilePath* other);
+    /// Why the sound can't be read, in the system's words; null when it can.
+    ZKString* getReadingProblem(ZKFilePath* soundFilePath);
 
     // -- File archives
 
@@ -175,8 +177,9 @@ private:
     ZKRef<SXDetectSoundfileParameters> chooseParameters(SXDetectSoundfileParameters* parameters);
     SXSourceWaveReference findSourceWaveInArchive(ZKCoder* coder, ZKString* identifier, ZKString* path);
     SXSourceWaveReference askToDropArchive(ZKCoder* coder, ZKString* identifier, ZKString* message);
-    SXSourceWaveReference dropUnreadableSound(ZKCoder* coder, ZKString* path);
+    SXSourceWaveReference dropUnreadableSound(ZKCoder* coder, ZKFilePath* soundFilePath);
     SXSourceWaveReference findSourceWaveOnDisk(ZKCoder* coder, ZKString* storedPath);
+    bool isSoundFileThere(ZKFilePath* soundFilePath);
     ZKFilePath* getLocatedFile(ZKString* path);
     bool isAnalysisOnlyInMemory(SXSourceWave* sourceWave);
     ZKRef<ZKDictionary> createEntryOfAnalysis(SXSourceWave* sourceWave, ZKList* formerEntries);
@@ -186,7 +189,7 @@ private:
     static bool containsFile(ZKList* files, ZKFilePath* file);
     void refuseFoundFile(ZKFilePath* soundFilePath, ZKString* path);
     MissingSoundAnswer decideOnMissingSoundFile(ZKString* path);
-    MissingSoundAnswer askForMissingSoundFile(ZKString* path);
+    MissingSoundAnswer askForMissingSoundFile(ZKString* path, ZKString* message);
 
     ZKRef<ZKList> _sourceWaves;
     ZKRef<ZKList> _keptSourceWaves;

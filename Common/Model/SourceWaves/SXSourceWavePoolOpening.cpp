@@ -5,6 +5,8 @@
 #include "Common/Model/SXPasteboard.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Platform/Errors.h"
+#include "Platform/Files.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
@@ -16,6 +18,26 @@
 #include "ZKFoundation/Values/ZKNumber.h"
 
 // How a sound file becomes a source wave.
+
+namespace {
+
+/// Not open for what lies in an archive, either.
+platform::File openOnDisk(ZKFilePath* path) {
+    return path && SXSourceWavePool::isOutsideFileArchive(path)
+               ? platform::File::open(path->getPosixPath()->getUTF8String())
+               : platform::File();
+}
+
+bool canOpen(ZKFilePath* path) { return !SXSourceWavePool::isOutsideFileArchive(path) || openOnDisk(path); }
+
+} // namespace
+
+// Whoever reads a sound with its analysis has both open at once, which may be one file too many.
+ZKString* SXSourceWavePool::getReadingProblem(ZKFilePath* soundFilePath) {
+    const platform::File analysis = openOnDisk(getSXDFilePath(soundFilePath));
+    return canOpen(soundFilePath) ? nullptr
+                                  : ZKString::createWithUTF8String(platform::errorText(platform::lastError()));
+}
 
 SXSourceWave* SXSourceWavePool::openSourceWave(SXDetectSoundfileParameters* parameters, ZKString* fileArchiveIdentifier,
                                                ZKFilePath* soundFilePath) {
@@ -35,7 +57,7 @@ SXSourceWave* SXSourceWavePool::findOrMakeSourceWave(SXDetectSoundfileParameters
     if (sxdFilePath && sxdFilePath->isFile()) {
         if (SXSourceWave* sourceWave = readSXDFile(fileArchiveIdentifier, sxdFilePath, soundFilePath))
             return sourceWave;
-        if (!wantsNewDetection(soundFilePath))
+        if (getReadingProblem(soundFilePath) || !wantsNewDetection(soundFilePath))
             return nullptr;
     }
     const ZKRef<SXDetectSoundfileParameters> chosen = chooseParameters(parameters);
@@ -74,9 +96,11 @@ void SXSourceWavePool::askIfSoundHasChanged(SXSourceWave* sourceWave, SXDetectSo
 bool SXSourceWavePool::wantsNewDetection(ZKFilePath* soundFilePath) {
     if (!_isInteractive)
         return false;
-    ZKString* message = ZKString::createWithFormatString(
-        ZKLocalizedString("The Detection File (.sxd) for Sound File %@ is not valid.", "SourceWave"),
-        soundFilePath->getLastPathComponent());
+    const char* format = canOpen(getSXDFilePath(soundFilePath))
+                             ? "The Detection File (.sxd) for Sound File %@ is not valid."
+                             : "The Detection File (.sxd) for Sound File %@ cannot be read.";
+    ZKString* message = ZKString::createWithFormatString(ZKLocalizedString(format, "SourceWave"),
+                                                         soundFilePath->getLastPathComponent());
     return _readingQuestions.ask(message->getUTF8String(), [message = ZKRef<ZKString>(message)] {
         ZKList* buttons = ZKList::createWithObjects(ZKLocalizedString("Redetect Sound File", "SourceWave"),
                                                     ZKLocalizedString("Don't Open", "SourceWave"));

@@ -74,9 +74,10 @@ void addSoundFileToUserInfo(ZKCoder* coder, ZKString* path, ZKFilePath* soundFil
     userInfo->getObjectForKey<ZKDictionary>("SoundFiles"_zk)->setObjectForKey(soundFilePath, path);
 }
 
-SXSourceWaveReference failForMissingSound(ZKCoder* coder, ZKString* path) {
+/// He knows why, and need not be told once more.
+SXSourceWaveReference failForUser(ZKCoder* coder, ZKString* reason) {
     coder->getUserInfo()->setObjectForKey(ZKNumber::createWithBool(true), "SXUserCanceledKey"_zk);
-    return fail(coder, formatMessage("Missing soundfile %s", path));
+    return fail(coder, reason);
 }
 
 /// The path, and the analysis itself unless the path is enough.
@@ -136,7 +137,7 @@ SXSourceWaveReference SXSourceWavePool::findSourceWaveInArchive(ZKCoder* coder, 
         return {held};
     ZKFilePath* sxdFilePath = getSXDFilePath(soundFilePath);
     SXSourceWave* sourceWave = sxdFilePath ? readSXDFile(identifier, sxdFilePath, soundFilePath) : nullptr;
-    return sourceWave ? SXSourceWaveReference{sourceWave} : dropUnreadableSound(coder, path);
+    return sourceWave ? SXSourceWaveReference{sourceWave} : dropUnreadableSound(coder, soundFilePath);
 }
 
 SXSourceWaveReference SXSourceWavePool::askToDropArchive(ZKCoder* coder, ZKString* identifier, ZKString* message) {
@@ -157,11 +158,14 @@ SXSourceWaveReference SXSourceWavePool::askToDropArchive(ZKCoder* coder, ZKStrin
     return droppedReference;
 }
 
-/// It is there, but its analysis can't be read.
-SXSourceWaveReference SXSourceWavePool::dropUnreadableSound(ZKCoder* coder, ZKString* path) {
+/// It is there, but it or its analysis can't be read.
+SXSourceWaveReference SXSourceWavePool::dropUnreadableSound(ZKCoder* coder, ZKFilePath* soundFilePath) {
+    ZKString* problem = getReadingProblem(soundFilePath);
     if (!_dropsMissingSounds)
-        return fail(coder, ZKLocalizedString("Missing SXD.", "SourceWave"));
-    ZKLog("Missing SXD of %@", path);
+        return fail(coder, problem ? formatMessage("Sound file %@ cannot be read: %@.",
+                                                   soundFilePath->getLastPathComponent(), problem)
+                                   : ZKLocalizedString("Missing SXD.", "SourceWave"));
+    ZKLog("Missing SXD of %@", soundFilePath->getPosixPath());
     return droppedReference;
 }
 
@@ -171,7 +175,7 @@ SXSourceWaveReference SXSourceWavePool::findSourceWaveOnDisk(ZKCoder* coder, ZKS
     ZKString* path = relocatePathForMovedDocument(storedPath);
     ZKFilePath* soundFilePath = ZKFilePath::createWithPosixPath(path);
     bool isSearched = false;
-    if (!soundFilePath->isFile())
+    if (!isSoundFileThere(soundFilePath))
         soundFilePath = getLocatedFile(path);
     if (!soundFilePath) {
         isSearched = true;
@@ -182,7 +186,7 @@ SXSourceWaveReference SXSourceWavePool::findSourceWaveOnDisk(ZKCoder* coder, ZKS
     if (!soundFilePath) {
         switch (decideOnMissingSoundFile(path)) {
         case MissingSoundIsDropped: return droppedReference;
-        case MissingSoundIsCancelled: return failForMissingSound(coder, path);
+        case MissingSoundIsCancelled: return failForUser(coder, formatMessage("Missing soundfile %s", path));
         case MissingSoundIsChosen: soundFilePath = getLocatedFile(path);
         }
     }
@@ -201,9 +205,14 @@ SXSourceWaveReference SXSourceWavePool::findSourceWaveOnDisk(ZKCoder* coder, ZKS
     }
     SXSourceWave* sourceWave = openSourceWave(nullptr, nullptr, soundFilePath);
     if (!sourceWave)
-        return dropUnreadableSound(coder, path);
+        return dropUnreadableSound(coder, soundFilePath);
     addToUserInfo(coder, "MissingSourceWaves"_zk, soundFilePath);
     return {sourceWave};
+}
+
+/// One that this user may not read is as good as missing.
+bool SXSourceWavePool::isSoundFileThere(ZKFilePath* soundFilePath) {
+    return soundFilePath->isFile() && (findSourceWave(soundFilePath) || !getReadingProblem(soundFilePath));
 }
 
 /// It may have moved once more since the user has found it.
@@ -221,20 +230,25 @@ SXSourceWavePool::MissingSoundAnswer SXSourceWavePool::decideOnMissingSoundFile(
     }
     if (_droppedSoundFilePaths->containsObject(path))
         return MissingSoundIsDropped;
-    const auto ask = [this, missing = ZKRef<ZKString>(path)] { return askForMissingSoundFile(missing); };
+    ZKFilePath* soundFilePath = ZKFilePath::createWithPosixPath(path);
+    ZKString* problem = soundFilePath->isFile() ? getReadingProblem(soundFilePath) : nullptr;
+    ZKString* name = path->getLastPathComponent();
+    const ZKRef<ZKString> message = problem ? formatMessage("Sound file %@ cannot be read: %@.", name, problem)
+                                            : formatMessage("Cannot locate sound file %@.", name);
+    const auto ask = [this, message, missing = ZKRef<ZKString>(path)] {
+        return askForMissingSoundFile(missing, message);
+    };
     const int32_t answer = _readingQuestions.ask(path->getUTF8String(), ask);
     return answer == MissingSoundIsChosen && !getLocatedFile(path) ? MissingSoundIsCancelled
                                                                    : static_cast<MissingSoundAnswer>(answer);
 }
 
-SXSourceWavePool::MissingSoundAnswer SXSourceWavePool::askForMissingSoundFile(ZKString* path) {
+SXSourceWavePool::MissingSoundAnswer SXSourceWavePool::askForMissingSoundFile(ZKString* path, ZKString* message) {
     SXModelServices* services = SXModelServices::get();
     ZKList* buttons = ZKList::createWithObjects(ZKLocalizedString("Choose Sound File", "SourceWave"),
                                                 ZKLocalizedString("Cancel", "SourceWave"),
                                                 ZKLocalizedString("Drop notes", "SourceWave"));
-    const int32_t button =
-        services->ask(ZKLocalizedString("Open Arrangement", "SourceWave"),
-                      formatMessage("Cannot locate sound file %@.", path->getLastPathComponent()), buttons);
+    const int32_t button = services->ask(ZKLocalizedString("Open Arrangement", "SourceWave"), message, buttons);
     if (button == 2) {
         _droppedSoundFilePaths->addObject(path);
         return MissingSoundIsDropped;

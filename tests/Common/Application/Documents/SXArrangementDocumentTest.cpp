@@ -474,6 +474,30 @@ TEST_F(SXArrangementDocumentTest, TakesInSoundFilesByTheirNames) {
     EXPECT_EQ(phrase->getNumberOfTracksWithNotes(), 3);
 }
 
+TEST_F(SXArrangementDocumentTest, HoldsOneFileOpenForEachSound) {
+    const auto countOpenFiles = [] {
+        return std::distance(std::filesystem::directory_iterator("/proc/self/fd"),
+                             std::filesystem::directory_iterator());
+    };
+    document->importSoundFile(writeMelody("First.wav")); // some files are open from then on
+    const ZKRef<ZKList> paths = ZKNew<ZKList>();
+    for (const char* name : {"a.wav", "b.L.wav", "c.aif"})
+        paths->addObject(
+            writeMelody(name, std::string_view(name).ends_with("aif") ? ZKSoundFileAIFF : ZKSoundFileWAVE));
+    const ZKPoolScope pool;
+    const auto before = countOpenFiles();
+    document->importSoundFiles(paths);
+    EXPECT_EQ(countOpenFiles(), before + 3);
+}
+
+TEST_F(SXArrangementDocumentTest, SaysWhyASoundFileCannotBeRead) {
+    std::filesystem::create_symlink("/Locked/Vox.wav", folder / "Vox.wav");
+    ZKNew<ZKArchiver>()->writeRootObjectToFile("no analysis"_zk, pathOf("Vox.wav.sxd"));
+    answer("OK");
+    EXPECT_FALSE(document->importSoundFile(pathOf("Vox.wav")));
+    EXPECT_THAT(takeQuestions(), ElementsAre("Sound file Vox.wav cannot be opened: No such file or directory."));
+}
+
 TEST_F(SXArrangementDocumentTest, SaysHowToMakeAWaveFileThatIsRead) {
     ASSERT_EQ(std::system(("sox -n -b 24 " + folder / "Loop.wav" + " synth 1 sine").c_str()), 0);
     answer("OK");

@@ -4,6 +4,7 @@
 #include "tests/ZKFoundation/Files/Bytes.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 namespace {
 
@@ -191,6 +192,42 @@ TEST_F(SXSourceWaveReferenceTest, FindsSoundsInArchives) {
     EXPECT_EQ(read("/Take.wav", "Libraries/Pianos"), "dropped");
     EXPECT_EQ(read("/Other.wav", "Libraries/Pianos"), "dropped");
     EXPECT_EQ(services.questions.size(), 3u);
+}
+
+// Here nobody is kept from reading a file: one that is a link to nowhere stands for it.
+TEST_F(SXSourceWaveReferenceTest, OffersForAnUnreadableSoundWhatItDoesForAMissingOne) {
+    makeSound("Other.wav");
+    makeSound("Vox.wav");
+    std::filesystem::remove(folder / "Vox.wav");
+    std::filesystem::create_symlink("/Locked/Vox.wav", folder / "Vox.wav");
+    const std::string question = "Sound file Vox.wav cannot be read: No such file or directory.";
+    services.answers = {1, 0, 2};
+    EXPECT_EQ(read(folder / "Vox.wav"), "Missing soundfile " + folder / "Vox.wav");
+    services.chosenFile = folder / "Other.wav";
+    EXPECT_EQ(read(folder / "Vox.wav"), "/Other.wav");
+    pool()->forgetMissingSounds();
+    EXPECT_EQ(read(folder / "Vox.wav"), "dropped");
+    EXPECT_EQ(services.questions, (std::vector{question, question, question}));
+}
+
+TEST_F(SXSourceWaveReferenceTest, BlamesNoAnalysisWhenTooManyFilesAreOpen) {
+    makeSound("Vox.wav");
+    rlimit usual;
+    getrlimit(RLIMIT_NOFILE, &usual);
+    const rlimit few{100, usual.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &few);
+    for (const size_t freeCount : {0, 1}) {
+        std::vector<platform::File> others;
+        while (platform::File file = platform::File::open("/dev/null"))
+            others.push_back(std::move(file));
+        others.resize(others.size() - freeCount);
+        services.answers = {1};
+        EXPECT_EQ(read(folder / "Vox.wav"), "Missing soundfile " + folder / "Vox.wav");
+        EXPECT_EQ(std::exchange(services.questions, {}),
+                  std::vector<std::string>{"Sound file Vox.wav cannot be read: Too many open files."});
+    }
+    setrlimit(RLIMIT_NOFILE, &usual);
+    EXPECT_EQ(read(folder / "Vox.wav"), "/Vox.wav");
 }
 
 } // namespace
