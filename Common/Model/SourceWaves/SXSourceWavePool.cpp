@@ -10,6 +10,7 @@
 #include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Runtime/ZKScopeExit.h"
 #include "ZKFoundation/System/ZKNotification.h"
 #include "ZKFoundation/System/ZKNotificationCenter.h"
 #include "ZKFoundation/Text/ZKString.h"
@@ -25,6 +26,7 @@ void SXSourceWavePool::initObject() {
     Inherited::initObject();
     _sourceWaves = ZKNew<ZKList>();
     _keptSourceWaves = ZKNew<ZKList>();
+    _keptReferences = ZKNew<ZKDictionary>();
     _plainSourceWaves = ZKNew<ZKDictionary>();
     _unwrittenSourceWaves = ZKNew<ZKDictionary>();
     _fileArchives = ZKNew<ZKDictionary>();
@@ -138,13 +140,23 @@ bool SXSourceWavePool::isKeptSourceWave(SXSourceWave* sourceWave) {
 
 void SXSourceWavePool::setKeptSourceWaves(ZKList* waveSegments) {
     const ZKRef<ZKList> formerlyKept = std::exchange(_keptSourceWaves, ZKNew<ZKList>());
+    _keptReferences->removeAllObjects();
     for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(waveSegments)) {
         SXSourceWave* sourceWave = segment->getSourceWave();
-        if (sourceWave && !isKeptSourceWave(sourceWave))
-            _keptSourceWaves->addObject(sourceWave);
+        if (!sourceWave || isKeptSourceWave(sourceWave))
+            continue;
+        _keptSourceWaves->addObject(sourceWave);
+        if (isOutsideFileArchive(sourceWave->getSoundFilePath()))
+            _keptReferences->setObjectForKey(sourceWave, sourceWave->getSoundFilePath());
     }
     for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(formerlyKept))
         removeSourceWaveIfUnused(sourceWave);
+}
+
+void SXSourceWavePool::readKeptReferences(const std::function<void()>& read) {
+    const ZKScopeExit end([this] { _isReadingKeptReferences = false; });
+    _isReadingKeptReferences = true;
+    read();
 }
 
 bool SXSourceWavePool::isSameFile(ZKFilePath* path, ZKFilePath* other) {

@@ -65,6 +65,9 @@ public:
     /// The waves of these wave segments stay although nothing plays them, as those of notes on the pasteboard. Those of
     /// the call before may go.
     void setKeptSourceWaves(ZKList* waveSegments);
+    /// Takes notes from the pasteboard. The sounds of kept waves may have moved since they were written there: the
+    /// waves are found by where these were.
+    void readKeptReferences(const std::function<void()>& read);
     bool isKeptSourceWave(SXSourceWave* sourceWave);
     /// The first wave that plays this file, however its path is spelled; null when there is none.
     SXSourceWave* findSourceWaveOfFile(ZKFilePath* soundFilePath);
@@ -193,6 +196,8 @@ private:
 
     ZKRef<ZKList> _sourceWaves;
     ZKRef<ZKList> _keptSourceWaves;
+    ZKRef<ZKDictionary> _keptReferences; ///< the same waves by the paths that their sounds had then, but for libraries'
+    bool _isReadingKeptReferences = false;
     ZKRef<ZKDictionary> _plainSourceWaves;
     ZKRef<ZKDictionary> _unwrittenSourceWaves; ///< by path: their analysis is newer than its file, or has none
     ZKRef<ZKDictionary> _fileArchives;

@@ -172,6 +172,9 @@ SXSourceWaveReference SXSourceWavePool::dropUnreadableSound(ZKCoder* coder, ZKFi
 // -- On the disk
 
 SXSourceWaveReference SXSourceWavePool::findSourceWaveOnDisk(ZKCoder* coder, ZKString* storedPath) {
+    if (_isReadingKeptReferences)
+        if (auto* kept = _keptReferences->getObjectForKey<SXSourceWave>(ZKFilePath::createWithPosixPath(storedPath)))
+            return {kept};
     ZKString* path = relocatePathForMovedDocument(storedPath);
     ZKFilePath* soundFilePath = ZKFilePath::createWithPosixPath(path);
     bool isSearched = false;

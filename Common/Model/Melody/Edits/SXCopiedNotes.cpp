@@ -113,8 +113,10 @@ bool areInOrder(ZKList* notes) {
 SXCopiedNotes SXCopiedNotes::read() {
     const ZKPoolScope pool; // what the pasteboard answers goes at once
     SXCopiedNotes copies;
-    auto* content =
-        ZKCast<ZKDictionary>(SXModelServices::get()->getPasteboard()->getObjectForType(getPasteboardType()));
+    ZKDictionary* content = nullptr;
+    SXSourceWavePool::getSharedPool()->readKeptReferences([&] {
+        content = ZKCast<ZKDictionary>(SXModelServices::get()->getPasteboard()->getObjectForType(getPasteboardType()));
+    });
     if (!content)
         return copies;
     copies.addCopies(content->getObjectForKey<ZKList>("Notes"_zk));

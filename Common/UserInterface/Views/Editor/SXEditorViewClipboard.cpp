@@ -1,24 +1,12 @@
+#include "Common/Model/Melody/Edits/SXCopiedNotes.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/SXModelServices.h"
-#include "Common/Model/SXPasteboard.h"
 #include "Common/Model/Time/SXMusicalTime.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 // Notes that are deleted, cut, copied and pasted. Who asks for it names the undo step.
-
-namespace {
-
-/// That of the melody which the notes on the pasteboard come from, or null.
-ZTToneScale* getCopiedToneScale() {
-    auto* content =
-        ZKCast<ZKDictionary>(SXModelServices::get()->getPasteboard()->getObjectForType("SXNotesPboardType"_zk));
-    return content ? content->getObjectForKey<ZTToneScale>("ToneScale"_zk) : nullptr;
-}
-
-} // namespace
 
 // -- Deleting and cutting
 
@@ -65,7 +53,7 @@ void SXEditorView::pasteNotes(bool takesReplacedPitches) {
 void SXEditorView::didPasteNotes(SXMelody* melody, ZKList* notes) {
     if (!notes || !isScaleSnapActive() || !snapsPastedNotesToScale())
         return;
-    ZTToneScale* copiedScale = getCopiedToneScale();
+    const ZKRef<ZTToneScale> copiedScale = SXCopiedNotes::read().toneScale;
     if (copiedScale && (copiedScale->getKeyBaseNote() != _toneScale->getKeyBaseNote() ||
                         !copiedScale->hasSameKeyUsedNotes(_toneScale)))
         melody->applyToneScaleToNotes(_toneScale, notes, SXPitchModeRelativeScale, false, 0, true, nullptr, 0);

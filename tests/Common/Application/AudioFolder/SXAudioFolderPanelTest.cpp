@@ -240,6 +240,20 @@ TEST_F(SXAudioFolderPanelTest, MovesFilesOnlyWhenTheArrangementIsSavedWithThem) 
     }
 }
 
+TEST_F(SXAudioFolderPanelTest, PastesNotesWhoseSoundWasMovedSince) {
+    SXMelody* lead = phrase->getTrackAtIndex(0)->getMelody();
+    lead->copyNotesToPasteboard(ZKList::createWithList(lead->getMelodyNotes()));
+    show();
+    select(elsewhere(), {0});
+    press("Move to Audio Folder", {"OK", "Save"});
+    ASSERT_FALSE(exists("Lead.wav"));
+    SXMelody* copy = phrase->getTrackAtIndex(1)->getMelody();
+    copy->pasteNotesFromPasteboard({});
+    EXPECT_EQ(copy->getMelodyNotes()->getCount(), lead->getMelodyNotes()->getCount());
+    EXPECT_EQ(phrase->getSourceWaves()->getCount(), 1);
+    EXPECT_THAT(takeQuestions(), IsEmpty());
+}
+
 TEST_F(SXAudioFolderPanelTest, LeavesTheSoundsOfLibrariesWhereTheyAre) {
     const auto read = [&](const char* name) { return bytesOf(ZKData::createWithContentsOfFile(pathOf(name))); };
     SXSoundbank* soundbank = SXSoundbank::addSoundbankWithFilePath(

@@ -1,4 +1,5 @@
 #include "Common/Model/CommonModel.h"
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "SampleAnalysis.h"
 #include "SampleServices.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
@@ -228,6 +229,27 @@ TEST_F(SXSourceWaveReferenceTest, BlamesNoAnalysisWhenTooManyFilesAreOpen) {
     }
     setrlimit(RLIMIT_NOFILE, &usual);
     EXPECT_EQ(read(folder / "Vox.wav"), "/Vox.wav");
+}
+
+TEST_F(SXSourceWaveReferenceTest, TakesMovedSoundsForNotesFromThePasteboardOnly) {
+    makeSound("Take.wav");
+    std::filesystem::create_directory(folder / "Song Audio");
+    EXPECT_EQ(read(folder / "Take.wav"), "/Take.wav");
+    const ZKRef<SXSourceWave> wave = SampleReference::found.sourceWave;
+    const ZKRef<SXWaveSegment> segment = ZKNew<SXWaveSegment>();
+    segment->_setSourceWave(wave);
+    pool()->setKeptSourceWaves(ZKList::createWithObjects(segment)); // it is copied
+    ASSERT_TRUE(wave->copySoundFileToDirectory(pathOf(folder / "Song Audio"), true));
+    const auto paste = [&] {
+        std::string found;
+        pool()->readKeptReferences([&] { found = read(folder / "Take.wav"); });
+        return found;
+    };
+    EXPECT_EQ(paste(), "/Song Audio/Take.wav");
+    EXPECT_EQ(read(folder / "Take.wav"), "/Take.wav") << "a song goes on with the file that it names";
+    EXPECT_EQ(paste(), "/Song Audio/Take.wav");
+    segment->_setSourceWave(nullptr);
+    pool()->setKeptSourceWaves(nullptr);
 }
 
 } // namespace
