@@ -160,8 +160,10 @@ void ZKApplication::updateOpenRecentMenu() {
     menu->addItemWithTitle(ZKLocalizedString("Clear", "Application"), "ZKClearOpenRecentMenu"_zk);
 }
 
-// Another program may have stored others since.
+// Another program may have stored others since. What lies in an archive can't be found again by its path.
 void ZKApplication::noteRecentDocument(ZKFilePath* path) {
+    if (ZKCast<ZKFileArchiveFilePath>(path))
+        return;
     const ZKRef<ZKFilePath> kept = path;
     if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
         preferences && preferences->getStoredObjectForKey(recentPathsKey()))

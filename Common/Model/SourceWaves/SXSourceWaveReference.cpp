@@ -153,7 +153,7 @@ SXSourceWaveReference SXSourceWavePool::askToDropArchive(ZKCoder* coder, ZKStrin
         return SXModelServices::get()->ask(ZKLocalizedString("Open Arrangement", "SourceWave"), message, buttons);
     };
     if (_readingQuestions.ask(message->getUTF8String(), ask) != 1)
-        return fail(coder, message);
+        return failForUser(coder, message);
     _droppedFileArchiveIdentifiers->addObject(identifier);
     return droppedReference;
 }

@@ -141,6 +141,15 @@ TEST_F(ZKApplicationMenusTest, KeepsTheRecentDocumentsOfAnotherProgram) {
     EXPECT_EQ(describe(application->recentItem->getSubmenu()), "c.sarx|b.sarx|a.sarx|-x|Clear|");
 }
 
+TEST_F(ZKApplicationMenusTest, ForgetsWhatLiesInArchives) {
+    const ZKRef<ZKFileArchive> library = ZKNew<ZKFileArchive>();
+    library->openForWriting(pathOf("Library"));
+    library->createFileData("/Take.wav"_zk, ZKData::createWithLength(1));
+    application->noteRecentDocument(library->getFilePathForPosixPath("/Take.wav"_zk));
+    EXPECT_EQ(application->getRecentDocuments()->getCount(), 0);
+    library->close();
+}
+
 TEST_F(ZKApplicationMenusTest, ListsTheWindowsOfDocuments) {
     const auto getWindows = [&] {
         return describe(application->getMainMenu()).substr(strlen("Undo|History|Open Recent|-x|"));

@@ -190,6 +190,7 @@ TEST_F(SXSourceWaveReferenceTest, FindsSoundsInArchives) {
     services.answers = {0, 0, 1};
     EXPECT_EQ(read("/Other.wav", "Libraries/Drums"), "File archive Libraries/Drums does not provide /Other.wav.");
     EXPECT_EQ(read("/Take.wav", "Libraries/Pianos"), "File archive Libraries/Pianos not registered.");
+    EXPECT_TRUE(unarchiver->getUserInfo()->containsKey("SXUserCanceledKey"_zk)) << "he is not told once more";
     EXPECT_EQ(read("/Take.wav", "Libraries/Pianos"), "dropped");
     EXPECT_EQ(read("/Other.wav", "Libraries/Pianos"), "dropped");
     EXPECT_EQ(services.questions.size(), 3u);
