@@ -19,14 +19,19 @@ void SXSeparationGesture::drag(const Movement& movement) {
 
 void SXSeparationGesture::dragSegmentEnd(double seconds) {
     const bool isStart = getGrabbedType() == SXEditorSegmStartSepaRepType;
-    if (!isStart && getGrabbedType() != SXEditorSegmEndSepaRepType)
+    const ZKRef<SXMelodyNote> note = getGrabbedNote();
+    if (!note || (!isStart && getGrabbedType() != SXEditorSegmEndSepaRepType))
         return;
+    const auto getEnd = [&] { return isStart ? note->getStartInSourceWave() : note->getEndInSourceWave(); };
+    const double end = getEnd();
+    _seconds += seconds;
     edit("Moving Segment Separation", [&](SXMelody* melody) {
         if (isStart)
-            melody->moveSelectedSegmentStart(_view->getEffectiveQuantizeQuanta(), seconds);
+            melody->moveSelectedSegmentStart(_view->getEffectiveQuantizeQuanta(), _seconds);
         else
-            melody->moveSelectedSegmentEnd(seconds);
+            melody->moveSelectedSegmentEnd(_seconds);
     });
+    _seconds -= getEnd() - end; // there may not have been room for all
 }
 
 void SXSeparationGesture::finish() {

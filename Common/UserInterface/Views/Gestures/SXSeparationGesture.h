@@ -14,5 +14,5 @@ public:
 private:
     void dragSegmentEnd(double seconds);
 
-    double _seconds = 0; ///< since the press
+    double _seconds = 0; ///< by which the pointer is ahead of what it drags
 };

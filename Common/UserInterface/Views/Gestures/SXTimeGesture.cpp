@@ -21,17 +21,19 @@ SXTimeGesture::SXTimeGesture(SXEditorView* view) : SXNoteGesture(view) {
     _stepDuration = duration >= shortestStep ? duration : 0;
 }
 
-// Steps that the notes can't make are made up for when the pointer comes back.
+// Where the notes can't follow, they wait until the pointer comes back.
 void SXTimeGesture::drag(const Movement& movement) {
+    constexpr double tolerance = 0.0001; // the way back is as long as the way there, but for rounding
     if (std::abs(movement.getDx()) < shortestMove || !getGrabbedRep())
         return;
+    _remainder += getSeconds(movement);
     if (_stepDuration == 0) {
-        changeTime(getSeconds(movement), 0);
+        if (changeTime(_remainder, 0))
+            _remainder = 0;
         return redrawQuantizeMarks();
     }
-    _remainder += getSeconds(movement);
     const int32_t direction = _remainder < 0 ? -1 : 1;
-    while (std::abs(_remainder) > _stepDuration && changeTime(direction * _stepDuration, direction))
+    while (std::abs(_remainder) > _stepDuration - tolerance && changeTime(direction * _stepDuration, direction))
         _remainder -= direction * _stepDuration;
     placeImageAtPointer();
 }

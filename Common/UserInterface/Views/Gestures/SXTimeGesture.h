@@ -20,5 +20,5 @@ private:
     void placeImageAtPointer();
 
     double _stepDuration = 0; ///< at the grabbed note, in seconds; 0 without a grid
-    double _remainder = 0;    ///< seconds that are not yet a step
+    double _remainder = 0;    ///< seconds by which the pointer is ahead of the notes
 };

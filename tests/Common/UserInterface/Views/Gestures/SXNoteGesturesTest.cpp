@@ -215,6 +215,52 @@ TEST_F(SXNoteGestures, MoveNotesFromStepToStep) {
     EXPECT_NEAR(getNote(5)->getTimeAnchorPlayTime(), start + 20 / view->getPixelsPerSecond(), 0.001);
 }
 
+TEST_F(SXNoteGestures, BringBackWhatThePointerBringsBack) {
+    struct Case {
+        SXNoteTool tool;
+        ZTRepresentationType type;
+        int32_t index;
+        uint8_t modifiers;
+        int dx;
+    };
+    const auto pixelsPerStep = static_cast<int>(
+        std::ceil(phrase->getTimeTrack()->getTimeForQuanta(view->getMouseSnapQuanta(0)) * view->getPixelsPerSecond()));
+    constexpr uint8_t freely = platform::AltModifier;
+    for (const Case& way : {
+             Case{SXEditTimeTool, SXEditorNoteRepType, 5, 0, pixelsPerStep},
+             Case{SXEditTimeTool, SXEditorNoteRepType, 2, 0, 250},
+             Case{SXEditTimeTool, SXEditorNoteRepType, 2, freely, 250},
+             Case{SXEditTimeTool, SXEditorNoteRepType, 2, freely, -250},
+             Case{SXEditTimeStretchTool, SXEditorNoteRepType, 2, freely, 250},
+             Case{SXSegmentSeparationTool, SXEditorSegmStartSepaRepType, 0, 0, 250},
+             Case{SXSegmentSeparationTool, SXEditorSegmEndSepaRepType, 5, 0, -250},
+         }) {
+        SCOPED_TRACE("tool " + std::to_string(way.tool) + " by " + std::to_string(way.dx));
+        chooseTool(way.tool);
+        clickWith(0, way.index);
+        SXMelodyNote* note = getNote(way.index);
+        const double start = note->getStartTime();
+        const double anchor = note->getTimeAnchorPlayTime();
+        const double end = note->getEndTime();
+        ZTDisplayRep* grabbed = find(way.index, way.type);
+        ASSERT_TRUE(grabbed);
+        const platform::PixelPoint place = placeOf(grabbed, 0.3F);
+        constexpr int steps = 20;
+        for (int step = 1; step <= 2 * steps; ++step) {
+            const int part = std::min(step, 2 * steps - step);
+            desktop.later([=, this] { desktop.movePointer({place.x + way.dx * part / steps, place.y}); });
+        }
+        desktop.later([=, this] { desktop.release(place); });
+        desktop.holdModifiers(way.modifiers);
+        desktop.press(place);
+        desktop.holdModifiers(0);
+        EXPECT_NEAR(note->getStartTime(), start, 0.002);
+        EXPECT_NEAR(note->getTimeAnchorPlayTime(), anchor, 0.002);
+        EXPECT_NEAR(note->getEndTime(), end, 0.002);
+        undo();
+    }
+}
+
 TEST_F(SXNoteGestures, TurnTheArmsOfTimeHandles) {
     chooseTool(SXEditTimeHandleTool);
     const auto getAngle = [this](int32_t index) {
