@@ -200,16 +200,15 @@ void SXFlatAppearance::strokeNoteOutlineInRect(ZKSize size, Envelope envelope, f
 }
 
 // Where it leaves the note it is thin and half as strong.
-void SXFlatAppearance::strokeCurvePath(ZKDrawPath* path, bool isHighlighted, ZKDrawPath* note, bool isNoteSelected) {
+void SXFlatAppearance::strokeCurvePath(ZKDrawPath* path, bool, ZKDrawPath* note, bool isNoteSelected) {
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
-    ZKColor* color = isHighlighted ? _accent : _ink;
     context->saveGraphicsState();
     context->setLineWidth(1);
-    context->setColor(makeTransparent(color, 0.5F));
+    context->setColor(makeTransparent(_ink, 0.5F));
     path->stroke();
     context->clipToPath(note);
     context->setLineWidth(1.5F);
-    context->setColor(isNoteSelected ? _ground.get() : color);
+    context->setColor(isNoteSelected ? _ground : _ink);
     path->stroke();
     context->restoreGraphicsState();
 }
@@ -235,7 +234,7 @@ void SXFlatAppearance::fillOverviewFrame(ZKRect frame) {
 
 void SXFlatAppearance::strokeOverviewFrame(ZKRect frame) {
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
-    context->setColor(_edge);
+    context->setColor(_ink);
     context->setLineWidth(1);
     context->strokeRect({frame.x, frame.y, frame.width - 1, frame.height - 1});
 }

@@ -10,6 +10,10 @@
 #include <algorithm>
 
 bool SXEditorNoteRep::showsPitchCurve() {
+    constexpr float leastPixelsPerSecond = 30; // below that the line would fill the note
+    if (SXAppearance::getSharedAppearance()->isFlat() && getEditorView() &&
+        getEditorView()->getPixelsPerSecond() < leastPixelsPerSecond)
+        return false;
     SXMelodyNote* note = getNote();
     return note && note->getWaveSegment() && !note->isNonTonal() && !note->isMuted() && note->hasTonalMeaning() &&
            getParentRep() && getParentRep()->isSelected() && getEditorView() && getEditorView()->showsPitchCurves();
