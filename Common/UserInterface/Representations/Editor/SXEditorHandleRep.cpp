@@ -16,6 +16,7 @@ ZK_DESCRIBE(SXEditorHandleRep);
 namespace {
 
 constexpr float hitDistance = 4;
+constexpr float edge = 1; // around what lies on a selected note, which has nearly the same colour
 
 } // namespace
 
@@ -37,15 +38,28 @@ void SXEditorHandleRep::placeArms(ZKPoint left, ZKPoint right) {
 }
 
 void SXEditorHandleRep::drawArm(ZKGraphicsContext* context, ZKPoint end) const {
-    context->setColor(SXAppearance::getSharedAppearance()->getPencilColor(0.2F));
+    SXAppearance* appearance = SXAppearance::getSharedAppearance();
+    constexpr float radius = 2;
+    if (appearance->isFlat()) {
+        context->setColor(appearance->getCanvasColor());
+        context->setLineWidth(1 + 2 * edge);
+        context->drawLine(end.x, end.y, _anchor.x, _anchor.y);
+        context->fillCircle(end, radius + edge);
+    }
+    context->setColor(appearance->getPencilColor(0.2F));
     context->setLineWidth(1);
     context->drawLine(end.x, end.y, _anchor.x, _anchor.y);
-    context->fillCircle(end, 2);
+    context->fillCircle(end, radius);
 }
 
 void SXEditorHandleRep::drawAnchor(ZKGraphicsContext* context) const {
+    SXAppearance* appearance = SXAppearance::getSharedAppearance();
     constexpr float radius = 3;
-    context->setColor(SXAppearance::getSharedAppearance()->getHighlightColor());
+    if (appearance->isFlat()) {
+        context->setColor(appearance->getCanvasColor());
+        context->fillCircle(_anchor, radius + edge);
+    }
+    context->setColor(appearance->getHighlightColor());
     if (isSelected())
         context->fillCircle(_anchor, radius);
     else
