@@ -144,7 +144,7 @@ void SXAppearance::updateColorTable() {
 
 ZKColor* SXAppearance::getCanvasColor() { return ZKColor::colorWithRGB(1, 1, 1); }
 
-ZKColor* SXAppearance::getRulerTextColor() { return ZKAppearance::getCurrentAppearance()->getBlackColor(); }
+ZKColor* SXAppearance::getRulerTextColor() { return getPencilColor(0); }
 
 ZKColor* SXAppearance::getPencilColor(float lightness) {
     return ZKColor::colorWithRGB(lightness, lightness, lightness);

@@ -120,6 +120,8 @@ void SXZoroView::transportDidStop() {
 void SXZoroView::appearanceDidChange() {
     invalidateAllRepresentations();
     discardDrawing();
+    redrawHorizontalRuler();
+    redrawVerticalRuler();
 }
 
 // -- Notifications
@@ -136,6 +138,8 @@ const ZKNotificationTable<SXZoroView>& SXZoroView::getNotifications() {
              view.redrawHorizontalRuler();
          }},
         {"SXRecordingExternalTempoEnabledChangedNotification"_zk, &SXZoroView::redrawHorizontalRuler},
+        {"SXTimeMakerDidChangeNotification"_zk, &SXZoroView::redrawHorizontalRuler},
+        {SXSettings::tempoPrecision, &SXZoroView::redrawHorizontalRuler},
     };
     return notifications;
 }
