@@ -47,11 +47,11 @@ void createMarker(SXZoroView& view) {
     SXTimeTrack* timeTrack = arrangement->getTimeTrack();
     const auto getQuanta = [=](double time) { return timeTrack->getBarPositionForTime(time)->getQuantaForTime(time); };
     const ZKRef<SXTimeMarker> marker = ZKNew<SXTimeMarker>();
-    marker->_setTitle(getText("Marker"));
     marker->_setBase(SXTimeMarkerInQuanta);
     marker->setStartPositionQuanta(getQuanta(arrangement->getArrPlayRangeStartPos()));
     marker->setEndPositionQuanta(getQuanta(arrangement->getArrPlayRangeEndPos()));
     timeTrack->addTimeMarker(marker);
+    marker->setUniqueTitle(getText("Marker"));
     view.scrollToMarker(marker);
     if (SXZoroHorizRulerView* ruler = view.getTimeRuler())
         ruler->beginEditingMarkerTitle(marker);

@@ -182,6 +182,8 @@ TEST_F(SXZoroViewActions, MakeMarkersAndGoToThem) {
     perform("SXCreateMarkerAction");
     EXPECT_EQ(markers->getCount(), 2) << "one at each place";
     EXPECT_DOUBLE_EQ(markers->getFirstObject<SXTimeMarker>()->getStartTime(), 10);
+    EXPECT_FALSE(markers->getFirstObject<SXTimeMarker>()->getTitle()->isEqual(
+        markers->getLastObject<SXTimeMarker>()->getTitle()));
     EXPECT_EQ(takeStepName(), "Create Marker");
 
     perform("SXScrollToMarker1Action");
