@@ -20,11 +20,12 @@ constexpr float marginOfLoudNotes = 6;
 
 float truncate(float value) { return static_cast<float>(ZKTruncate(value)); }
 
-/// The pitches of a melody in the lane of its track. Before all its sounds are detected, it has none to show.
+/// The pitches of a melody in the lane of its track. Drums have none to show, nor has it any before all its sounds are
+/// detected.
 class PitchAxis {
 public:
     PitchAxis(SXMelody* melody, float top, float height) : _top(top), _height(height) {
-        if (!melody->areAllSourceWavesDetected())
+        if (!melody->areAllSourceWavesDetected() || !melody->notesHaveTonalMeaning())
             return;
         melody->updatePitchSummary();
         _lowestPitch = static_cast<float>(melody->getLowestPitch());
