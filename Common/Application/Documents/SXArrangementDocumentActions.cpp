@@ -9,6 +9,8 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/SXModelServices.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "Common/UserInterface/Views/SXTransportServices.h"
+#include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKActionTable.h"
 
@@ -17,6 +19,14 @@ namespace {
 SXTrack* getTrackOfMelody(const SXMelody* melody) {
     SXMelodyTrack* track = melody ? melody->getTrack() : nullptr;
     return track ? ZKCast<SXTrack>(track->getTrackObject()) : nullptr;
+}
+
+/// What it has heard goes into the melody once the song stops.
+bool isBeingRecorded(const SXMelody* melody) {
+    SXTrack* track = getTrackOfMelody(melody);
+    const ZKAudioMixerTrack* mixerTrack = track ? track->getMixerTrack() : nullptr;
+    return mixerTrack && SXTransportServices::get()->isPlaying() &&
+           (mixerTrack->isCapturing() || mixerTrack->hasRecordedSoundFiles());
 }
 
 int32_t getMaximumTrackCount() { return SXModelServices::get()->getMaximumTrackCount(); }
@@ -32,7 +42,8 @@ const ZKActionTable<SXArrangementDocument>& SXArrangementDocument::getActions() 
         return document._arrangement->getTracks()->getCount() < getMaximumTrackCount();
     };
     constexpr auto canRemoveTrack = [](Document& document) {
-        return document._arrangement->getTracks()->getCount() > 1 && SXCurrentWork::get()->getCurrentMelody();
+        const SXMelody* melody = SXCurrentWork::get()->getCurrentMelody();
+        return melody && document._arrangement->getTracks()->getCount() > 1 && !isBeingRecorded(melody);
     };
     static const ZKActionTable<Document> actions = {
         {"SXAddMelodyAction", &Document::chooseMelodies, hasRoomForMelody},

@@ -168,10 +168,8 @@ void SXSongRecorder::pauseCycleForRecording(ZKAudioTimeManager* timeManager) {
 }
 
 void SXSongRecorder::resumeCycleAfterRecording(ZKAudioTimeManager* timeManager) {
-    if (timeManager->getCycleMode() != 0 || !_isCyclePaused || !isRecording())
-        return;
-    _isCyclePaused = false;
-    giveCycleModeToTimeManager(true);
+    if (std::exchange(_isCyclePaused, false) && timeManager->getCycleMode() == 0)
+        giveCycleModeToTimeManager(getLoopMode());
 }
 
 // -- Before the song plays, and when it has stopped

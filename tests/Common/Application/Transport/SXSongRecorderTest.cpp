@@ -1,3 +1,4 @@
+#include "Common/Application/Arrangement/SXArrangementView.h"
 #include "tests/Common/Application/Application/SampleStudio.h"
 
 #include <gmock/gmock.h>
@@ -60,6 +61,24 @@ TEST_F(SXSongRecorderTest, RecordsOnBeyondTheCycle) {
     EXPECT_TRUE(application->getLoopMode()); // the user's choice stays
     perform("SXStopPlayingAction");
     EXPECT_EQ(timeManager->getCycleMode(), 1);
+
+    perform("SXStartPlayingAction");
+    perform("SXToggleRecordingAction");
+    perform("SXStopPlayingAction");
+    EXPECT_EQ(timeManager->getCycleMode(), 1) << "recording ended before the song did";
+}
+
+TEST_F(SXSongRecorderTest, KeepsTheTrackThatItRecords) {
+    ASSERT_TRUE(save("Song.sar"));
+    document->getArrangementController()->getArrangementView()->selectTrackAtIndex(0);
+    phrase->getTrackAtIndex(0)->getMixerTrack()->setIsRecording(true);
+    EXPECT_TRUE(document->validateAction("SXRemoveTrackAction"_zk));
+    perform("SXToggleRecordingAction");
+    perform("SXStartPlayingAction");
+    device->render(0.5);
+    EXPECT_FALSE(document->validateAction("SXRemoveTrackAction"_zk));
+    perform("SXStopPlayingAction");
+    EXPECT_TRUE(document->validateAction("SXRemoveTrackAction"_zk));
 }
 
 TEST_F(SXSongRecorderTest, DoesNotWindWhatItRecords) {
