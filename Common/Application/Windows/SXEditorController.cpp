@@ -161,6 +161,7 @@ const ZKNotificationTable<SXEditorController>& SXEditorController::getNotificati
     static const ZKNotificationTable<Self> notifications = {
         {"ArrangementDidChangeNotification"_zk, &Self::getArrangement, &Self::phraseDidChange},
         {"ArrangementDidResortTracksNotification"_zk, &Self::getArrangement, &Self::phraseDidChange},
+        {"MelodyNameDidChangeNotification"_zk, &Self::getArrangement, &Self::updateMelodyPopUp},
     };
     return notifications;
 }

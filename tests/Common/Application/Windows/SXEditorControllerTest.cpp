@@ -109,6 +109,8 @@ TEST_F(SXEditorControllerTest, ListsTheMelodiesOfThePhrase) {
     EXPECT_EQ(popUp->getItemTitleAtIndex(8)->getUTF8String(), "Remove from Editor");
     EXPECT_EQ(popUp->getIntValue(), 0);
     EXPECT_EQ(titleOf(controller), "Untitled Arrangement - Lead");
+    document->getArrangement()->getTrackAtIndex(2)->getMixerTrack()->setTitle("Choir"_zk);
+    EXPECT_EQ(popUp->getItemTitleAtIndex(2)->getUTF8String(), "3. Choir") << "named in the mixer";
 
     popUp->selectItemAtIndex(1);
     perform(controller, "SXSelectEditedMelodyAction");
