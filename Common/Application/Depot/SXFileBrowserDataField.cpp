@@ -238,11 +238,7 @@ void SXFileBrowserDataField::startDrag(ZKEvent* event) {
     if (!getRootView() || !icon)
         return;
     const ZKSize size = icon->getSize();
-    const ZKRef<ZKImage> image = ZKImage::createWithSize(size.width, size.height);
-    image->lockFocus();
-    icon->drawAtPoint({0, 0});
-    image->unlockFocus();
     const ZKPoint place = convertPointToRootView(convertPointFromScreen(event->getMouseLocation()));
-    getRootView()->dragImage(image, {place.x - size.width / 2, place.y - size.height / 2},
+    getRootView()->dragImage(icon, {place.x - size.width / 2, place.y - size.height / 2},
                              ZKPasteboard::getDragPasteboard(), ZKDraggingInfo::Generic);
 }

@@ -232,8 +232,11 @@ void SXExportPanel::buildTrackSwitches() {
     if (isNew)
         _trackSwitches->removeAllObjects();
     const bool scrolls = rowCount > mostRows;
+    const float margin = scrolls ? 6 : 0; // within the border of the list
+    const float width = scrolls ? trackWidth - 16 : trackWidth;
+    const float columnWidth = (width - 2 * margin) / trackColumnCount;
     const ZKRef<ZKView> area = ZKNew<ZKView>();
-    area->setFrame({controlX, trackY, trackWidth, static_cast<float>(rowCount) * trackRowHeight});
+    area->setFrame({controlX, trackY, width, static_cast<float>(rowCount) * trackRowHeight + 2 * margin});
     for (int32_t index = 0; index < tracks->getCount(); ++index) {
         ZKAudioMixerTrack* track = tracks->getObjectAtIndex<ZKAudioMixerTrack>(index);
         if (isNew) {
@@ -244,10 +247,9 @@ void SXExportPanel::buildTrackSwitches() {
             one->setIntValue(isInitiallySelected(track));
             _trackSwitches->addObject(one);
         }
-        constexpr float columnWidth = trackWidth / trackColumnCount;
-        _trackSwitches[index]->setFrame({static_cast<float>(index / rowCount) * columnWidth,
-                                         static_cast<float>(index % rowCount) * trackRowHeight, columnWidth - 8,
-                                         controlHeight});
+        _trackSwitches[index]->setFrame({margin + static_cast<float>(index / rowCount) * columnWidth,
+                                         margin + static_cast<float>(index % rowCount) * trackRowHeight,
+                                         columnWidth - 8, controlHeight});
         area->addSubview(_trackSwitches[index]);
         _controls->addObject(_trackSwitches[index]);
     }
@@ -258,7 +260,7 @@ void SXExportPanel::buildTrackSwitches() {
     scrollView->setFrame({controlX, trackY, trackWidth, _trackAreaBottom - trackY - 6});
     scrollView->setHasVerticalScroller(true);
     scrollView->setBorderStyle(2);
-    area->setFrame({0, 0, trackWidth - 16, area->getFrame().height});
+    area->setFrame({0, 0, width, area->getFrame().height});
     scrollView->setDocumentView(area);
     getWindow()->addSubview(scrollView);
 }

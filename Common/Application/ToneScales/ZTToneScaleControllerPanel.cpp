@@ -97,6 +97,12 @@ void ZTToneScaleController::buildControls() {
     label->setTitle(getText("Offset:"));
     _offsetField = addControl<ZKTextField>({70, 419, 40, fieldHeight}, "SXToneScaleTakeCentOffsetAction");
     _offsetField->setTextAlignment(atTheRight);
+    constexpr float farthestOffset = 600; // half an octave, in cents
+    const ZKRef<ZKNumberFormatter> offset = ZKNew<ZKNumberFormatter>();
+    offset->setPrecision(0);
+    offset->setMinValue(-farthestOffset);
+    offset->setMaxValue(farthestOffset);
+    _offsetField->setFormatter(offset);
     _templatePopUp = addControl<ZKPopUpButton>({10, 10, 100, 21}, "SXTakeScaleStepTemplateTypeAction");
     _templatePopUp->addItemWithTitle("- - -"_zk);
     addNames(_templatePopUp, getCatalogue()->getScaleTemplates());

@@ -106,6 +106,8 @@ void SXEditorVertiRulerView::drawKeyButtons() {
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
     const ZTToneScale* toneScale = getEditorView()->getEditorToneScale();
     const std::vector<ZKRect> rows = getRows();
+    context->setColor(getAppearance()->getWhiteColor());
+    context->fillRect(_tileRect); // is seen at the corners of the buttons
     for (int32_t step = 0; step < stepsPerOctave; ++step) {
         const ZKRect& row = rows[static_cast<size_t>(step)];
         const bool isKey = step == toneScale->getKeyBaseNote();
