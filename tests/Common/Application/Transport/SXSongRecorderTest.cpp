@@ -70,6 +70,7 @@ TEST_F(SXSongRecorderTest, RecordsOnBeyondTheCycle) {
 
 TEST_F(SXSongRecorderTest, KeepsTheTrackThatItRecords) {
     ASSERT_TRUE(save("Song.sar"));
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications(); // shows the tracks of the new song
     document->getArrangementController()->getArrangementView()->selectTrackAtIndex(0);
     phrase->getTrackAtIndex(0)->getMixerTrack()->setIsRecording(true);
     EXPECT_TRUE(document->validateAction("SXRemoveTrackAction"_zk));
