@@ -32,13 +32,11 @@ void SXExportPanel::releaseObjects() {
 void SXExportPanel::runPanel(int32_t kind, SXArrangement* arrangement) {
     if (ZKAudioTimeManager::getDefaultTimeManager()->isPlaying())
         ZKAudioTimeManager::getDefaultTimeManager()->stop();
-    if (_isFirstExport || arrangement != _proposedSong)
-        _settings.load();
     _showsKindChooser = kind == UserChooses;
     if (!_showsKindChooser)
         _kind = kind;
     _arrangement = arrangement;
-    takeSettingsOfSoundFile();
+    takeSettings();
     _isSampleRateLimited = false;
     if (!getWindow())
         openWindow();
@@ -67,11 +65,25 @@ void SXExportPanel::setFileSettings(ZKFilePath* path, int32_t fileFormat, int32_
     _settings.setTimeRange(EntireArrangement);
 }
 
-// One sound that was edited becomes one sound of the same kind beside it.
-void SXExportPanel::takeSettingsOfSoundFile() {
-    if (!std::exchange(_isFirstExport, false) || _kind != Audio || _arrangement->getNumberOfTracksWithNotes() != 1 ||
-        _arrangement->getSourceWaves()->getCount() != 1)
-        return;
+// Those of the user, but for a song that is one sound.
+void SXExportPanel::takeSettings() {
+    const bool isOneSound =
+        _arrangement->getNumberOfTracksWithNotes() == 1 && _arrangement->getSourceWaves()->getCount() == 1;
+    const bool isFirstExport = std::exchange(_isFirstExport, false);
+    if (isFirstExport || !isOneSound || _arrangement != _proposedSong) {
+        _settings.load();
+        _isMixdown = _prefersMixdown;
+        _proposedSong = nullptr;
+        _isTimeRangeProposed = false;
+    }
+    if (isFirstExport && isOneSound && _kind == Audio)
+        proposeSettingsOfSoundFile();
+    if (_isTimeRangeProposed)
+        proposeTimeRange();
+}
+
+// A sound that was edited becomes one of the same kind beside it.
+void SXExportPanel::proposeSettingsOfSoundFile() {
     ZKSoundFile* file = _arrangement->getSourceWaves()->getObjectAtIndex<SXSourceWave>(0)->getSoundFile();
     if (!file)
         return;
@@ -80,13 +92,18 @@ void SXExportPanel::takeSettingsOfSoundFile() {
     _savePath = path;
     _isMixdown = false;
     _settings.proposeFormat(file->getFileType(), file->getSampleFormat(), file->getSampleRate());
+    _isTimeRangeProposed = true;
+    _proposedSong = _arrangement;
+}
+
+// At each export, as the song may have grown since the last one.
+void SXExportPanel::proposeTimeRange() {
     const Range recording = findRangeOfRecording(_arrangement->getTrackAtIndex(findReferenceIndex()));
     constexpr double tolerance = 0.001;
     const bool isWithinRecording = _arrangement->getFirstNoteStartTime() >= recording.start - tolerance &&
                                    _arrangement->getLastNoteEndTime() <= recording.end + tolerance;
     const bool hasEffects = findNeeds(getMixer()->getVisibleTracks()).isRateLimited; // which ring out after the end
     _settings.proposeTimeRange(isWithinRecording && !hasEffects ? AsReferenceTrack : EntireArrangement);
-    _proposedSong = _arrangement;
 }
 
 // -- Actions
@@ -98,7 +115,7 @@ const ZKActionTable<SXExportPanel>& SXExportPanel::getActions() {
     };
     constexpr auto setMixdown = [](bool isMixdown) {
         return [isMixdown](Panel& panel) {
-            panel._isMixdown = isMixdown;
+            panel._isMixdown = panel._prefersMixdown = isMixdown;
             panel.rebuild();
         };
     };
@@ -153,6 +170,7 @@ void SXExportPanel::chooseKind(int32_t kind) {
 
 void SXExportPanel::chooseTimeRange(int32_t timeRange) {
     _settings.setTimeRange(timeRange);
+    _isTimeRangeProposed = false;
     rebuild();
 }
 

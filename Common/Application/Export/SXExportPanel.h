@@ -109,7 +109,9 @@ private:
     };
     Range findRangeOfRecording(SXTrack* track);
     ZKList* getSelectedTracks();
-    void takeSettingsOfSoundFile();
+    void takeSettings();
+    void proposeSettingsOfSoundFile();
+    void proposeTimeRange();
     struct Needs {
         bool isRealtime = false;
         bool isRateLimited = false;
@@ -139,6 +141,8 @@ private:
     int32_t _kind = Audio;
     bool _showsKindChooser = true;
     bool _isMixdown = true;
+    bool _prefersMixdown = true;       ///< chosen by the user
+    bool _isTimeRangeProposed = false; ///< while he has chosen none for this song
     bool _isFirstExport = false;
     bool _isRealtime = false;
     bool _isSampleRateLimited = false;

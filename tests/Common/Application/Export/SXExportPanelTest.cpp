@@ -356,6 +356,19 @@ TEST_F(SXExportPanelTest, ProposesTheWholeSongAtTheFirstTime) {
     EXPECT_NEAR(exportFirst("Longer.wav"), phrase()->getLastNoteEndTime() - phrase()->getFirstNoteStartTime(), 0.001);
 }
 
+TEST_F(SXExportPanelTest, ProposesAllOfASongThatHasGrown) {
+    SXExportPanel::getSharedPanel()->setIsFirstExport(true);
+    exportTo("Before.wav");
+    SXMelody* melody = phrase()->getTrackAtIndex(0)->getMelody();
+    melody->moveNotesTime(ZKList::createWithObjects(melody->getMelodyNotes()->getLastObject()), 0, 3);
+    exportTo("Longer.wav");
+    EXPECT_NEAR(getDuration("Longer.wav"), phrase()->getLastNoteEndTime() - phrase()->getFirstNoteStartTime(), 0.001);
+
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Second.wav")));
+    exportTo("Both.wav");
+    EXPECT_GT(getDuration("Both.wav"), 3) << "one mix, not a file for each track";
+}
+
 TEST_F(SXExportPanelTest, KeepsTheUsersChoicesForTheNextSong) {
     const auto getSampleFormat = [this](const char* name) {
         return ZKSoundFile::soundFileWithPath(pathOf(name))->getSampleFormat();
