@@ -55,6 +55,7 @@ void toggleMelodyNotesHaveTonalMeaning(App& app) {
     if (!melody)
         return;
     melody->_setNotesHaveTonalMeaning(!melody->notesHaveTonalMeaning());
+    app.nameUndoStep("Changing Notation");
     app.getCurrentZoroView()->invalidateAllRepresentations();
     app.getCurrentZoroView()->refreshToolState();
 }
@@ -116,10 +117,12 @@ void takePortamentoTime(App& app, ZKAction* action) {
     const ZKMenu* menu = app.getMainMenuItems().portamentoTimes;
     for (int32_t index = 0; menu && index < menu->getNumberOfItems(); ++index)
         menu->getItemAtIndex(index)->setChecked(index == choice);
-    if (!app.getCurrentArrangement())
-        return;
+    SXArrangement* arrangement = app.getCurrentArrangement();
     const bool isChosen = menu && choice >= 0 && choice < std::ssize(times);
-    app.getCurrentArrangement()->_setArrPortamentoTime(times[isChosen ? choice : usual]);
+    const float time = times[isChosen ? choice : usual];
+    if (!arrangement || arrangement->getArrPortamentoTime() == time)
+        return;
+    arrangement->_setArrPortamentoTime(time);
     app.nameUndoStep("Portamento Change");
 }
 

@@ -221,6 +221,7 @@ void SXArrangeVertiRulerView::dragHeader(float y) {
         }
         const int32_t direction = distance < 0 ? -1 : 1;
         view->moveDraggedTrackBy(direction);
+        view->setUndoActionName(ZKLocalizedString("Moving Track", "Arrangement"), false);
         _dragStart += static_cast<float>(direction) * neighbourHeight;
     }
 }

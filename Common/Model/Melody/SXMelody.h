@@ -261,6 +261,7 @@ public:
     bool selectionHasAmplitudeChanges();
     bool selectionHasAmpTransitionChanges();
     bool selectionHasMutedNotes();
+    bool selectionHasUnmutedNotes();
     bool selectionHasSpeedAngleChanges();
 
     // -- After changes. Every edit below does this itself.

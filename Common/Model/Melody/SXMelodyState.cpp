@@ -132,6 +132,10 @@ bool SXMelody::selectionHasMutedNotes() {
     return isAnySelected(this, [](SXMelodyNote* note) { return note->isMuted(); });
 }
 
+bool SXMelody::selectionHasUnmutedNotes() {
+    return isAnySelected(this, [](SXMelodyNote* note) { return !note->isMuted(); });
+}
+
 bool SXMelody::selectionHasSpeedAngleChanges() {
     constexpr double neutralAngle = std::numbers::pi / 4;
     return isAnySelected(this, [](SXMelodyNote* note) {

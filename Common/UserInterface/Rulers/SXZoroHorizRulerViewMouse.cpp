@@ -186,10 +186,14 @@ void SXZoroHorizRulerView::mouseDragged(ZKPoint point, ZKPoint previousPoint, in
         if (_rangeDragStarted)
             setPlayRange(std::min(time, _mouseDownTime), std::max(time, _mouseDownTime));
         break;
-    case Drag::Anchor: dragAnchor(point, flags); break;
+    case Drag::Anchor:
+        dragAnchor(point, flags);
+        view->setUndoActionName(ZKLocalizedString("Moving First Bar", "Melody"), false);
+        break;
     case Drag::BarLine:
         view->editTimeTrack(static_cast<float>(getTimeForX(previousPoint.x)), static_cast<float>(time),
                             !(flags & ZKEvent::AltKey));
+        view->setUndoActionName(ZKLocalizedString("Changing Tempo", "Melody"), false);
         break;
     }
 }

@@ -36,7 +36,7 @@ void setTrackRatio(SXZoroView& view, ZKAction* action, void (SXMelody::*set)(flo
 
 void setPhrasePitch(SXZoroView& view, float ratio, const char* undoTitle) {
     SXArrangement* arrangement = view.getArrangement();
-    if (!arrangement)
+    if (!arrangement || arrangement->getArrPitch() == ratio)
         return;
     arrangement->_setArrPitch(ratio);
     arrangement->applyGlobalOffsetsToMelodies();
@@ -45,7 +45,7 @@ void setPhrasePitch(SXZoroView& view, float ratio, const char* undoTitle) {
 
 void setPhraseFormant(SXZoroView& view, float ratio, const char* undoTitle) {
     SXArrangement* arrangement = view.getArrangement();
-    if (!arrangement)
+    if (!arrangement || arrangement->getArrFormant() == ratio)
         return;
     arrangement->_setArrFormant(ratio);
     finishChange(view, undoTitle);
@@ -55,7 +55,8 @@ void setPhraseTempo(SXZoroView& view, float factor, bool updatesNotes, const cha
     SXArrangement* arrangement = view.getArrangement();
     if (!arrangement || !std::isfinite(factor) || factor <= 0)
         return;
-    arrangement->setPlayTempo(factor);
+    if (arrangement->getArrPlayTempo() != factor)
+        arrangement->setPlayTempo(factor);
     if (updatesNotes)
         arrangement->updateTempoAdaptedMelodies();
     finishChange(view, undoTitle);

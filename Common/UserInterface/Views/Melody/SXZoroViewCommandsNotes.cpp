@@ -76,7 +76,8 @@ const SXZoroView::ValueActions& SXZoroView::getNoteCommands() {
          "Resetting Notes Amplitude"},
         {"SXResetNotesAmpTransitionAction", SXNoteEdit(&M::resetNotesAmpTransition),
          hasChanges<&M::selectionHasAmpTransitionChanges>, "Resetting Amplitude Transition"},
-        {"SXMuteNotesAction", SXNoteEdit(&M::muteSelectedNotes), canEdit, "Muting Notes"},
+        {"SXMuteNotesAction", SXNoteEdit(&M::muteSelectedNotes), hasChanges<&M::selectionHasUnmutedNotes>,
+         "Muting Notes"},
         {"SXResetNotesMuteAction", SXNoteEdit(&M::resetNotesMute), hasChanges<&M::selectionHasMutedNotes>,
          "Unmuting Notes"},
         {"SXResetNotesQuantizeAction", SXNoteEdit([](M& melody) {

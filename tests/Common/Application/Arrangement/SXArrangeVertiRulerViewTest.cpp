@@ -111,6 +111,7 @@ TEST_F(SXArrangeVertiRulerViewTest, GivesTheTracksAnotherOrder) {
     EXPECT_THAT(drag(0, 44), ElementsAre("Track 2", "Track 1", "Track 3", "Track 4"));
     EXPECT_THAT(drag(3, -170), ElementsAre("Track 2", "Track 4", "Track 1", "Track 3"));
     EXPECT_THAT(drag(0, -50), ElementsAre("Track 2", "Track 4", "Track 1", "Track 3"));
+    EXPECT_EQ(tracks.phrase->getUndoManager()->getUndoMenuItemTitle()->getUTF8String(), "Undo Moving Track");
     tracks.phrase->getUndoManager()->undo();
     tracks.draw();
     EXPECT_THAT(getNames(), ElementsAre("Track 2", "Track 1", "Track 3", "Track 4"));

@@ -165,6 +165,11 @@ TEST_F(SXZoroViewActions, ChangeTheSoundOfPhraseAndTracks) {
                              "SXResetGlobalFormantAction", "SXResetGlobalTempoAction"})
         perform(name);
     EXPECT_THAT(getRatios(), ElementsAre(1, 1, 1, 1, 1));
+
+    sample.phrase->getUndoManager()->removeAllActions();
+    for (const char* name : {"SXResetGlobalPitchAction", "SXResetGlobalFormantAction", "SXResetGlobalTempoAction"})
+        perform(name);
+    EXPECT_FALSE(sample.phrase->getUndoManager()->hasUncommittedChanges()) << "there was nothing to reset";
 }
 
 // -- Markers and locators
