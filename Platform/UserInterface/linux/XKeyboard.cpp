@@ -129,14 +129,21 @@ std::u16string textOf(xkb_compose_state* composed) {
     return result;
 }
 
+/// With Shift at level 1, without at level 0.
+xkb_keysym_t findSymbol(xkb_keymap* layouts, xkb_keycode_t code, xkb_layout_index_t layout, xkb_level_index_t level) {
+    const xkb_keysym_t* symbols = nullptr;
+    const int count = xkb_keymap_key_get_syms_by_level(layouts, code, layout, level, &symbols);
+    return count > 0 ? symbols[0] : XKB_KEY_NoSymbol;
+}
+
+bool isDigit(xkb_keysym_t symbol) { return symbol >= XKB_KEY_0 && symbol <= XKB_KEY_9; }
+
 /// The letter from A to Z that the first layout with one has on that key.
 Key findLatinLetter(xkb_keymap* layouts, xkb_keycode_t code) {
-    for (xkb_layout_index_t layout = 0; layout < xkb_keymap_num_layouts_for_key(layouts, code); ++layout) {
-        const xkb_keysym_t* symbols = nullptr;
-        if (xkb_keymap_key_get_syms_by_level(layouts, code, layout, 0, &symbols) > 0 && symbols[0] >= XKB_KEY_a &&
-            symbols[0] <= XKB_KEY_z)
-            return offset(Key::A, symbols[0] - XKB_KEY_a);
-    }
+    for (xkb_layout_index_t layout = 0; layout < xkb_keymap_num_layouts_for_key(layouts, code); ++layout)
+        if (const xkb_keysym_t symbol = findSymbol(layouts, code, layout, 0);
+            symbol >= XKB_KEY_a && symbol <= XKB_KEY_z)
+            return offset(Key::A, symbol - XKB_KEY_a);
     return Key::None;
 }
 
@@ -226,16 +233,19 @@ uint8_t XKeyboard::modifiersOf(uint16_t state) {
         (state & XCB_MOD_MASK_1 ? AltModifier : 0) | (state & XCB_MOD_MASK_2 ? NumLockModifier : 0));
 }
 
-// By what the key types without modifiers; on the keypad, NumLock decides.
+// By what the key types without modifiers; on the keypad, NumLock decides. A digit that needs Shift, as on French
+// keyboards, names its key as well, unless that has a sign by which commands are called.
 Key XKeyboard::keyOf(xcb_keycode_t code, bool& isKeypad) const {
     const Key key = keyOfSymbol(xkb_state_key_get_one_sym(_state, code), isKeypad);
     if (isKeypad)
         return key;
-    const xkb_keysym_t* symbols = nullptr;
     const xkb_layout_index_t group = xkb_state_key_get_layout(_state, code);
-    if (xkb_keymap_key_get_syms_by_level(_layout, code, group, 0, &symbols) > 0)
-        if (const Key plainKey = keyOfSymbol(symbols[0], isKeypad); plainKey != Key::None)
-            return plainKey;
+    const Key plainKey = keyOfSymbol(findSymbol(_layout, code, group, 0), isKeypad);
+    if (const xkb_keysym_t shifted = findSymbol(_layout, code, group, 1);
+        isDigit(shifted) && plainKey != Key::Plus && plainKey != Key::Minus)
+        return keyOfSymbol(shifted, isKeypad);
+    if (plainKey != Key::None)
+        return plainKey;
     return key == Key::None ? keyOfLatinLetter(_layout, code) : key;
 }
 

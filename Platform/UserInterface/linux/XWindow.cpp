@@ -163,7 +163,7 @@ void XWindow::present(std::span<const PixelRect> rects) {
     xcb_flush(_connection);
 }
 
-// Displays with fewer or more colours than our picture have them in other bits of two or four bytes, and each row
+// Displays with fewer or more colours than our picture have them in other bits of one, two or four bytes, and each row
 // begins at a multiple of four.
 void XWindow::addPixels(std::span<const uint32_t> row) {
     const int depth = _connection.screen().root_depth;
@@ -172,6 +172,7 @@ void XWindow::addPixels(std::span<const uint32_t> row) {
         _pixels.insert(_pixels.end(), bytes, bytes + row.size_bytes());
         return;
     }
+    const int size = depth > 16 ? 4 : depth > 8 ? 2 : 1;
     const xcb_visualtype_t* colors = _connection.colors();
     const auto fit = [](uint32_t part, uint32_t mask) {
         return static_cast<uint32_t>(uint64_t{part & 0xFF} * mask / 0xFF) & mask;
@@ -180,7 +181,7 @@ void XWindow::addPixels(std::span<const uint32_t> row) {
         const uint32_t value =
             fit(pixel >> 16, colors->red_mask) | fit(pixel >> 8, colors->green_mask) | fit(pixel, colors->blue_mask);
         const auto* bytes = reinterpret_cast<const uint8_t*>(&value);
-        _pixels.insert(_pixels.end(), bytes, bytes + (depth > 16 ? 4 : 2));
+        _pixels.insert(_pixels.end(), bytes, bytes + size);
     }
     while (_pixels.size() % 4 != 0)
         _pixels.push_back(0);
@@ -415,13 +416,24 @@ void XWindow::didChangeState() {
     const bool isMinimized = has("_NET_WM_STATE_HIDDEN");
     // Some window managers put the document aside as well when the user wants one of its floating windows gone.
     if (isMinimized && _options.kind == WindowKind::Document && _system.isPointerOnUsedFloatingWindow() &&
-        !_system.showsEmptyDesktop())
+        !_system.showsEmptyDesktop()) {
+        _keepingTime = _system.now();
         return setMinimized(false);
+    }
+    _keepingTime = -1;
     if (std::exchange(_isMinimized, isMinimized) == isMinimized)
         return;
     _system.passFloatingWindowsOn();
     updateOwner();
     _handler.windowDidMinimize(isMinimized);
+}
+
+// The window manager may take it away only after it was asked to keep it, or to bring it back.
+void XWindow::didDisappear() {
+    if (_system.now() < _keepingTime + longestAnswer)
+        setMinimized(false);
+    else if (_isMinimized)
+        updateOwner();
 }
 
 // -- Pointer
@@ -488,7 +500,8 @@ void XWindow::takeKeyboard() {
     const XReply<xcb_get_input_focus_reply_t> reply(
         xcb_get_input_focus_reply(_connection, xcb_get_input_focus(_connection), nullptr));
     _formerKeyboardOwner = reply ? reply->focus : noWindow;
-    xcb_set_input_focus(_connection, XCB_INPUT_FOCUS_PARENT, _id, _system.lastEventTime());
+    // The window manager may have given it to another one since the user's last event here, and that would count.
+    xcb_set_input_focus(_connection, XCB_INPUT_FOCUS_PARENT, _id, XCB_CURRENT_TIME);
     xcb_flush(_connection);
 }
 

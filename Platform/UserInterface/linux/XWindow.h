@@ -69,6 +69,7 @@ public:
     /// False while it may still be an older one than was asked for.
     bool takeToldFrame();
     void didAppear();
+    void didDisappear();
     void didExpose(const PixelRect& rect) { present({&rect, 1}); }
     void didChangeState();
     void didChangeKeyboard(bool hasKeyboard);
@@ -100,7 +101,8 @@ private:
     std::optional<PixelRect> _toldFrame;
     uint32_t _lastResizing = 0; ///< the number of the request
     double _lastResizingTime = 0;
-    double _returnTime = -1; ///< when it was brought back after its owner was minimised
+    double _returnTime = -1;  ///< when it was brought back after its owner was minimised
+    double _keepingTime = -1; ///< when it was kept as only a floating window was to go
     PixelPoint _smallest;
     PixelPoint _largest;
     std::unique_ptr<Surface> _picture;

@@ -211,10 +211,9 @@ void XWindowSystem::handle(const xcb_generic_event_t& event) {
         if (XWindow* window = find(reinterpret_cast<const xcb_map_notify_event_t&>(event).window))
             window->didAppear();
         break;
-    case XCB_UNMAP_NOTIFY: // may come after the news that the window is minimised, and undo what was asked then
-        if (XWindow* window = find(reinterpret_cast<const xcb_unmap_notify_event_t&>(event).window);
-            window && window->isMinimized())
-            window->updateOwner();
+    case XCB_UNMAP_NOTIFY:
+        if (XWindow* window = find(reinterpret_cast<const xcb_unmap_notify_event_t&>(event).window))
+            window->didDisappear();
         break;
     case XCB_PROPERTY_NOTIFY: {
         const auto& change = reinterpret_cast<const xcb_property_notify_event_t&>(event);

@@ -80,12 +80,19 @@ public:
                              XCB_CONFIG_WINDOW_WIDTH | XCB_CONFIG_WINDOW_HEIGHT, size);
         finish();
     }
-    void minimize(uintptr_t window) {
+    void tellMinimized(uintptr_t window) {
         const uint32_t state[] = {_connection.atom("_NET_WM_STATE_HIDDEN")};
         _connection.setProperty(static_cast<xcb_window_t>(window), _connection.atom("_NET_WM_STATE"), XCB_ATOM_ATOM,
                                 state);
+        finish();
+    }
+    void takeAway(uintptr_t window) {
         xcb_unmap_window(_connection, static_cast<xcb_window_t>(window));
         finish();
+    }
+    void minimize(uintptr_t window) {
+        tellMinimized(window);
+        takeAway(window);
     }
     bool shows(uintptr_t window) {
         const XReply<xcb_get_window_attributes_reply_t> reply(xcb_get_window_attributes_reply(
@@ -437,6 +444,18 @@ TEST_F(XWindowSystemTest, KeepsTheSongWhenOnlyAFloatingWindowIsToGo) {
         manager.work();
         EXPECT_EQ(manager.shows(song->handle()), isSongKept);
     }
+
+    // Once more, with a manager that takes it away when it has been asked for it back.
+    song->setMinimized(false);
+    manager.work();
+    desktop.settle();
+    hand({"mousemove", "50", "210"});
+    manager.tellMinimized(song->handle());
+    desktop.system->processInput(Milliseconds(100));
+    manager.takeAway(song->handle());
+    desktop.settle();
+    manager.work();
+    EXPECT_TRUE(manager.shows(song->handle()));
 }
 
 TEST_F(XWindowSystemTest, AsksInFrontOfTheOtherFloatingWindows) {
@@ -520,6 +539,28 @@ TEST_F(XWindowSystemTest, KnowsShortCutsOnKeyboardsWithOtherLetters) {
     }
 }
 
+TEST_F(XWindowSystemTest, KnowsDigitsThatNeedShift) {
+    const auto window = open({0, 0, 100, 100}, handler);
+    window->takeKeyboard();
+    desktop.settle();
+    const struct {
+        const char* layout;
+        const char* code;
+        Key key;
+    } rows[] = {{"fr", "10", static_cast<Key>(u'1')},
+                {"be", "19", Key::Digit0},
+                {"fr", "15", Key::Minus},
+                {"cz", "10", Key::Plus},
+                {"us", "10", static_cast<Key>(u'1')}};
+    for (const auto& [layout, code, key] : rows) {
+        desktop.run("setxkbmap", {layout});
+        hand({"key", "alt+" + std::string(code)});
+        const InputEvent* event = handler.last(InputEvent::Kind::KeyDown);
+        ASSERT_TRUE(event) << layout;
+        EXPECT_EQ(event->key, key) << layout << ' ' << code;
+    }
+}
+
 TEST_F(XWindowSystemTest, TellsTheWindowManagerThatAWindowIsHiddenBeforeItWasShown) {
     SlowWindowManager manager;
     const auto window = desktop.system->createWindow({.frame = {0, 0, 9, 9}}, handler);
@@ -549,6 +590,7 @@ TEST(XWindowSystem, ShowsItsColorsOnAllDisplays) {
         size_t bytesPerPixel;
         uint32_t red;
     } displays[] = {
+        {"640x480x8", {"-cc", "4"}, 1, 0x07},
         {"640x480x16", {}, 2, 0xF800},
         {"640x480x24", {"-extension", "RANDR", "-extension", "XFIXES", "-extension", "RENDER"}, 3, 0xFF0000},
         {"640x480x30", {}, 4, 0x3FF00000},
