@@ -3,6 +3,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Actions/ZKActionPool.h"
 #include "ZKUserInterface/Actions/ZKActionRegistration.h"
+#include "ZKUserInterface/Application/ZKAccelerators.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
@@ -172,7 +173,11 @@ ZKResponder* ZKShortCutHandler::getTargetResponder() {
     return firstResponder ? firstResponder : window;
 }
 
-void ZKShortCutHandler::handleEvent(ZKEvent* event) { handleEventForResponder(event, getTargetResponder()); }
+void ZKShortCutHandler::handleEvent(ZKEvent* event) {
+    ZKString* actionName = event->getType() == ZKEvent::KeyDown ? getActionForKey(event) : nullptr;
+    if (!actionName || ZKTakeTypedText(actionName))
+        handleEventForResponder(event, getTargetResponder());
+}
 
 namespace {
 

@@ -1,9 +1,14 @@
 #include "ZKUserInterface/Application/ZKAccelerators.h"
 
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
+
+#include <algorithm>
+#include <string_view>
 
 namespace {
 
@@ -39,6 +44,22 @@ void collect(ZKMenu* menu, std::vector<Accelerator>& accelerators) {
 
 } // namespace
 
+namespace {
+
+bool worksOnText(ZKString* actionName) {
+    constexpr std::string_view names[] = {"ZKCut", "ZKCopy", "ZKPaste", "ZKDelete", "ZKSelectAll", "ZKUndo", "ZKRedo"};
+    return actionName && std::ranges::find(names, actionName->getCStringView()) != std::end(names);
+}
+
+} // namespace
+
+bool ZKTakeTypedText(ZKString* actionName) {
+    const ZKApplication* application = ZKApplication::getApplication();
+    const ZKRef<ZKWindow> window = application ? application->getKeyWindow() : nullptr;
+    return !window || !window->isEditing() || worksOnText(actionName) ||
+           window->makeFirstResponder(window->getDefaultFirstResponder());
+}
+
 void ZKBuildAcceleratorTable(ZKMenu* menu) {
     std::vector<Accelerator> accelerators;
     collect(menu, accelerators);
@@ -56,6 +77,8 @@ bool ZKPerformAccelerator(ZKEvent* event) {
         if (!accelerator.key->isEqual(event))
             continue;
         const ZKRef<ZKMenuItem> item = accelerator.item; // its action may build the menu anew
+        if (!ZKTakeTypedText(item->getActionName()))
+            return true;
         if (!item->getMenu() || item->getMenu()->getAutoenablesItems())
             item->update();
         if (item->isEnabled())

@@ -12,3 +12,7 @@ void ZKSuspendAcceleratorTable();
 void ZKRestoreAcceleratorTable();
 /// Answers whether the event was one of them.
 bool ZKPerformAccelerator(ZKEvent* event);
+
+/// Takes over what the user is still typing, before the key of a command works on it. A command that is one for the
+/// text, such as "Cut", leaves it alone. False when the text is refused: then the command is for later.
+bool ZKTakeTypedText(ZKString* actionName);

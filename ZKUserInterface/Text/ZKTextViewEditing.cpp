@@ -345,10 +345,17 @@ void ZKTextView::redo() {
 const ZKActionTable<ZKTextView>& ZKTextView::getActions() {
     using View = ZKTextView;
     constexpr auto hasSelection = [](View& view) { return view._selectedRange.length > 0; };
+    constexpr auto canRemoveSelection = [=](View& view) { return view._editable && hasSelection(view); };
     static const ZKActionTable<View> actions = {
-        {"ZKCut", &View::cut, [=](View& view) { return view._editable && hasSelection(view); }},
+        {"ZKCut", &View::cut, canRemoveSelection},
         {"ZKCopy", &View::copy, hasSelection},
         {"ZKPaste", &View::paste, &View::isEditable},
+        {"ZKDelete",
+         [=](View& view) {
+             if (canRemoveSelection(view))
+                 view.replaceRangeAndSelectEnd(""_zk, view._selectedRange.location, view._selectedRange.length);
+         },
+         canRemoveSelection},
         {"ZKSelectAll", &View::selectAll, &View::isSelectable},
         {"ZKUndo", &View::undo, &View::canUndo},
         {"ZKRedo", &View::redo, &View::canRedo},

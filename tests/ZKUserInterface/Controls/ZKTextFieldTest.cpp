@@ -1,7 +1,10 @@
 #include "ZKUserInterface/Controls/ZKTextField.h"
 
+#include "ZKUserInterface/Application/ZKAccelerators.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKMenu.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Controls/ZKComboBox.h"
 #include "ZKUserInterface/Controls/ZKTextFieldArrows.h"
 #include "ZKUserInterface/Text/ZKTextAutoCompleter.h"
@@ -20,6 +23,8 @@ class SampleReader : public ZKResponder {
     ZK_OBJECT(SampleReader, ZKResponder)
 public:
     void read(ZKAction* action) { texts.push_back(action->getTitle()->getUTF8String()); }
+
+    void save(ZKAction*) { texts.push_back("saved"); }
 
     void readWithUndo(ZKAction* action) {
         read(action);
@@ -42,6 +47,7 @@ public:
 
 ZK_DESCRIBE(SampleReader)
     .method<&SampleReader::read>("read")
+    .method<&SampleReader::save>("save")
     .method<&SampleReader::edit>("edit")
     .method<&SampleReader::readWithUndo>("readWithUndo")
     .method<&SampleReader::readAndRemove>("readAndRemove");
@@ -131,6 +137,35 @@ TEST_F(ZKTextFieldTest, IsAStepOfUndoBeforeTheClickThatEndsTheTyping) {
     click(notes);
     EXPECT_THAT(reader->texts, ElementsAre("30"));
     EXPECT_EQ(undoManager->getUndoMenuItemTitles()->getCount(), 2);
+}
+
+TEST_F(ZKTextFieldTest, IsTakenOverBeforeTheKeyOfACommandWorks) {
+    window->makeKeyAndOrderFront();
+    const ZKRef<ZKMenu> menu = ZKNew<ZKMenu>();
+    menu->addItemWithResponder("Save"_zk, "save"_zk, "Command-s"_zk, reader);
+    menu->addItemWithResponder("Delete"_zk, "ZKDelete"_zk, "Command-d"_zk, reader);
+    menu->setAutoenablesItems(false);
+    ZKBuildAcceleratorTable(menu);
+    const ZKScopeExit end([] { ZKDestroyAcceleratorTable(); });
+    const auto pressWithControl = [this](char letter) {
+        desktop.holdModifiers(platform::ControlModifier);
+        desktop.pressKey(static_cast<Key>(letter), {static_cast<char16_t>(letter + 'a' - 'A')});
+        desktop.holdModifiers(0);
+    };
+    const auto field = add(10);
+    click(field);
+    desktop.type(u"30");
+    pressWithControl('D');
+    EXPECT_TRUE(field->isEditing()) << "that is for the text";
+    pressWithControl('S');
+    EXPECT_THAT(reader->texts, ElementsAre("30", "saved"));
+
+    field->setFormatter(ZKNew<ZKNumberFormatter>());
+    click(field);
+    desktop.type(u"8x");
+    pressWithControl('S');
+    EXPECT_TRUE(field->isEditing());
+    EXPECT_EQ(reader->texts.size(), 2U) << "what is refused is to be corrected first";
 }
 
 TEST_F(ZKTextFieldTest, IsLeftWithTheTabKeyInReadingOrder) {

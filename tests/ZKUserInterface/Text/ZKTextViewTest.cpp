@@ -198,9 +198,14 @@ TEST_F(ZKTextViewTest, CopiesAndPastes) {
     EXPECT_EQ(get(), u"a|c");
     EXPECT_EQ(desktop.clipboard()->text(), "b🎸");
     EXPECT_FALSE(view->validateAction("ZKCopy"_zk));
+    EXPECT_FALSE(view->validateAction("ZKDelete"_zk)) << "nor is that for somebody else";
     perform("ZKSelectAll"_zk);
     perform("ZKPaste"_zk);
     EXPECT_EQ(get(), u"b\xD83C\xDFB8|");
+    set(u"a[b]c");
+    perform("ZKDelete"_zk);
+    EXPECT_EQ(get(), u"a|c");
+    set(u"b\xD83C\xDFB8|");
     view->setEditable(false);
     EXPECT_FALSE(view->validateAction("ZKPaste"_zk));
     view->paste();
