@@ -246,15 +246,11 @@ void SXZoroHorizRulerView::beginEditingMarkerTitle(SXTimeMarker* marker) {
     beginTyping(field, getRootView(), "EditMarkerTitle"_zk);
 }
 
-// The new title is no step that the user could take back.
 void SXZoroHorizRulerView::takeMarkerTitle(ZKAction*) {
     const Typed typed = takeTyped();
     if (typed.marker && typed.field->getTitle() && typed.field->getTitle()->getLength() > 0) {
-        ZKUndoManager* undoManager = typed.marker->getUndoManager();
-        const int32_t steps = undoManager ? undoManager->getCurrentFrameInvocationCount() : 0;
         typed.marker->setUniqueTitle(typed.field->getTitle());
-        if (undoManager)
-            undoManager->truncateCurrentFrame(steps);
+        getZoroView()->setUndoActionName(ZKLocalizedString("Rename Marker", "Melody"), true);
     }
     setNeedsDisplay();
     if (getRootView() && getZoroView())

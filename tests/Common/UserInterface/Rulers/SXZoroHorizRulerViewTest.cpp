@@ -274,10 +274,16 @@ TEST_F(SXZoroHorizRulerViewTest, RenamesMarkersAndStepsThroughThem) {
     EXPECT_EQ(ruler->getNextMarker(), chorus);
     ruler->selectMarker(chorus);
     EXPECT_EQ(ruler->getNextMarker(), nullptr);
+    ZKUndoManager* undoManager = arrangement->getUndoManager();
+    undoManager->closeCurrentFrame();
     desktop.click(atTime(2.1, 28), platform::PointerButton::Left, 2);
     desktop.type(u"Chorus");
     desktop.pressKey(platform::Key::Tab, u"\t");
     EXPECT_EQ(verse->getTitle()->getUTF8String(), "Chorus 1") << "menus tell markers apart by their names";
+    undoManager->closeCurrentFrame();
+    EXPECT_EQ(undoManager->getUndoMenuItemTitle()->getUTF8String(), "Undo Rename Marker");
+    undoManager->undo();
+    EXPECT_EQ(verse->getTitle()->getUTF8String(), "Intro");
 }
 
 TEST_F(SXZoroHorizRulerViewTest, IsDrawnAnewWhenATrackRecords) {
