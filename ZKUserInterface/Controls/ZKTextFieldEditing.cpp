@@ -198,8 +198,10 @@ ZKString* ZKTextField::textShouldChange(ZKTextView* view, int32_t location, int3
     return delegate ? delegate->textShouldChange(view, location, length, string) : string;
 }
 
+// What the program has put there, such as "<multiple selection>", need not be valid.
 bool ZKTextField::textShouldEndEditing(ZKTextView* view, ZKDictionary** errorInfo) {
-    if (_formatter && !_formatter->isValidString(getStringValue(), errorInfo))
+    const bool isTyped = !ZKObjectsAreEqual(getStringValue(), Inherited::getTitle());
+    if (isTyped && _formatter && !_formatter->isValidString(getStringValue(), errorInfo))
         return false;
     ZKTextViewDelegate* delegate = getTextViewDelegate();
     return !delegate || delegate->textShouldEndEditing(view, errorInfo);

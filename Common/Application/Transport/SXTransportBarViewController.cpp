@@ -76,6 +76,11 @@ void showFloat(ZKControl* control, double value) {
         control->setFloatValue(static_cast<float>(value));
 }
 
+void showUnlessTyping(ZKTextField* field, double value) {
+    if (field && !field->isEditing())
+        showFloat(field, value);
+}
+
 void showText(ZKControl* control, ZKString* text) {
     if (control)
         control->setTitle(text);
@@ -194,9 +199,9 @@ void SXTransportBarViewController::updateFromArrangement() {
     if (!_arrangement)
         return showNoArrangement();
     _smpteFormatter->setSmpteFormat(getRecorder()->getSmpteType());
-    showFloat(_playStartField, _arrangement->getArrPlayRangeStartPos());
-    showFloat(_playEndField, _arrangement->getArrPlayRangeEndPos());
-    showFloat(_playPositionField, _arrangement->getArrCurrentPos());
+    showUnlessTyping(_playStartField, _arrangement->getArrPlayRangeStartPos());
+    showUnlessTyping(_playEndField, _arrangement->getArrPlayRangeEndPos());
+    showUnlessTyping(_playPositionField, _arrangement->getArrCurrentPos());
     show(_cycleButton, _arrangement->getArrLoopMode());
     updateClick();
     updateRecordButton();
@@ -294,8 +299,7 @@ void SXTransportBarViewController::applyTimeDisplayMode() {
 // What the user is changing stays as it is, and so does the place that it is meant for.
 void SXTransportBarViewController::updatePositionAndTempo() {
     const double position = getRecorder()->getCurrentPosition();
-    if (!_playPositionField->isEditing())
-        showFloat(_playPositionField, position);
+    showUnlessTyping(_playPositionField, position);
     SXBarTimeDefinition* bar = _arrangement ? _arrangement->getTimeTrack()->getBarPositionForTime(position) : nullptr;
     if (!bar)
         return;

@@ -233,6 +233,13 @@ TEST_F(ZKControlAssocTest, WritesNoPlaceholderToSeveralObjects) {
     click(field);
     desktop.pressKey(Key::Enter, u"\r");
     EXPECT_EQ(titlesOf(album->_pieces), "Air Bourree Canon");
+    field->setFormatter(ZKNew<ZKNumberFormatter>()); // to which it is no number
+    const auto other = add<ZKTextField>(40);
+    click(field);
+    click(other);
+    EXPECT_TRUE(other->isEditing());
+    EXPECT_EQ(titlesOf(album->_pieces), "Air Bourree Canon");
+    field->setFormatter(nullptr);
     click(field);
     desktop.type(u"Duet");
     desktop.pressKey(Key::Enter, u"\r");

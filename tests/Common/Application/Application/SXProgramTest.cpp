@@ -4,6 +4,7 @@
 #include "Common/Application/Transport/SXTransportBarController.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Preferences/SXSettings.h"
+#include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Platform/Sound/memory/MemorySoundCards.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
@@ -12,6 +13,7 @@
 #include "ZKUserInterface/Application/ZKKeptCopies.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Application/ZKTimer.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/Preferences/ZKPreferencesPanel.h"
 #include "ZKUserInterface/Views/ZKMenuBar.h"
@@ -465,9 +467,12 @@ TEST_F(SXProgramTest, ShowsItsMenuAlsoWithoutASong) {
     const float height = transportBar->getContentSize().height;
     EXPECT_EQ(ZKMenuBar::getMenuWidth(transportBar), 0);
     EXPECT_TRUE(findViewWithTitle<ZKTextField>(transportBar->getRootView(), "120.0"));
+    transportBar->setFrameOrigin({10, 1200 - height});
     song->closeWindows();
     passTime(1);
     EXPECT_GT(ZKMenuBar::getMenuWidth(transportBar), 0);
+    EXPECT_TRUE(transportBar->isActive()) << "its keys open the next song";
+    EXPECT_LE(transportBar->getFrame().y + transportBar->getContentSize().height, 1200);
     transportBar->displayIfNeeded();
     keepPicture(transportBar->getRootView()->getPlatformWindow()->picture(), "TransportBarWithMenu");
     EXPECT_TRUE(findViewWithTitle<ZKTextField>(transportBar->getRootView(), "0001.01.01.000"));
@@ -491,6 +496,47 @@ TEST_F(SXProgramTest, ShowsTheTempoInItsTransportBar) {
     SXSettings::tempoPrecision.set(2);
     passTime(0.1);
     EXPECT_TRUE(findViewWithTitle<ZKTextField>(transportBar, "90.00"));
+}
+
+TEST_F(SXProgramTest, KeepsWhatIsTypedIntoItsTransportBar) {
+    launch();
+    program->open({});
+    passTime(1);
+    ZKRootView* transportBar = SXTransportBarController::getSharedController()->getWindow()->getRootView();
+    auto* song = program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
+    ZKUndoManager* undoManager = song->getUndoManager();
+    const auto click = [&](const char* title) {
+        auto* field = findViewWithTitle<ZKTextField>(transportBar, title);
+        const ZKPoint place = field->convertPointToScreen({10, 8});
+        desktop.click({static_cast<int>(place.x), static_cast<int>(place.y)}, platform::PointerButton::Left, 2);
+        return field;
+    };
+    ZKTextField* start = click("0001.01.01.000");
+    ASSERT_TRUE(start->isEditing());
+    desktop.type(u"3");
+    song->getArrangement()->_setArrPortamentoTime(0.1F);
+    undoManager->closeCurrentFrame(); // by another hand
+    EXPECT_EQ(start->getTitle()->getUTF8String(), "3");
+
+    // A message that opens by itself ends the typing, and what follows is another step.
+    const auto getTempo = [&] { return song->getArrangement()->getTimeTrack()->getFirstBarPosition()->getTempo(); };
+    click("120.0");
+    desktop.type(u"100");
+    ZKTimer::scheduledTimerWithFunction(
+        [](void* user) {
+            answerAlert(*static_cast<platform::MemoryWindowSystem*>(user), "OK",
+                        [] { ZKApplication::getApplication()->runAlertPanel("Disk"_zk, "It is full."_zk, "OK"_zk); });
+        },
+        &desktop, 0, false);
+    passTime(0.1);
+    EXPECT_EQ(getTempo(), 100);
+    const ZKPoint tempo = findViewWithTitle<ZKTextField>(transportBar, "100.0")->convertPointToScreen({10, 8});
+    desktop.dragPointer({ZKTruncate(tempo.x), ZKTruncate(tempo.y)}, {ZKTruncate(tempo.x), ZKTruncate(tempo.y) - 20});
+    EXPECT_NE(getTempo(), 100);
+    song->undo();
+    EXPECT_EQ(getTempo(), 100);
+    song->undo();
+    EXPECT_EQ(getTempo(), 120);
 }
 
 TEST_F(SXProgramTest, LeavesTheSongInSightWhenItsTransportBarIsMaximized) {
