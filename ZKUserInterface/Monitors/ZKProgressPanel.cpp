@@ -10,6 +10,7 @@
 #include "ZKUserInterface/Controls/ZKProgressBar.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
+#include "ZKUserInterface/Windows/ZKWindowOrder.h"
 
 #include <cmath>
 
@@ -29,6 +30,14 @@ ZKString* closeActionName() { return "ZKProgressPanelCloseAction"_zk; }
 bool isEscape(ZKEvent* event) {
     return event->getType() == ZKEvent::KeyDown && event->getKeySequence() &&
            event->getKeySequence()->isEqual("\x1B"_zk);
+}
+
+/// The panel may have been opened before the work begins, and be the key window itself.
+void noteKeyWindow(ZKRef<ZKWindow>& formerKeyWindow, const ZKWindow* panel) {
+    ZKApplication* application = ZKApplication::getApplication();
+    ZKWindow* keyWindow = application ? application->getKeyWindow() : nullptr;
+    if (keyWindow && keyWindow != panel)
+        formerKeyWindow = keyWindow;
 }
 
 } // namespace
@@ -53,6 +62,7 @@ void ZKProgressPanel::ensureWindow() {
 }
 
 void ZKProgressPanel::openWindow() {
+    noteKeyWindow(_formerKeyWindow, nullptr);
     ZKNotificationCenter::getDefaultCenter()->addObserver(this, "ZKCodingProgressNotification"_zk);
     openWindowWithStyleMask(ZKWindow::Panel | ZKWindow::Closable | ZKWindow::Floating);
     getWindow()->setClosesWindowControllerWhenPerformingClose(true);
@@ -133,6 +143,7 @@ void ZKProgressPanel::begin() {
     cancelClosing();
     if (!std::exchange(_isRunning, true)) {
         ZKNotificationCenter::getDefaultCenter()->addObserver(this, launchingName());
+        noteKeyWindow(_formerKeyWindow, getWindow());
         ZKApplication::getApplication()->beginModalActivity(getWindow());
     }
     _isCancelled = false;
@@ -162,6 +173,8 @@ void ZKProgressPanel::endAfterDelay(double seconds) {
 void ZKProgressPanel::closeAndDetach() {
     endRun();
     cancelClosing();
+    if (const ZKRef<ZKWindow> former = std::exchange(_formerKeyWindow, nullptr); former && getWindow())
+        ZKPassKeyboardOn(getWindow(), former);
     closeWindow();
 }
 

@@ -1,5 +1,7 @@
 // Which windows are open, in which order, and which has the keyboard.
 
+#include "ZKUserInterface/Windows/ZKWindowOrder.h"
+
 #include "Platform/UserInterface/WindowSystem.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
@@ -182,15 +184,24 @@ void ZKWindow::resignMainWindow() {
 }
 
 // Whoever brings another window to the front gets the question that waits for its answer, or the work that goes on.
-// What the program itself has opened meanwhile, such as the next question, is the key window already.
+// What the program itself has opened meanwhile, such as the next question, is the key window already. A panel that has
+// just been closed may still count as the window at work.
 void ZKWindow::keyboardDidChange(bool hasKeyboard) {
     ZKApplication* application = ZKApplication::getApplication();
     const ZKRef<ZKWindow> activityWindow = application ? application->getActivityWindow() : nullptr;
-    if (hasKeyboard && activityWindow && !application->hearsUser(this) && !isKeyWindow())
+    if (hasKeyboard && activityWindow && activityWindow->isVisible() && !application->hearsUser(this) && !isKeyWindow())
         activityWindow->takeKeyboard();
     else if (hasKeyboard && !_isClosing && application)
         application->setKeyWindow(this);
     if (!hasKeyboard)
         _rootView->resignFirstResponderOnFocusLoss();
     _rootView->setNeedsDisplay(); // selections are drawn in another way
+}
+
+void ZKPassKeyboardOn(ZKWindow* closingWindow, ZKWindow* heir) {
+    const ZKRef<ZKWindow> next = heir;
+    if (!next || next == closingWindow || !next->isVisible() || !closingWindow->isActive())
+        return;
+    next->orderFront();
+    getPlatformWindow(next->getRootView())->takeKeyboard();
 }

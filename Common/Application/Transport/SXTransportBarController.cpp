@@ -39,15 +39,21 @@ void SXTransportBarController::openWindow() {
     getNotifications().observe(this);
 }
 
-// Who has closed the last document still needs the menu, to open the next one.
+// Who has closed the last document still needs the menu and its keys, to open the next one.
 void SXTransportBarController::updateMenuBar() {
     const SXSonopticApplication* application = SXSonopticApplication::getApplication();
-    if (!application || !getWindow())
+    const ZKRef<ZKWindow> window = getWindow();
+    if (!application || !window)
         return;
-    if (application->getDocuments()->getCount() == 0)
-        ZKMenuBar::installInWindow(getWindow());
-    else
-        ZKMenuBar::removeFromWindow(getWindow());
+    if (application->getDocuments()->getCount() > 0)
+        return ZKMenuBar::removeFromWindow(window);
+    const bool hadMenu = ZKMenuBar::getMenuWidth(window) > 0;
+    ZKMenuBar::installInWindow(window);
+    if (hadMenu || ZKMenuBar::getMenuWidth(window) == 0)
+        return;
+    window->fitIntoArea(window->getScreenArea()); // the menu has made it higher
+    if (window->isVisible() && !application->isRunningModally())
+        window->makeKeyAndOrderFront();
 }
 
 void SXTransportBarController::updateTimeDisplay() {

@@ -66,6 +66,17 @@ TEST_F(ZKProgressPanelTest, ForgetsWhatTheUserDoesButForEscape) {
     EXPECT_FALSE(panel->isCancelled());
 }
 
+TEST_F(ZKProgressPanelTest, GivesTheKeyboardBackToTheWindowThatHadIt) {
+    const auto newest = ZKNew<ZKWindow>();
+    newest->initWithStyleMask(ZKWindow::DocumentStyle);
+    newest->makeKeyAndOrderFront(); // to which the desktop would give it
+    window->getRootView()->getPlatformWindow()->takeKeyboard();
+    panel->begin();
+    panel->closeAndDetach();
+    EXPECT_TRUE(window->isActive());
+    newest->close();
+}
+
 TEST_F(ZKProgressPanelTest, LeavesTheOtherWindowsAsTheyAre) {
     const auto view = SampleView::make({0, 0, 200, 100});
     view->takesKeys = true;

@@ -380,6 +380,16 @@ TEST_F(ZKWindowTest, AModalWindowComesWithTheOthers) {
     EXPECT_TRUE(window->getRootView()->getPlatformWindow()->hasKeyboard());
 }
 
+TEST_F(ZKWindowTest, HasTheKeysAgainAsSoonAsAPanelAtWorkIsClosed) {
+    const auto panel = ZKNew<ZKWindow>();
+    panel->initWithStyleMask(ZKWindow::Closable);
+    panel->makeKeyAndOrderFront();
+    application->beginModalActivity(panel);
+    panel->close(); // what it was for ends a little later
+    application->endModalActivity(panel);
+    EXPECT_TRUE(window->isKeyWindow());
+}
+
 TEST_F(ZKWindowTest, DrawsItselfOnceHoweverOftenItComesToTheFront) {
     const auto view = SampleView::make({0, 0, 200, 100});
     window->addSubview(view);
