@@ -1,5 +1,7 @@
 // Where a window stands on the screen, and where it comes back.
 
+#include "ZKUserInterface/Windows/ZKWindowPlace.h"
+
 #include "Platform/UserInterface/WindowSystem.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
@@ -9,6 +11,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 namespace {
 
@@ -175,6 +178,43 @@ void keepSharedPlace(ZKDictionary* geometry, ZKDictionary* formerGeometry, ZKStr
 
 } // namespace
 
+// -- Out of the way of another window
+
+namespace {
+
+/// Where windows were moved to by the program.
+std::map<const ZKWindow*, ZKRect>& getFramesAside() {
+    static auto& frames = *new std::map<const ZKWindow*, ZKRect>;
+    return frames;
+}
+
+// The menu may have moved the transport bar up since.
+bool isStillAside(const ZKWindow* window) {
+    const auto place = getFramesAside().find(window);
+    const ZKRect frame = window->getFrame();
+    return place != getFramesAside().end() &&
+           (place->second == frame || (window->getStyleMask() & ZKWindow::Floating && place->second.x == frame.x));
+}
+
+ZKObject* getStoredPlace(ZKString* key) {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    auto* geometry = key && preferences ? ZKCast<ZKDictionary>(preferences->getObjectForKey(key)) : nullptr;
+    return geometry ? geometry->getObjectForKey(key) : nullptr;
+}
+
+} // namespace
+
+void ZKMoveWindowBeside(ZKWindow* window, ZKWindow* other) {
+    constexpr float gap = 10;
+    window->setFrameOrigin({ZKGetEndX(other->getFrame()) + gap, window->getFrame().y});
+    window->fitIntoArea(window->getScreenArea());
+    getFramesAside()[window] = window->getFrame();
+}
+
+bool ZKIsWindowPlacedByUser(ZKWindow* window) { return getStoredPlace(window->getGeometryKey()); }
+
+// -- From one start to the next
+
 void ZKWindow::cascadeFromFrame(ZKRect frame) {
     constexpr float firstRow = 44;
     const ZKRect area = getScreenArea();
@@ -210,6 +250,8 @@ void ZKWindow::setGeometryName(ZKString* name) {
 ZKString* ZKWindow::getGeometryKey() { return _rootView ? _rootView->getGeometryPreferencesKey() : nullptr; }
 
 void ZKWindow::restoreGeometry() {
+    if (!isVisible())
+        getFramesAside().erase(this);
     ZKString* key = getGeometryKey();
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     auto* geometry = key && preferences ? ZKCast<ZKDictionary>(preferences->getObjectForKey(key)) : nullptr;
@@ -234,7 +276,11 @@ void ZKWindow::saveGeometry() {
     try {
         ZKRef<ZKDictionary> geometry = ZKNew<ZKDictionary>();
         _rootView->saveGeometry(geometry);
-        if (_cascadeWindows)
+        if (ZKObject* formerPlace = getStoredPlace(key); isStillAside(this) && formerPlace)
+            geometry->setObjectForKey(formerPlace, key);
+        else if (isStillAside(this))
+            geometry->removeObjectForKey(key);
+        else if (_cascadeWindows)
             keepSharedPlace(geometry, ZKCast<ZKDictionary>(preferences->getObjectForKey(key)), key);
         if (geometry->getCount() > 0)
             preferences->setObjectForKey(geometry, key);

@@ -8,6 +8,7 @@
 #include "ZKUserInterface/Controls/ZKButton.h"
 #include "ZKUserInterface/Views/ZKMenuBar.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
+#include "ZKUserInterface/Windows/ZKWindowPlace.h"
 
 #include <algorithm>
 #include <cmath>
@@ -86,28 +87,16 @@ void SXOnlineHelp::showWindowWithRect(ZKRect rect) {
     showWindow();
 }
 
-namespace {
-
-bool isPlacedByUser(ZKWindow* window) {
-    ZKString* key = window->getGeometryKey();
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    return key && preferences && preferences->getObjectForKey(key);
-}
-
-} // namespace
-
 void SXOnlineHelp::moveOtherWindowsAside(ZKList* formerWindows) {
     if (!isWindowVisible())
         return;
-    constexpr float gap = 10;
     const ZKRect help = getWindow()->getFrame();
     for (ZKWindow* window : ZKEach<ZKWindow>(ZKWindow::getOpenWindows())) {
         const ZKRect frame = window->getFrame();
         if (window == getWindow() || (formerWindows && formerWindows->containsObjectIdenticalTo(window)) ||
-            isPlacedByUser(window) || !ZKRectsIntersect(frame, help))
+            ZKIsWindowPlacedByUser(window) || !ZKRectsIntersect(frame, help))
             continue;
-        window->setFrameOrigin({ZKGetEndX(help) + gap, frame.y});
-        window->fitIntoArea(window->getScreenArea());
+        ZKMoveWindowBeside(window, getWindow());
     }
 }
 

@@ -159,6 +159,19 @@ TEST_F(SXSonopticApplicationHelpTest, LetsTheTourBeReadBesideTheFirstSong) {
     EXPECT_EQ(countCoveringWindows(), formerCount) << "beside it, and what the user has left there stays";
     help->moveOtherWindowsAside();
     EXPECT_EQ(countCoveringWindows(), 0);
+
+    // Later it may stand where it would without the tour, unless the user has moved it.
+    ZKWindow* song = document->getArrangementController()->getWindow();
+    const auto getStoredX = [song] {
+        song->saveGeometry();
+        auto* geometry =
+            ZKCast<ZKDictionary>(ZKPreferences::getDefaultPreferences()->getObjectForKey(song->getGeometryKey()));
+        ZKObject* place = geometry ? geometry->getObjectForKey(song->getGeometryKey()) : nullptr;
+        return place ? ZKRectFromObject(place).x : -1;
+    };
+    EXPECT_EQ(getStoredX(), -1);
+    song->setFrameOrigin({500, 90});
+    EXPECT_EQ(getStoredX(), 500);
     help->closeWindow();
     help->setWindow(nullptr); // it was one of this desktop
 }
