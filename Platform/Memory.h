@@ -14,4 +14,7 @@ uint64_t freeMemorySize() noexcept;
 
 size_t memoryPageSize() noexcept;
 
+/// Gives back to the system what this program has freed but keeps for later.
+void returnFreedMemory() noexcept;
+
 } // namespace platform

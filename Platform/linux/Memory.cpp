@@ -7,6 +7,7 @@
 #include <cstring>
 #include <fcntl.h>
 #include <limits>
+#include <malloc.h>
 #include <optional>
 #include <unistd.h>
 
@@ -67,5 +68,7 @@ uint64_t freeMemorySize() noexcept {
 }
 
 size_t memoryPageSize() noexcept { return static_cast<size_t>(sysconf(_SC_PAGESIZE)); }
+
+void returnFreedMemory() noexcept { malloc_trim(0); }
 
 } // namespace platform

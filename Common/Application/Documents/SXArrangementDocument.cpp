@@ -9,9 +9,11 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "Platform/CrashedThreads.h"
+#include "Platform/Memory.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Application/ZKTimer.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
 ZK_DESCRIBE(SXArrangementDocument);
@@ -76,6 +78,8 @@ void SXArrangementDocument::closeDocument() {
         _arrangement->removeObserverForChangeNotifications(this);
     }
     Inherited::closeDocument();
+    constexpr double delay = 1; // until everybody has let the song go
+    ZKTimer::scheduledTimerWithFunction([](void*) { platform::returnFreedMemory(); }, nullptr, delay, false);
 }
 
 // -- Windows
