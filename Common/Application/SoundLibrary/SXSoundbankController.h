@@ -26,6 +26,7 @@ public:
     void loadView() override;
     void openWindow() override;
     void showWindow() override;
+    void windowWillClose() override;
     void windowDidClose() override;
     void breakResponderChain() override;
     bool validateAction(ZKString* actionName) override;
