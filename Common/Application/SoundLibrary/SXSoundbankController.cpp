@@ -55,7 +55,8 @@ ZKWindow* findSongWindow() {
 } // namespace
 
 void SXSoundbankController::windowWillClose() {
-    ZKPassKeyboardOn(getWindow(), findSongWindow());
+    if (getWindow())
+        ZKPassKeyboardOn(getWindow(), findSongWindow());
     Inherited::windowWillClose();
 }
 
