@@ -52,7 +52,7 @@ void SXTransportBarController::updateMenuBar() {
     if (hadMenu || ZKMenuBar::getMenuWidth(window) == 0)
         return;
     window->fitIntoArea(window->getScreenArea()); // the menu has made it higher
-    if (window->isVisible() && !application->isRunningModally())
+    if (window->isVisible() && !application->getKeyWindow() && !application->isRunningModally())
         window->makeKeyAndOrderFront();
 }
 
