@@ -309,9 +309,18 @@ int32_t OVEditorView::getHeldKey() const { return _heldKeyMapping ? _heldKeyMapp
 
 // Once the view has gone, nobody else would let it go.
 void OVEditorView::releaseHeldKey() {
+    _heldKeyIsDown = false;
     const ZKRef<OVInstrument> instrument = std::exchange(_playedInstrument, nullptr);
     if (const ZKRef<OVKeyMapping> held = std::exchange(_heldKeyMapping, nullptr))
         sendNote(instrument, held, noteOff, 0);
+}
+
+void OVEditorView::keysDidChange() {
+    const bool wasDown = std::exchange(_heldKeyIsDown, _playedInstrument && _playedInstrument->isKeyDown(getHeldKey()));
+    if (!wasDown || _heldKeyIsDown)
+        return;
+    _heldKeyMapping = nullptr;
+    _playedInstrument = nullptr;
 }
 
 void OVEditorView::sendNote(OVInstrument* instrument, const OVKeyMapping* keyMapping, uint8_t status,

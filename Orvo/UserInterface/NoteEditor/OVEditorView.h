@@ -58,6 +58,8 @@ public:
     /// The key that `play` holds; -1 for none.
     int32_t getHeldKey() const;
     void releaseHeldKey();
+    /// A finger on the same key may have let it go, or the host: from then on it is not the editor's.
+    void keysDidChange();
     virtual void showPlayPosition();
     float getPlayPositionX() override;
     double getPlayPositionMinimumInterval() override { return 0.02; }
@@ -171,6 +173,7 @@ private:
     ZKRef<OVKeyMapping> _keyMapping;
     ZKRef<OVKeyMapping> _heldKeyMapping;   ///< whose phrase the play button has started
     ZKRef<OVInstrument> _playedInstrument; ///< where it is held: the host may have loaded another program since
+    bool _heldKeyIsDown = false;           ///< it goes down only with the next buffer
     OVProcessorController* _controller = nullptr;
     float _pixelsPerBeat = 0;
     int32_t _gridQuanta = 3072;

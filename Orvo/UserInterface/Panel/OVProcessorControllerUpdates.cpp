@@ -204,6 +204,8 @@ void OVProcessorController::keysDidChange() {
         keys.push_back(instrument->isKeyDown(key));
     if (auto* keyTable = ZKCast<OVKeyboardTableView>(_keyTableView))
         keyTable->setKeyStates(keys);
+    if (_zoroView)
+        _zoroView->keysDidChange();
     if (_setupController)
         _setupController->learnKeyZone();
     learnKeyZone(_keyZoneMatrix);

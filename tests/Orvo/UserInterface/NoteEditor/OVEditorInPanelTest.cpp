@@ -113,6 +113,26 @@ TEST_F(OVEditorInPanelTest, StaysOutOfTheWayOfTheOtherTabsWhileItPlays) {
     EXPECT_FALSE(panel.instrument->isKeyDown(60));
 }
 
+TEST_F(OVEditorInPanelTest, LeavesTheKeyToTheFingersThatHaveLetItGo) {
+    panel.click(panel.find("Play"));
+    panel.play();
+    panel.instrument.noteOff(60);
+    panel.play();
+    panel.selectTab(2);
+    panel.click(panel.find<ZKTextField>("36-72"));
+    panel.play();
+    for (const int32_t key : {60, 70}) {
+        panel.instrument.noteOn(key);
+        panel.play();
+    }
+    panel.desktop.pressKey(platform::Key::Enter, u"\r");
+    EXPECT_TRUE(panel.find<ZKTextField>("60-70"));
+
+    panel.selectTab(0);
+    panel.play();
+    EXPECT_TRUE(panel.instrument->isKeyDown(60));
+}
+
 TEST_F(OVEditorInPanelTest, LetsTheKeyGoWhenTheHostHasLoadedAnotherProgram) {
     const ZKRef<ZKData> program = panel.instrument->getParameterState();
     panel.click(panel.find("Play"));
