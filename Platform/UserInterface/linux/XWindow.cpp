@@ -102,7 +102,7 @@ void XWindow::setGroup() const {
     _connection.setProperty(_id, _connection.atom("WM_CLIENT_LEADER"), XCB_ATOM_WINDOW, leader);
 }
 
-// Window managers put it aside together with its former owner, and some leave it behind the new one.
+// Window managers put it aside together with its former owner; Openbox and Xfwm leave it behind the new one.
 void XWindow::updateOwner() {
     if (!isSharedByDocuments())
         return;
@@ -117,8 +117,8 @@ void XWindow::updateOwner() {
     xcb_flush(_connection);
 }
 
-// Asked to put it above all, some window managers would give it the keyboard as well. The server itself knows no order
-// between windows in frames, so that the manager is asked by a message.
+// Asked to put it above all, Xfwm would give it the keyboard as well. The server itself knows no order between windows
+// in frames, so that the window manager is asked by a message.
 void XWindow::askForPlaceAbove(xcb_window_t other) const {
     xcb_configure_request_event_t event{};
     event.response_type = XCB_CONFIGURE_REQUEST;
@@ -331,7 +331,7 @@ void XWindow::appear() {
     xcb_flush(_connection);
 }
 
-// Some window managers show floating windows behind the others at first, whatever they were asked before.
+// Mutter and Metacity show floating windows behind the others at first, whatever they were asked before.
 void XWindow::didAppear() {
     if (std::exchange(_comesToFront, false) && _options.kind == WindowKind::Floating)
         raise();
@@ -414,7 +414,7 @@ void XWindow::didChangeState() {
     };
     _isMaximized = has("_NET_WM_STATE_MAXIMIZED_VERT") && has("_NET_WM_STATE_MAXIMIZED_HORZ");
     const bool isMinimized = has("_NET_WM_STATE_HIDDEN");
-    // Some window managers put the document aside as well when the user wants one of its floating windows gone.
+    // Openbox puts the document aside as well when the user wants one of its floating windows gone.
     if (isMinimized && _options.kind == WindowKind::Document && _system.isPointerOnUsedFloatingWindow() &&
         !_system.showsEmptyDesktop()) {
         _keepingTime = _system.now();

@@ -54,8 +54,8 @@ public:
     xcb_window_t windowGroup() const { return _windowGroup; }
     /// The one that hears of drags over that window.
     XWindow* findDropTarget(xcb_window_t id) const;
-    /// Floating windows without an owner belong to the document that was used last, as on some desktops they would lie
-    /// behind it; to the root, which stands for the group, while no document is seen.
+    /// Floating windows without an owner belong to the document that was used last, as KWin would put a new document in
+    /// front of them; to the root, which stands for the group, while no document is seen.
     xcb_window_t floatingWindowsOwner() const { return _floatingWindowsOwner; }
     void documentWasUsed(const XWindow& document);
     void passFloatingWindowsOn();
