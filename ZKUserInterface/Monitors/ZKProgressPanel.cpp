@@ -10,7 +10,6 @@
 #include "ZKUserInterface/Controls/ZKProgressBar.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
-#include "ZKUserInterface/Windows/ZKWindowOrder.h"
 
 #include <cmath>
 
@@ -30,14 +29,6 @@ ZKString* closeActionName() { return "ZKProgressPanelCloseAction"_zk; }
 bool isEscape(ZKEvent* event) {
     return event->getType() == ZKEvent::KeyDown && event->getKeySequence() &&
            event->getKeySequence()->isEqual("\x1B"_zk);
-}
-
-/// The panel may have been opened before the work begins, and be the key window itself.
-void noteKeyWindow(ZKRef<ZKWindow>& formerKeyWindow, const ZKWindow* panel) {
-    ZKApplication* application = ZKApplication::getApplication();
-    ZKWindow* keyWindow = application ? application->getKeyWindow() : nullptr;
-    if (keyWindow && keyWindow != panel)
-        formerKeyWindow = keyWindow;
 }
 
 } // namespace
@@ -62,7 +53,6 @@ void ZKProgressPanel::ensureWindow() {
 }
 
 void ZKProgressPanel::openWindow() {
-    noteKeyWindow(_formerKeyWindow, nullptr);
     ZKNotificationCenter::getDefaultCenter()->addObserver(this, "ZKCodingProgressNotification"_zk);
     openWindowWithStyleMask(ZKWindow::Panel | ZKWindow::Closable | ZKWindow::Floating);
     getWindow()->setClosesWindowControllerWhenPerformingClose(true);
@@ -143,7 +133,6 @@ void ZKProgressPanel::begin() {
     cancelClosing();
     if (!std::exchange(_isRunning, true)) {
         ZKNotificationCenter::getDefaultCenter()->addObserver(this, launchingName());
-        noteKeyWindow(_formerKeyWindow, getWindow());
         ZKApplication::getApplication()->beginModalActivity(getWindow());
     }
     _isCancelled = false;
@@ -173,8 +162,6 @@ void ZKProgressPanel::endAfterDelay(double seconds) {
 void ZKProgressPanel::closeAndDetach() {
     endRun();
     cancelClosing();
-    if (const ZKRef<ZKWindow> former = std::exchange(_formerKeyWindow, nullptr); former && getWindow())
-        ZKPassKeyboardOn(getWindow(), former);
     closeWindow();
 }
 

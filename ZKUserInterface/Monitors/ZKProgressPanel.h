@@ -53,5 +53,4 @@ private:
     bool _isCancelled = false;
     bool _isRunning = false;
     ZKRef<ZKTimer> _closeTimer;
-    ZKRef<ZKWindow> _formerKeyWindow; ///< when the run began
 };

@@ -1,12 +1,10 @@
 // Which windows are open, in which order, and which has the keyboard.
 
-#include "ZKUserInterface/Windows/ZKWindowOrder.h"
-
 #include "Platform/UserInterface/WindowSystem.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
-#include "ZKUserInterface/Views/ZKRootView.h"
+#include "ZKUserInterface/Views/ZKAtomicRootView.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
@@ -81,6 +79,41 @@ void ZKWindow::orderBack() {
     updateWindowMenu(this);
 }
 
+namespace {
+
+/// The window that gets the keyboard next, until the desktop has given it to one. Only compared.
+const ZKWindow* heir = nullptr;
+
+/// The one that was used last. A document leaves it to another one, if there is any.
+ZKWindow* findHeir(const ZKWindow* closing) {
+    ZKWindow* panel = nullptr;
+    for (ZKWindow* window : ZKEach<ZKWindow>(ZKWindow::getOpenWindows())) {
+        const bool hasNoFrame = window->getStyleMask() & (ZKWindow::Menu | ZKWindow::PopUp);
+        if (window == closing || hasNoFrame || !window->isVisible() || window->isMiniaturized())
+            continue;
+        if (closing->isPanel() || !window->isPanel())
+            return window;
+        panel = panel ? panel : window;
+    }
+    return panel;
+}
+
+// Else the desktop may give it to the program that was used before, where the user's next key means something else. In
+// a host it is the host's.
+void passKeyboardOn(const ZKWindow* closing) {
+    const bool isHosted = ZKAtomicRootView::getEmbeddedRootViews()->getCount() > 0;
+    if (isHosted || !(closing->isActive() || heir == closing))
+        return;
+    const ZKRef<ZKWindow> next = findHeir(closing);
+    heir = next;
+    if (!next)
+        return;
+    next->orderFront();
+    getPlatformWindow(next->getRootView())->takeKeyboard();
+}
+
+} // namespace
+
 void ZKWindow::close() {
     const ZKRef<ZKWindow> self = this;
     const ZKRef<ZKViewController> controller = std::exchange(_controllerWhileOpen, nullptr);
@@ -94,6 +127,7 @@ void ZKWindow::close() {
     if (ZKApplication* application = ZKApplication::getApplication())
         application->windowDidClose(this);
     _isClosing = true;
+    passKeyboardOn(this);
     if (platform::Window* window = getPlatformWindow(_rootView))
         window->hide();
     _isClosing = false;
@@ -189,19 +223,14 @@ void ZKWindow::resignMainWindow() {
 void ZKWindow::keyboardDidChange(bool hasKeyboard) {
     ZKApplication* application = ZKApplication::getApplication();
     const ZKRef<ZKWindow> activityWindow = application ? application->getActivityWindow() : nullptr;
-    if (hasKeyboard && activityWindow && activityWindow->isVisible() && !application->hearsUser(this) && !isKeyWindow())
+    const bool isAtWork = activityWindow && activityWindow->isVisible() && !activityWindow->_isClosing;
+    if (hasKeyboard)
+        heir = nullptr;
+    if (hasKeyboard && isAtWork && !application->hearsUser(this) && !isKeyWindow())
         activityWindow->takeKeyboard();
     else if (hasKeyboard && !_isClosing && application)
         application->setKeyWindow(this);
     if (!hasKeyboard)
         _rootView->resignFirstResponderOnFocusLoss();
     _rootView->setNeedsDisplay(); // selections are drawn in another way
-}
-
-void ZKPassKeyboardOn(ZKWindow* closingWindow, ZKWindow* heir) {
-    const ZKRef<ZKWindow> next = heir;
-    if (!next || next == closingWindow || !next->isVisible() || !closingWindow->isActive())
-        return;
-    next->orderFront();
-    getPlatformWindow(next->getRootView())->takeKeyboard();
 }

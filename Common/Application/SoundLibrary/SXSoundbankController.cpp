@@ -11,7 +11,6 @@
 #include "ZKUserInterface/Transfer/ZKDraggingInfo.h"
 #include "ZKUserInterface/Transfer/ZKPasteboard.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
-#include "ZKUserInterface/Windows/ZKWindowOrder.h"
 
 ZK_DESCRIBE(SXSoundbankController)
     .toOne<&SXSoundbankController::_displayGroup>("_displayGroup", "ZKDisplayGroup")
@@ -40,24 +39,6 @@ void SXSoundbankController::showWindow() {
     Inherited::showWindow();
     if (!_refreshTimer)
         _refreshTimer = ZKTimer::scheduledTimerWithFunction(refresh, this, interval, true);
-}
-
-namespace {
-
-/// The one that was used last, or null.
-ZKWindow* findSongWindow() {
-    for (ZKWindow* window : ZKEach<ZKWindow>(ZKApplication::getApplication()->getWindows()))
-        if (window->getWindowController() && window->getWindowController()->getDocument())
-            return window;
-    return nullptr;
-}
-
-} // namespace
-
-void SXSoundbankController::windowWillClose() {
-    if (getWindow())
-        ZKPassKeyboardOn(getWindow(), findSongWindow());
-    Inherited::windowWillClose();
 }
 
 void SXSoundbankController::windowDidClose() {

@@ -26,7 +26,6 @@ public:
     void loadView() override;
     void openWindow() override;
     void showWindow() override;
-    void windowWillClose() override;
     void windowDidClose() override;
     void breakResponderChain() override;
     bool validateAction(ZKString* actionName) override;

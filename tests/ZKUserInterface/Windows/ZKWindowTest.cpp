@@ -380,6 +380,32 @@ TEST_F(ZKWindowTest, AModalWindowComesWithTheOthers) {
     EXPECT_TRUE(window->getRootView()->getPlatformWindow()->hasKeyboard());
 }
 
+TEST_F(ZKWindowTest, LeavesTheKeysToTheWindowThatWasUsedBefore) {
+    const struct {
+        int32_t styleMask;
+        bool leavesThemToPanel;
+    } cases[] = {{ZKWindow::DocumentStyle, false}, {ZKWindow::Panel, true}};
+    for (const auto& [styleMask, leavesThemToPanel] : cases) {
+        ZKRef<ZKWindow> others[3];
+        for (const int index : {0, 1, 2}) {
+            others[index] = ZKNew<ZKWindow>();
+            others[index]->initWithStyleMask(index == 0 ? int32_t(ZKWindow::Panel) : styleMask);
+        }
+        window->makeKeyAndOrderFront();
+        for (ZKWindow* other : others)
+            other->makeKeyAndOrderFront();
+        const auto use = [](ZKWindow* used) { used->getRootView()->getPlatformWindow()->takeKeyboard(); };
+        others[1]->orderFront(); // and yet not used
+        for (ZKWindow* used : {window.get(), others[0].get(), others[2].get()})
+            use(used);
+        others[2]->close();
+        EXPECT_TRUE((leavesThemToPanel ? others[0] : window)->isActive()) << styleMask;
+        others[1]->close();
+        others[0]->close();
+        EXPECT_TRUE(window->isKeyWindow());
+    }
+}
+
 TEST_F(ZKWindowTest, HasTheKeysAgainAsSoonAsAPanelAtWorkIsClosed) {
     const auto panel = ZKNew<ZKWindow>();
     panel->initWithStyleMask(ZKWindow::Closable);
