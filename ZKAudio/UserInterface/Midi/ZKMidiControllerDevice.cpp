@@ -2,6 +2,7 @@
 
 #include "ZKAudio/Midi/ZKMidiDeviceInput.h"
 #include "ZKAudio/Midi/ZKMidiEvent.h"
+#include "ZKAudio/Midi/ZKMidiPort.h"
 #include "ZKAudio/Midi/ZKMidiQueue.h"
 #include "ZKAudio/UserInterface/Midi/ZKMidiControllerBank.h"
 #include "ZKAudio/UserInterface/Midi/ZKMidiControllerMapping.h"
@@ -32,7 +33,7 @@ void ZKMidiControllerDevice::initObject() {
 
 void ZKMidiControllerDevice::start() {
     if (isRunning())
-        stop();
+        disconnect();
     openPorts();
     if (_sourceQueue)
         _sourceQueue->setPostsNotification(true);
@@ -43,6 +44,11 @@ void ZKMidiControllerDevice::start() {
 void ZKMidiControllerDevice::stop() {
     if (!isRunning())
         return;
+    releaseHeldKeys();
+    disconnect();
+}
+
+void ZKMidiControllerDevice::disconnect() {
     _isRunning = false;
     getNotifications().ignore(this);
     closePorts();
@@ -62,9 +68,11 @@ void ZKMidiControllerDevice::handleNotification(ZKNotification* notification) {
         Inherited::handleNotification(notification);
 }
 
-// Its own port may have come.
+// Its own port may have come or gone.
 void ZKMidiControllerDevice::reopenPorts() {
     processQueuedEvents(); // which would go with the old queue
+    if (!ZKMidiPort::getInputPortWithName(getMidiSourceIdentifier()))
+        releaseHeldKeys();
     if (isRunning())
         start();
 }
@@ -179,10 +187,32 @@ void ZKMidiControllerDevice::processEvent(ZKMidiEvent* event, double time) {
     action->getUserInfo()->setObjectForKey(ZKNumber::createWithDouble(time), "ZKAudioSystemTimeKey"_zk);
     const bool isKnob = action->getUserInfo()->getObjectForKey("value"_zk);
     isKnob ? ZKContinueDeviceStep(findMapping(event)) : ZKBeginDeviceStep();
+    noteHeldKey(findMapping(event), action);
     performAction(action);
 }
 
+void ZKMidiControllerDevice::noteHeldKey(ZKMidiControllerMapping* mapping, ZKAction* action) {
+    const auto* isPressed = action->getUserInfo()->getObjectForKey<ZKNumber>("keyPressed"_zk);
+    if (!isPressed || !mapping->hearsRelease())
+        return;
+    _heldMappings.remove(mapping);
+    if (isPressed->getBoolValue())
+        _heldMappings.add(mapping);
+}
+
+// As nobody can on a controller that is no longer heard.
+void ZKMidiControllerDevice::releaseHeldKeys() {
+    while (const ZKRef<ZKMidiControllerMapping> mapping = _heldMappings.getLast()) {
+        _heldMappings.remove(mapping);
+        if (ZKAction* action = mapping->createKeyAction(false))
+            performAction(action);
+    }
+}
+
 ZKMidiControllerMapping* ZKMidiControllerDevice::findMapping(const ZKMidiEvent* event) const {
+    for (ZKMidiControllerMapping* mapping : _heldMappings)
+        if (mapping->matchesEvent(event))
+            return mapping;
     for (ZKMidiControllerMapping* mapping : getCurrentBank()->getMappings())
         if (mapping->matchesEvent(event))
             return mapping;

@@ -81,12 +81,17 @@ private:
     template <class Change>
     void changeRow(int32_t row, Change&& change);
     ZKMidiControllerMapping* findMapping(const ZKMidiEvent* event) const;
+    void disconnect();
     void reopenPorts();
     void processQueuedEvents();
     void processEvent(ZKMidiEvent* event, double time);
+    void noteHeldKey(ZKMidiControllerMapping* mapping, ZKAction* action);
+    void releaseHeldKeys();
     bool performBankAction(ZKAction* action);
 
     ZKListOf<ZKMidiControllerBank> _banks;
     int32_t _currentBankIndex = 0;
+    /// Whose actions go on until their keys are let go, also in another bank.
+    ZKListOf<ZKMidiControllerMapping> _heldMappings;
     ZKMidiControllerDeviceDelegate* _delegate = nullptr;
 };

@@ -71,27 +71,40 @@ bool isReleased(const ZKMidiEvent* event) {
 
 } // namespace
 
-ZKAction* ZKMidiControllerMapping::createAction(const ZKMidiEvent* event) {
-    if (!_actionName || _actionName->getLength() == 0)
-        return nullptr;
-    const bool isOfKey = isKey(event, _actionName);
-    const bool isKeyReleased = isOfKey && isReleased(event);
-    if (isKeyReleased && !ZKActionPool::getSharedActionPool()->isKeyReleaseSensitive(_actionName))
-        return nullptr;
+bool ZKMidiControllerMapping::hearsRelease() const {
+    return _actionName && ZKActionPool::getSharedActionPool()->isKeyReleaseSensitive(_actionName);
+}
 
+ZKAction* ZKMidiControllerMapping::createPlainAction() const {
     ZKAction* action = ZKAction::actionWithName(_actionName);
     ZKDictionary* info = action->getUserInfo();
+    info->setObjectForKey(ZKNumber::createWithInt(_channelIndex), "channel"_zk);
+    info->setObjectForKey(ZKNumber::createWithInt(_index), "index"_zk);
+    return action;
+}
+
+ZKAction* ZKMidiControllerMapping::createKeyAction(bool isPressed) const {
+    if (!isPressed && !hearsRelease())
+        return nullptr;
+    ZKAction* action = createPlainAction();
+    action->getUserInfo()->setObjectForKey(ZKNumber::createWithBool(isPressed), "keyPressed"_zk);
+    return action;
+}
+
+ZKAction* ZKMidiControllerMapping::createAction(const ZKMidiEvent* event) const {
+    if (!_actionName || _actionName->getLength() == 0)
+        return nullptr;
+    if (isKey(event, _actionName))
+        return createKeyAction(!isReleased(event));
+    ZKAction* action = createPlainAction();
     const auto setPosition = [&](float position) { // from 0 to 1
-        info->setObjectForKey(ZKNumber::createWithFloat(_minValue + position * (_maxValue - _minValue)), "value"_zk);
+        action->getUserInfo()->setObjectForKey(
+            ZKNumber::createWithFloat(_minValue + position * (_maxValue - _minValue)), "value"_zk);
     };
-    if (isOfKey)
-        info->setObjectForKey(ZKNumber::createWithBool(!isKeyReleased), "keyPressed"_zk);
-    else if (event->getStatus() == ZKMidiEvent::ControlChange)
+    if (event->getStatus() == ZKMidiEvent::ControlChange)
         setPosition(static_cast<float>(event->getControllerValue()) / 127.0f);
     else if (event->getStatus() == ZKMidiEvent::PitchBend)
         setPosition((event->getPitchBend() + 1) * 0.5f);
-    info->setObjectForKey(ZKNumber::createWithInt(_channelIndex), "channel"_zk);
-    info->setObjectForKey(ZKNumber::createWithInt(_index), "index"_zk);
     return action;
 }
 

@@ -21,7 +21,11 @@ public:
 
     /// Null when the event means nothing to the action. What the action gets to know is in its user information:
     /// "value", between the smallest and the greatest one, or "keyPressed", and always "channel" and "index".
-    ZKAction* createAction(const ZKMidiEvent* event);
+    ZKAction* createAction(const ZKMidiEvent* event) const;
+    /// Of a key or button. Null for a release that means nothing to the action.
+    ZKAction* createKeyAction(bool isPressed) const;
+    /// Whether the action goes on while its key is held.
+    bool hearsRelease() const;
 
     void setFromMapping(const ZKMidiControllerMapping* mapping);
 
@@ -52,6 +56,8 @@ public:
     void awakeFromCoder(ZKCoder* coder) override;
 
 private:
+    ZKAction* createPlainAction() const;
+
     ZKRef<ZKString> _title;
     int32_t _midiEventClass = Controller;
     int8_t _midiChannel = 0;

@@ -90,6 +90,25 @@ TEST_F(ZKMidiControllerDeviceTest, TellsActionsThatWantToKnowOfReleasedKeys) {
     EXPECT_EQ(play({0xB0, 64, 64, 64, 63}),
               "SampleKeyAction keyPressed=YES channel=0 index=0\nSampleKeyAction keyPressed=NO channel=0 index=0\n")
         << "a pedal";
+
+    const std::string released = "SampleKeyAction keyPressed=NO channel=0 index=0\n";
+    device->addNewBank();
+    device->getBanks().getLast()->getMappings()->removeAllObjects();
+    device->addMappingRow();
+    play({0x90, 60, 100});
+    device->selectBank(1);
+    EXPECT_EQ(play({0x90, 60, 0}), released) << "in another bank";
+    device->selectBank(0);
+    play({0x90, 60, 100});
+    devices.plugInInput("Pads");
+    EXPECT_EQ(play({}), "") << "it is still held";
+    devices.unplug("Knobs");
+    EXPECT_EQ(play({}), released) << "nobody can let it go";
+    devices.plugInInput("Knobs");
+    play({});
+    play({0x90, 60, 100});
+    device->stop();
+    EXPECT_EQ(std::exchange(performed, {}), released);
 }
 
 TEST_F(ZKMidiControllerDeviceTest, PerformsOnceWhatAButtonDoesThatSendsAController) {
