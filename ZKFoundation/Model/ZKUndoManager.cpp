@@ -183,6 +183,8 @@ void ZKUndoManager::closeCurrentFrame() {
         startFrame();
         _redoStack.removeAll();
         dropFramesBeyondLevels();
+    } else {
+        _currentFrame->setActionName(nullptr); // of a step that has changed nothing
     }
     _isRegistrationDisabled = false;
     if (hasChanges)
@@ -227,6 +229,7 @@ void ZKUndoManager::redo() {
 void ZKUndoManager::perform(ZKList* stack, ZKList* inverseStack, bool isRedo) {
     const ZKRef<ZKUndoManager> self = this;
     _isPerforming = true;
+    _isRegistrationDisabled = false; // by a step that has changed nothing
     const ZKScopeExit end([this] { _isPerforming = false; });
     post("ZKUndoManagerWillPerformNotification"_zk, this);
     ZKRef<ZKUndoStackFrame> frame = stack->getLastObject<ZKUndoStackFrame>();

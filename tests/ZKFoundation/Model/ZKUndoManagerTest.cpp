@@ -156,6 +156,9 @@ TEST_F(ZKUndoManagerTest, RecordsNothingWhileRegistrationIsOff) {
     EXPECT_FALSE(undoManager->canUndo());
     write("c");
     EXPECT_TRUE(undoManager->canUndo());
+    undoManager->disableUndoRegistration();
+    undoManager->undo();
+    EXPECT_TRUE(undoManager->canRedo());
 }
 
 TEST_F(ZKUndoManagerTest, KnowsWhetherTheDocumentIsAsItWasSaved) {
@@ -222,6 +225,11 @@ TEST_F(ZKUndoManagerTest, NamesSteps) {
     EXPECT_STREQ(undoManager->getRedoMenuItemTitle()->getCString(), "Redo Typing");
     undoManager->redo();
     EXPECT_STREQ(undoManager->getUndoMenuItemTitle()->getCString(), "Undo Typing");
+
+    undoManager->setActionName("Renaming"_zk);
+    undoManager->closeCurrentFrame(); // the name was the same
+    write("d");
+    EXPECT_STREQ(undoManager->getUndoMenuItemTitle()->getCString(), "Undo");
 }
 
 TEST_F(ZKUndoManagerTest, ComesBackFromAnArchive) {
