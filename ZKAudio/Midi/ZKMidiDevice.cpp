@@ -7,7 +7,7 @@
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKEntry.h"
 #include "ZKFoundation/System/ZKNotificationCenter.h"
-#include "ZKFoundation/System/ZKPreferences.h"
+#include "ZKFoundation/System/ZKStoredList.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
 
@@ -36,10 +36,8 @@ public:
     }
 
     void store() {
-        if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences()) {
-            preferences->setObjectForKey(loaded, getLoadedKey());
-            preferences->setObjectForKey(enabled, getEnabledKey());
-        }
+        _storedLoaded.write(loaded);
+        _storedEnabled.write(enabled);
     }
 
     ZKListOf<ZKMidiDevice> loaded;
@@ -47,18 +45,14 @@ public:
 
 private:
     Devices() {
-        ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-        if (!preferences)
-            return;
-        for (ZKMidiDevice* device : ZKEach<ZKMidiDevice>(ZKCast<ZKList>(preferences->getObjectForKey(getLoadedKey()))))
+        for (ZKMidiDevice* device : ZKEach<ZKMidiDevice>(_storedLoaded.read()))
             loaded.add(device);
-        for (ZKMidiDevice* device : ZKEach<ZKMidiDevice>(ZKCast<ZKList>(preferences->getObjectForKey(getEnabledKey()))))
+        for (ZKMidiDevice* device : ZKEach<ZKMidiDevice>(_storedEnabled.read()))
             if (ZKMidiDevice* same = findSameDevice(device))
                 enabled.add(same);
+        _storedEnabled.setStoredObjects(enabled);
     }
 
-    static ZKString* getLoadedKey() { return "ZKLoadedMidiDevices"_zk; }
-    static ZKString* getEnabledKey() { return "ZKEnabledMidiDevices"_zk; }
     static std::string getContent(ZKMidiDevice* device) {
         const ZKLockedBytes bytes(ZKNew<ZKArchiver>()->getDataForRootObject(device));
         return {bytes.begin(), bytes.end()};
@@ -70,6 +64,9 @@ private:
                 return candidate;
         return nullptr;
     }
+
+    ZKStoredList _storedLoaded{"ZKLoadedMidiDevices"_zk};
+    ZKStoredList _storedEnabled{"ZKEnabledMidiDevices"_zk};
 };
 
 } // namespace

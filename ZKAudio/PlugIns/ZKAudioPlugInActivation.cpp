@@ -60,7 +60,7 @@ ZKList* ZKAudioPlugInActivation::disableCrashedPlugIns() {
     if (!preferences)
         return disabled.autorelease();
     for (const Occasion occasion : {UserChoice, OpeningSong}) {
-        const ZKRef<ZKString> identifier = ZKCast<ZKString>(preferences->getObjectForKey(getKey(occasion)));
+        const ZKRef<ZKString> identifier = ZKCast<ZKString>(preferences->getStoredObjectForKey(getKey(occasion)));
         if (!identifier || platform::sharedNameExists(getSignName(identifier)))
             continue;
         store(nullptr, getKey(occasion)); // from now on it is as the user wants it

@@ -2,6 +2,7 @@
 
 #include "ZKAudio/PlugIns/ZKAudioPlugInDescription.h"
 #include "ZKAudio/Processing/ZKAudioProcessor.h"
+#include "ZKFoundation/System/ZKStoredList.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 namespace {
@@ -11,7 +12,20 @@ ZKRef<ZKList>& knownPlugIns() {
     return *plugIns;
 }
 
-ZKString* getPreferenceKey() { return "ZKAudioKnownPlugIns2"_zk; }
+/// By where it comes from, which is all that is known of one that has failed.
+std::string identify(ZKObject* object) {
+    auto* plugIn = ZKCast<ZKAudioPlugInDescription>(object);
+    const ZKAudioPlugInBinary* binary = plugIn ? plugIn->getBinary() : nullptr;
+    return binary ? ZKString::createWithFormat("%i %@\n%@", binary->getKind(), binary->getIdentifier(),
+                                               plugIn->getIdentifier())
+                        ->getUTF8String()
+                  : std::string();
+}
+
+ZKStoredList& storedPlugIns() {
+    static auto* const stored = new ZKStoredList("ZKAudioKnownPlugIns2"_zk, identify);
+    return *stored;
+}
 
 ZKRef<ZKAudioPlugInDescription> createReverb() {
     ZKRef<ZKAudioPlugInDescription> reverb = ZKNew<ZKAudioPlugInDescription>();
@@ -34,9 +48,7 @@ bool isOwn(const ZKAudioPlugInDescription* plugIn) {
 // What the preferences hold may be damaged.
 ZKRef<ZKList> readStoredPlugIns() {
     ZKRef<ZKList> plugIns = ZKNew<ZKList>();
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    auto* stored = preferences ? ZKCast<ZKList>(preferences->getObjectForKey(getPreferenceKey())) : nullptr;
-    for (ZKAudioPlugInDescription* plugIn : ZKEach<ZKAudioPlugInDescription>(stored))
+    for (ZKAudioPlugInDescription* plugIn : ZKEach<ZKAudioPlugInDescription>(storedPlugIns().read()))
         if (plugIn->getBinary() && plugIn->getBinary()->getIdentifier())
             plugIns->addObject(plugIn);
     return plugIns;
@@ -87,10 +99,7 @@ void ZKAudioPlugInDescription::sortKnownPlugIns() {
     ZKSortUsingOrderings(getKnownPlugIns(), ZKSortOrdering::createWithKey("title"_zk, ZKSortCaseInsensitiveAscending));
 }
 
-void ZKAudioPlugInDescription::storeKnownPlugIns() {
-    if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences())
-        preferences->setObjectForKey(getKnownPlugIns(), getPreferenceKey());
-}
+void ZKAudioPlugInDescription::storeKnownPlugIns() { storedPlugIns().write(getKnownPlugIns()); }
 
 ZKList* ZKAudioPlugInDescription::getKnownEffects() { return getKnownPlugInsOfType(Effect); }
 ZKList* ZKAudioPlugInDescription::getKnownInstruments() { return getKnownPlugInsOfType(Instrument); }
