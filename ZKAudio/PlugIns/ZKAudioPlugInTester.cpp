@@ -34,6 +34,7 @@ bool testLibrary(const char* path) {
         std::fputs("The library has no effect that can be used.\n", stderr);
         return false;
     }
+    const ZKAudioVSTPlugIn::ExpectedFailures failures; // end the test
     printDescriptions(plugIn->describePlugIns());
     return platform::sendOutputToErrors();
 }

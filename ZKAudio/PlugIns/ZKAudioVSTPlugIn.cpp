@@ -8,6 +8,7 @@
 #include "ZKFoundation/Runtime/ZKLock.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Runtime/ZKScopeExit.h"
+#include "ZKFoundation/Runtime/ZKThread.h"
 #include "ZKFoundation/Text/ZKString.h"
 
 #include <algorithm>
@@ -52,6 +53,16 @@ std::atomic<uint32_t> ZKAudioVSTPlugIn::_wantedEffect{0};
 // -- Life
 
 ZKAudioVSTPlugIn* ZKAudioVSTPlugIn::createWithPlugInDescription(ZKAudioPlugInDescription* description) {
+    try {
+        const ExpectedFailures failures;
+        return openPlugIn(description).autorelease();
+    } catch (...) {
+        ZKLog("%@ cannot be opened: %@", description->getTitle(), ZKGetCaughtException()->getReason());
+        return nullptr;
+    }
+}
+
+ZKRef<ZKAudioVSTPlugIn> ZKAudioVSTPlugIn::openPlugIn(ZKAudioPlugInDescription* description) {
     ZKAudioPlugInBinary* binary = description->getBinary();
     if (!binary || !binary->getIdentifier())
         return nullptr;
@@ -70,7 +81,7 @@ ZKAudioVSTPlugIn* ZKAudioVSTPlugIn::createWithPlugInDescription(ZKAudioPlugInDes
     plugIn->_library = std::move(library);
     plugIn->setPlugInDescription(description);
     plugIn->openEffect(effect);
-    return plugIn.autorelease();
+    return plugIn;
 }
 
 void ZKAudioVSTPlugIn::openEffect(AEffect* effect) {
@@ -94,7 +105,7 @@ void ZKAudioVSTPlugIn::releaseObjects() {
         try {
             send(effClose);
         } catch (...) { // it is on its way out, whatever it throws
-            ZKLog("An effect has failed as it was closed: %@", ZKGetCaughtException()->getReason());
+            handleFailure();
         }
         _effect = nullptr;
     }
@@ -103,7 +114,26 @@ void ZKAudioVSTPlugIn::releaseObjects() {
     Inherited::releaseObjects();
 }
 
+constinit thread_local int32_t ZKAudioVSTPlugIn::ExpectedFailures::_depth = 0;
 constinit thread_local int32_t ZKAudioVSTPlugIn::OwnCall::_depth = 0;
+
+template <class Ask>
+auto ZKAudioVSTPlugIn::ask(Ask&& ask) const {
+    try {
+        return ask();
+    } catch (...) {
+        if (ExpectedFailures::areExpected())
+            throw;
+        handleFailure();
+        return decltype(ask())();
+    }
+}
+
+// In the log it stands once: some fail again and again.
+void ZKAudioVSTPlugIn::handleFailure() const {
+    if (ZKThread::getCurrentThread()->isMainThread() && !std::exchange(_isFailureLogged, true))
+        ZKLog("An effect has failed: %@", ZKGetCaughtException()->getReason());
+}
 
 intptr_t ZKAudioVSTPlugIn::send(int32_t opcode, int32_t index, intptr_t value, void* pointer, float opt) const {
     if (!_effect)
@@ -112,7 +142,7 @@ intptr_t ZKAudioVSTPlugIn::send(int32_t opcode, int32_t index, intptr_t value, v
     const bool bringsInput = opcode == effEditIdle || opcode == effEditKeyDown || opcode == effEditKeyUp;
     if (!bringsInput)
         call.emplace();
-    return _effect->dispatcher(_effect, opcode, index, value, pointer, opt);
+    return ask([&] { return _effect->dispatcher(_effect, opcode, index, value, pointer, opt); });
 }
 
 ZKString* ZKAudioVSTPlugIn::askForText(int32_t opcode, int32_t index) const {
@@ -173,12 +203,12 @@ void ZKAudioVSTPlugIn::setParameterValue(float value, int32_t index) {
 void ZKAudioVSTPlugIn::setEffectParameter(float value, int32_t index) {
     const OwnCall call;
     if (!std::isnan(value))
-        _effect->setParameter(_effect, index, std::clamp(value, 0.0f, 1.0f));
+        ask([&] { _effect->setParameter(_effect, index, std::clamp(value, 0.0f, 1.0f)); });
 }
 
 float ZKAudioVSTPlugIn::getParameterValue(int32_t index) {
     ZKAssert(_effect);
-    return index >= 0 && index < _effect->numParams ? _effect->getParameter(_effect, index) : 0;
+    return index >= 0 && index < _effect->numParams ? ask([&] { return _effect->getParameter(_effect, index); }) : 0;
 }
 
 ZKString* ZKAudioVSTPlugIn::getParameterName(int32_t index) {

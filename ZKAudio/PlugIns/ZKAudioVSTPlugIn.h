@@ -17,7 +17,21 @@ struct VstTimeInfo;
 class ZKAudioVSTPlugIn : public ZKAudioProcessor {
     ZK_OBJECT(ZKAudioVSTPlugIn, ZKAudioProcessor)
 public:
-    /// Loads the description's library. Null when that cannot be done, or when it has no such effect.
+    /// While it lives, the caller gets what effects throw on this thread. Elsewhere one that throws has no answer, and
+    /// everybody else goes on.
+    class ExpectedFailures {
+    public:
+        ExpectedFailures() { ++_depth; }
+        ~ExpectedFailures() { --_depth; }
+        ExpectedFailures(const ExpectedFailures&) = delete;
+        static bool areExpected() { return _depth > 0; }
+
+    private:
+        static constinit thread_local int32_t _depth;
+    };
+
+    /// Loads the description's library. Null when that cannot be done, or when it has no such effect, or one that
+    /// throws.
     static ZKAudioVSTPlugIn* createWithPlugInDescription(ZKAudioPlugInDescription* description);
 
     ZKAudioVSTPlugIn();
@@ -94,7 +108,8 @@ public:
     /// Keeps the list right after a program got another name.
     void setCachedProgramName(ZKString* name, int32_t index);
 
-    /// The current program as the content of an "fxp" file. Data that is damaged or another effect's changes nothing.
+    /// The current program as the content of an "fxp" file; null when the effect fails to tell it. Data that is damaged
+    /// or another effect's changes nothing.
     ZKData* getProgramData();
     void setProgramData(ZKData* data);
     /// All programs as the content of an "fxb" file. Only one of this version of the effect is taken.
@@ -102,7 +117,7 @@ public:
     void setBankData(ZKData* data);
     /// The bank, and after it which program is current and how the effect processes. That of another version is taken,
     /// too: it is what the user has set in his song. An effect that fails to tell its state has the one that it told
-    /// last, and so has each after a crash, when nobody knows what it would do.
+    /// last, and so has each after a crash, when nobody knows what it would do. One that fails to take a state raises.
     ZKData* getParameterState() override;
     void setParameterState(ZKData* state) override;
     /// Lets it tell its state while it can. Does nothing for an effect that would have to switch through its programs,
@@ -157,10 +172,15 @@ private:
         static constinit thread_local int32_t _depth;
     };
 
+    static ZKRef<ZKAudioVSTPlugIn> openPlugIn(ZKAudioPlugInDescription* description);
     void openEffect(AEffect* effect);
     ZKList* describePlugInsOfShell();
     void describe(ZKAudioPlugInDescription* description);
 
+    /// Everything that an effect is asked, but for its sound, goes through this.
+    template <class Ask>
+    auto ask(Ask&& ask) const;
+    void handleFailure() const;
     intptr_t send(int32_t opcode, int32_t index = 0, intptr_t value = 0, void* pointer = nullptr, float opt = 0) const;
     ZKString* askForText(int32_t opcode, int32_t index) const;
     /// UTF-8, or else code page 1252: effects write either.
@@ -184,6 +204,7 @@ private:
     void takeBank(std::span<const uint8_t> content);
     void takePrograms(std::span<const uint8_t> records, int32_t count, bool areOfOtherVersion);
     void takeChunk(std::span<const uint8_t> bytes);
+    ZKData* askForBank();
     ZKData* askForState();
     void takeState(ZKData* state);
 
@@ -212,6 +233,7 @@ private:
     std::atomic<bool> _usesReplacing{false};
     bool _isResumed = false;
     std::atomic<bool> _hasFailed{false}; ///< since it was switched on; it then lets all through
+    mutable bool _isFailureLogged = false;
     std::atomic<bool> _isProcessing{false};
     std::atomic<int64_t> _processedFrames{0}; ///< since it was made
     std::unique_ptr<Buffers> _buffers;        ///< while it is prepared

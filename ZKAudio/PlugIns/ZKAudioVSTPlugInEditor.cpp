@@ -112,11 +112,7 @@ void ZKAudioVSTPlugIn::openEditor(uintptr_t parentWindow) {
     ZKAssert(_effect);
     ZKAssert(hasEditor());
     const std::lock_guard guard(ZKAudioVSTPlugInLock());
-    try {
-        send(effEditOpen, 0, 0, reinterpret_cast<void*>(parentWindow));
-    } catch (...) {
-        // What some effects throw here does not keep their editors from working.
-    }
+    send(effEditOpen, 0, 0, reinterpret_cast<void*>(parentWindow)); // some throw here, and work all the same
     _isEditorOpen = true;
     ERect* rect = nullptr;
     send(effEditGetRect, 0, 0, &rect);

@@ -68,6 +68,7 @@ void ZKAudioVSTPlugIn::prepare() {
     ZKAudioTimeManager::getDefaultTimeManager(); // or the audio thread would be the first to need it
     const ZKAudioPlugInActivation activation(getPlugInDescription(), ZKAudioPlugInActivation::OpeningSong);
     try {
+        const ExpectedFailures failures;
         switchOn();
         _hasFailed = false;
     } catch (...) { // the song plays on without it
@@ -134,6 +135,7 @@ void ZKAudioVSTPlugIn::process(float** in, float** out, int32_t frames) {
         return Inherited::process(in, out, frames);
     _isProcessing = true;
     try {
+        const ExpectedFailures failures;
         processWithEffect(in, out, frames);
     } catch (...) { // from now on it lets all through
         _hasFailed = true;

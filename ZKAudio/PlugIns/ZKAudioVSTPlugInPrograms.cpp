@@ -209,9 +209,15 @@ void ZKAudioVSTPlugIn::forEachProgram(Function&& function) {
 ZKData* ZKAudioVSTPlugIn::getProgramData() {
     if (!_effect)
         return nullptr;
-    Writer writer;
-    writeProgram(askForProgramName(), _effect, writer);
-    return writer.getData();
+    const ExpectedFailures failures;
+    try {
+        Writer writer;
+        writeProgram(askForProgramName(), _effect, writer);
+        return writer.getData();
+    } catch (...) {
+        handleFailure();
+        return nullptr;
+    }
 }
 
 void ZKAudioVSTPlugIn::setProgramData(ZKData* data) {
@@ -238,6 +244,16 @@ void ZKAudioVSTPlugIn::takeProgram(std::span<const uint8_t> record) {
 ZKData* ZKAudioVSTPlugIn::getBankData() {
     if (!_effect)
         return nullptr;
+    const ExpectedFailures failures;
+    try {
+        return askForBank();
+    } catch (...) {
+        handleFailure();
+        return nullptr;
+    }
+}
+
+ZKData* ZKAudioVSTPlugIn::askForBank() {
     Writer writer;
     const auto writeBankHeader = [&](int32_t kind, int32_t count) {
         writer.write(Header{recordMagic, 0, kind, recordVersion, _effect->uniqueID, _effect->version, count});
@@ -315,18 +331,20 @@ void ZKAudioVSTPlugIn::takeChunk(std::span<const uint8_t> bytes) {
 // -- State: the bank, and a word after it
 
 ZKData* ZKAudioVSTPlugIn::getParameterState() {
-    if (!platform::hasThreadCrashed())
-        try {
-            if (ZKData* state = askForState())
-                _lastState = state;
-        } catch (...) {
-            ZKLog("%@ does not tell its state: %@", getName(), ZKGetCaughtException()->getReason());
-        }
+    if (platform::hasThreadCrashed())
+        return _lastState;
+    const ExpectedFailures failures;
+    try {
+        if (ZKData* state = askForState())
+            _lastState = state;
+    } catch (...) {
+        handleFailure();
+    }
     return _lastState;
 }
 
 ZKData* ZKAudioVSTPlugIn::askForState() {
-    ZKData* state = getBankData();
+    ZKData* state = _effect ? askForBank() : nullptr;
     if (!state)
         return nullptr;
     Writer word;
@@ -342,6 +360,7 @@ void ZKAudioVSTPlugIn::rememberParameterState() {
 
 void ZKAudioVSTPlugIn::setParameterState(ZKData* data) {
     ZKAssert(data);
+    const ExpectedFailures failures;
     takeState(data);
     _lastState = data;
 }

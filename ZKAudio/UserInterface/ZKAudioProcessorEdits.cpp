@@ -1,6 +1,7 @@
 #include "ZKAudio/UserInterface/ZKAudioProcessorEdits.h"
 
 #include "ZKAudio/PlugIns/ZKAudioPlugInDescription.h"
+#include "ZKFoundation/Runtime/ZKCaughtException.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKPostEventProcessing.h"
 
@@ -38,7 +39,11 @@ void ZKAudioProcessorEdits::recordFormerValue(float formerValue, int32_t index) 
 
 void ZKAudioProcessorEdits::setParameterState(ZKData* state) {
     recordParameterState();
-    _processor->setParameterState(state);
+    try {
+        _processor->setParameterState(state);
+    } catch (...) { // the other calls of this step are to be made, too
+        ZKLog("%@ did not take its settings: %@", _processor->getName(), ZKGetCaughtException()->getReason());
+    }
     for (int32_t index = 0; index < _processor->getObservedParameterCount(); ++index)
         _processor->notifyParameterObservers(index, true);
 }

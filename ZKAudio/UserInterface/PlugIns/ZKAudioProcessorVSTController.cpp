@@ -309,8 +309,10 @@ void ZKAudioProcessorVSTController::save(bool isBank) {
     ZKFilePath* proposal = plugIn->getBinaryFilePath()->getDirectory()->getPathToFileWithNameAndFileType(
         plugIn->getName(), getFileType(isBank));
     const ZKRef<ZKFilePath> path = application->runSavePanel(proposal, ZKList::createWithObjects(getFileType(isBank)));
-    ZKData* data = !path ? nullptr : isBank ? plugIn->getBankData() : plugIn->getProgramData();
-    if (data && !data->writeToFileAtomically(path, true))
+    if (!path)
+        return;
+    ZKData* data = isBank ? plugIn->getBankData() : plugIn->getProgramData();
+    if (!data || !data->writeToFileAtomically(path, true))
         application->runAlertPanel(nullptr, ZKLocalizedString("The file could not be written.", "AudioPlugInHosting"));
 }
 

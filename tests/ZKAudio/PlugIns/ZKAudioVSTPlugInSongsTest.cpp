@@ -91,6 +91,40 @@ TEST_F(ZKAudioVSTPlugInSongsTest, PlayOnWithoutAnEffectThatFailsWhenItIsSwitched
     effect->stop();
 }
 
+TEST_F(ZKAudioVSTPlugInSongsTest, GoOnWhateverTheirEffectFailsToAnswer) {
+    const ZKRef<ZKAudioVSTPlugIn> effect = ZKCast<ZKAudioVSTPlugIn>(slot->getProcessor());
+    effect->setInputChannelFormat(ZKAudioStereo);
+    effect->setOutputChannelFormat(ZKAudioStereo);
+    effect->setSampleRate(48000);
+    effect->setBufferSize(1);
+    float left = 1, right = 1;
+    float* channels[] = {&left, &right};
+    for (const int32_t opcode :
+         {effSetProgram, effGetProgram, effGetProgramName, effGetParamName, effSetSampleRate, effMainsChanged,
+          effEditGetRect, effGetTailSize, effSetBypass, effStartProcess, effStopProcess}) {
+        const Failure failure(opcode);
+        EXPECT_NO_THROW({
+            effect->run();
+            effect->reset();
+            effect->process(channels, channels, 1);
+            effect->setBypass(false);
+            effect->getTailTime();
+            effect->hasEditor();
+            effect->getParameterName(0);
+            effect->setProgram(0);
+            effect->getProgramNames();
+            effect->getBankData();
+            effect->stop();
+        }) << opcode;
+        EXPECT_FALSE(effect->isRunning());
+    }
+    effect->setParameterValue(0, 0);
+    effect->run();
+    effect->process(channels, channels, 1);
+    EXPECT_EQ(left, 0);
+    effect->stop();
+}
+
 TEST_F(ZKAudioVSTPlugInSongsTest, DoWithoutAnEffectThatHasCrashedAsTheyBeganToPlay) {
     const TestFolder folder;
     setenv("ORVO_SETTINGS_FOLDER", folder.path().c_str(), 1);

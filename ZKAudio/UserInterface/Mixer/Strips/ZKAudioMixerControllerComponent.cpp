@@ -7,12 +7,15 @@
 #include "ZKAudio/UserInterface/Mixer/ZKMixerControllerEffectMenuItem.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Controls/ZKPullDownButton.h"
 #include "ZKUserInterface/Graphics/ZKFont.h"
 #include "ZKUserInterface/UIDocuments/ZKUIDLoader.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
+
+#include <optional>
 
 ZK_DESCRIBE(ZKAudioMixerControllerComponent).toOne<&ZKAudioMixerControllerComponent::_window>("_window", "ZKWindow");
 
@@ -147,9 +150,18 @@ void ZKAudioMixerControllerComponent::choosePlugIn(ZKAction* action, ZKAudioProc
     const ZKRef<ZKAudioMixerControllerComponent> self = this; // the strips follow every step
     const auto* item = ZKCast<ZKMixerControllerEffectMenuItem>(action->getMenuItem());
     const ZKRef<ZKAudioPlugInDescription> description = item ? item->getPlugInDescription() : nullptr;
-    getMixerController()->closeProcessorPanel(presentProcessor);
-    const ZKAudioPlugInActivation activation(description);
+    if (!description && !presentProcessor)
+        return;
+    std::optional<ZKAudioPlugInActivation> activation(std::in_place, description);
     const ZKRef<ZKAudioProcessor> processor = description ? description->createProcessor() : nullptr;
+    if (description && !processor) {
+        activation.reset();
+        ZKApplication::getApplication()->runAlertPanel(
+            nullptr, ZKString::createWithFormatString(ZKLocalizedString("%@ can't be opened.", "AudioPlugInHosting"),
+                                                      description->getTitle()));
+        return;
+    }
+    getMixerController()->closeProcessorPanel(presentProcessor);
     setProcessor(processor);
     nameEdit(editName);
     if (processor)
