@@ -278,6 +278,7 @@ private:
     ZKList* findTracks(Test&& test) const;
     void tracksDidChange(ZKAudioMixerTrack* track);
     void updateFreeAuxes();
+    void replaceOutputGain(float gain, int32_t index);
 
     static const ZKNotificationTable<ZKAudioMixer>& getNotifications();
     void processorEditorDidBecomeKey(ZKNotification* notification);

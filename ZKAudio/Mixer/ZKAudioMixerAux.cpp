@@ -31,7 +31,8 @@ void ZKAudioMixerAux::_setMixer(ZKAudioMixer* mixer) {
 
 void ZKAudioMixerAux::setGainFloatValue(float gain) {
     ZKAudioMixer::edit(_mixer, this, getGainChangeKind(), [&] {
-        registerUndo<&ZKAudioMixerAux::setGainFloatValue>(_gain);
+        if (gain != _gain)
+            registerUndo<&ZKAudioMixerAux::setGainFloatValue>(_gain);
         _gain = gain;
     });
 }
@@ -40,7 +41,8 @@ void ZKAudioMixerAux::setGainFloatValue(float gain) {
 
 void ZKAudioMixerAux::setProcessor(ZKAudioProcessor* processor) {
     ZKAudioMixer::edit(_mixer, this, getProcessorChangeKind(), [&] {
-        registerUndo<&ZKAudioMixerAux::setProcessor>(_processor);
+        if (processor != _processor)
+            registerUndo<&ZKAudioMixerAux::setProcessor>(_processor);
         // Callers may go on using the old one for a while.
         ZKRef<ZKAudioProcessor>(_processor).autorelease();
         _processor = processor;

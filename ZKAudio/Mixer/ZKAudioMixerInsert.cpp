@@ -38,7 +38,8 @@ void ZKAudioMixerInsert::setProcessor(ZKAudioProcessor* processor) { exchangePro
 
 void ZKAudioMixerInsert::exchangeProcessor(ZKAudioProcessor* processor) {
     ZKAudioMixer::edit(getMixer(), this, getProcessorChangeKind(), [&] {
-        registerUndo<&ZKAudioMixerInsert::setProcessor>(_processor);
+        if (processor != _processor)
+            registerUndo<&ZKAudioMixerInsert::setProcessor>(_processor);
         // Callers may go on using the old one for a while.
         ZKRef<ZKAudioProcessor>(_processor).autorelease();
         _processor = processor;

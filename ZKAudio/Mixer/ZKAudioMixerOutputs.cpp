@@ -187,10 +187,13 @@ float ZKAudioMixer::getGainForOutputChannelAtIndex(int32_t index) const {
 void ZKAudioMixer::_setGainForOutputChannelAtIndex(float gain, int32_t index) {
     if (index < 0 || index >= _outputGains->getCount())
         return;
-    edit(this, this, getGainChangeKind(), [&] {
-        registerUndo<&ZKAudioMixer::_setGainForOutputChannelAtIndex>(getGainForOutputChannelAtIndex(index), index);
-        _outputGains->replaceElementAtIndex(&gain, index);
-    });
+    edit(this, this, getGainChangeKind(), [&] { replaceOutputGain(gain, index); });
+}
+
+void ZKAudioMixer::replaceOutputGain(float gain, int32_t index) {
+    if (const float formerGain = getGainForOutputChannelAtIndex(index); gain != formerGain)
+        registerUndo<&ZKAudioMixer::_setGainForOutputChannelAtIndex>(formerGain, index);
+    _outputGains->replaceElementAtIndex(&gain, index);
 }
 
 float ZKAudioMixer::getMasterGainFloatValue() const {
@@ -201,9 +204,8 @@ float ZKAudioMixer::getMasterGainFloatValue() const {
 
 void ZKAudioMixer::setMasterGainFloatValue(float gain) {
     edit(this, this, getGainChangeKind(), [&] {
-        registerUndo<&ZKAudioMixer::setMasterGainFloatValue>(getMasterGainFloatValue());
         for (int32_t index = getMainOutChannel(); isMainOutChannel(index) && index < _outputGains->getCount(); ++index)
-            _outputGains->replaceElementAtIndex(&gain, index);
+            replaceOutputGain(gain, index);
     });
 }
 

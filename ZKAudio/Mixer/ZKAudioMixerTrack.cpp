@@ -6,6 +6,7 @@
 #include "ZKAudio/Mixer/ZKAudioMixerMembers.h"
 #include "ZKAudio/Mixer/ZKAudioMixerMidiInput.h"
 #include "ZKAudio/Mixer/ZKReWireSource.h"
+#include "ZKFoundation/Collections/ZKEquality.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
@@ -85,21 +86,24 @@ void ZKAudioMixerTrack::setTitle(ZKString* title) {
     if (_type == ZKAudioMixerGroupTrack && title && !canBeGroupTitle(title))
         return ZKLog("Cannot use %s as a group tracks title.", title);
     ZKAudioMixer::edit(_mixer, this, getTitleChangeKind(), [&] {
-        registerUndo<&ZKAudioMixerTrack::setTitle>(_title);
+        if (!ZKObjectsAreEqual(_title, title))
+            registerUndo<&ZKAudioMixerTrack::setTitle>(_title);
         _title = title;
     });
 }
 
 void ZKAudioMixerTrack::setGainFloatValue(float gain) {
     ZKAudioMixer::edit(_mixer, this, getGainChangeKind(), [&] {
-        registerUndo<&ZKAudioMixerTrack::setGainFloatValue>(_gain);
+        if (gain != _gain)
+            registerUndo<&ZKAudioMixerTrack::setGainFloatValue>(_gain);
         _gain = gain;
     });
 }
 
 void ZKAudioMixerTrack::setPanFloatValue(float pan) {
     ZKAudioMixer::edit(_mixer, this, getPanoramaChangeKind(), [&] {
-        registerUndo<&ZKAudioMixerTrack::setPanFloatValue>(_pan);
+        if (pan != _pan)
+            registerUndo<&ZKAudioMixerTrack::setPanFloatValue>(_pan);
         _pan = pan;
     });
 }

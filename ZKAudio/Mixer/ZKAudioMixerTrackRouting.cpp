@@ -134,15 +134,20 @@ float ZKAudioMixerTrack::getAuxGainFloatValueAtIndex(int32_t index) const { retu
 
 void ZKAudioMixerTrack::setAuxGainFloatValueAtIndex(float gain, int32_t index) {
     ZKAudioMixer::edit(_mixer, this, getAuxGainChangeKind(), [&] {
-        registerUndo<&ZKAudioMixerTrack::setAuxGainFloatValueAtIndex>(getAuxGainFloatValueAtIndex(index), index);
+        const float formerGain = getAuxGainFloatValueAtIndex(index);
+        if (gain != formerGain)
+            registerUndo<&ZKAudioMixerTrack::setAuxGainFloatValueAtIndex>(formerGain, index);
         setAuxSend(getAuxSend(index) < 0 ? -gain : gain, index);
     });
 }
 
+// Where nothing is sent, there is nothing to be switched off.
 void ZKAudioMixerTrack::setIsAuxBypassingAtIndex(bool isBypassing, int32_t index) {
     ZKAudioMixer::edit(_mixer, this, getAuxBypassChangeKind(), [&] {
-        registerUndo<&ZKAudioMixerTrack::setIsAuxBypassingAtIndex>(isAuxBypassingAtIndex(index), index);
         const float gain = getAuxGainFloatValueAtIndex(index);
+        if (gain == 0 || isBypassing == isAuxBypassingAtIndex(index))
+            return;
+        registerUndo<&ZKAudioMixerTrack::setIsAuxBypassingAtIndex>(!isBypassing, index);
         setAuxSend(isBypassing ? -gain : gain, index);
     });
 }

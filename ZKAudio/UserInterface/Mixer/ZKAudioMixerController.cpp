@@ -98,7 +98,8 @@ void ZKAudioMixerController::setMixer(ZKAudioMixer* mixer) {
 }
 
 void ZKAudioMixerController::setUndoActionName(ZKString* name) {
-    if (ZKUndoManager* undoManager = _mixer ? _mixer->getUndoManager() : nullptr)
+    ZKUndoManager* undoManager = _mixer ? _mixer->getUndoManager() : nullptr;
+    if (undoManager && undoManager->hasUncommittedChanges()) // else the next step would get the name
         undoManager->setActionName(name);
 }
 

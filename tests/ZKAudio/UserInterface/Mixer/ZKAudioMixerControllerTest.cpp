@@ -326,6 +326,37 @@ TEST_F(ZKAudioMixerControllerTest, SendsTracksToSharedEffects) {
     EXPECT_EQ(hear()[0], dry);
 }
 
+TEST_F(ZKAudioMixerControllerTest, LeavesTheSongAsItWasSavedWhereNothingChanges) {
+    addPlugIn("Hall", ZKAudioPlugInDescription::Effect, 2, 2);
+    addTrack("Bass");
+    addTrack("Keys", 0, ZKAudioMixerInstrumentTrack);
+    show();
+    choose(find(getMasterStrip(), "Effect Return"), "Internal/Others/Hall");
+    document->_undoManager->markAsSaved();
+    choose(find(0, "Insert"), "");
+    choose(find(getMasterStrip(), "Effect Return"), ""); // that of the free slot
+    choose(findAll<ZKPullDownButton>(getStrip(1)).back(), "");
+    ZKControl* sendSwitch = find(0, "Send On");
+    click(sendSwitch); // nothing is sent
+    EXPECT_FALSE(document->_undoManager->isEdited());
+    EXPECT_EQ(getEditName(), "Select AUX Effect");
+    EXPECT_EQ(sendSwitch->getIntValue(), 0);
+    mixer->getTrackAtIndex(0)->setPanFloatValue(1);
+    finishEvent();
+    EXPECT_EQ(getEditName(), "") << "whose name was it?";
+}
+
+TEST_F(ZKAudioMixerControllerTest, TakesBackBothMasterFaders) {
+    mixer->setGainForOutputChannelAtIndex(0.25f, 0);
+    mixer->setGainForOutputChannelAtIndex(0.5f, 1);
+    finishEvent();
+    mixer->setMasterGainFloatValue(1);
+    finishEvent();
+    undo();
+    EXPECT_EQ(mixer->getGainForOutputChannelAtIndex(0), 0.25f);
+    EXPECT_EQ(mixer->getGainForOutputChannelAtIndex(1), 0.5f);
+}
+
 TEST_F(ZKAudioMixerControllerTest, ShapesTracksWithEqualizers) {
     ZKAudioMixerTrack* track = addTrack("Bass", 0.25f);
     show();
