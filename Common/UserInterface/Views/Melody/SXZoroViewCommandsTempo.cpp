@@ -10,6 +10,8 @@
 #include "Common/UserInterface/Views/Melody/SXZoroViewActions.h"
 #include "ZKFoundation/ZKFoundation.h"
 
+#include <cmath>
+
 // -- The map alone
 
 namespace {
@@ -100,16 +102,32 @@ void SXZoroView::fitTimeTrackToMelody(TimeTrackFit fit) {
     finishTimeTrackChange("Changing Tempo");
 }
 
+namespace {
+
+bool playsAsRecorded(SXMelody& melody) {
+    constexpr double tolerance = 0.01;
+    for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(melody.getAllWaveSegments()))
+        if (std::abs(waveSegment->getPlayRate() - 1) > tolerance)
+            return false;
+    return true;
+}
+
+} // namespace
+
 void SXZoroView::takeDetectedTimeTrack(bool takesNotesAlong) {
     const ZKRef<SXArrangement> arrangement = getArrangement();
     const ZKRef<SXMelody> melody = getCurrentMelody();
     if (!arrangement || !melody)
         return;
+    constexpr int32_t eighthNote = SXQuantaPerQuarterNote / 2;
+    const bool isInOnePiece = melody->getAllWaveSegments()->getCount() == 1;
     const auto takeTimeTrack = [&]() -> ZKList* {
         // The recording's bars may have been corrected since the notes were put into them.
-        if (takesNotesAlong && melody->getAllWaveSegments()->getCount() == 1)
-            melody->assignScorePositionsFromSource(melody->getMelodyNotes(), SXQuantaPerQuarterNote / 2);
+        if (takesNotesAlong && isInOnePiece)
+            melody->assignScorePositionsFromSource(melody->getMelodyNotes(), eighthNote);
         arrangement->adoptSourceWaveTimeScale(melody, true);
+        if (takesNotesAlong && !isInOnePiece && playsAsRecorded(*melody))
+            melody->findScorePositions(nullptr, eighthNote); // in the new bars they are where they were sung
         return nullptr;
     };
     if (!takesNotesAlong)

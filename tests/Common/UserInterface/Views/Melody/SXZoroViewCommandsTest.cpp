@@ -126,6 +126,18 @@ TEST_F(SXZoroViewCommands, TakeTheCorrectedTempoOfARecordingWithItsNotes) {
     }
 }
 
+TEST_F(SXZoroViewCommands, TakeTheCorrectedTempoOfARecordingInPiecesWithItsNotes) {
+    ASSERT_EQ(sample.melody->getAllWaveSegments()->getCount(), 2);
+    SXTimeTrack* detected = getSourceWave()->getTimeTrack();
+    detected->setTempoOfBarPosition(detected->getFirstBarPosition(), 60, true);
+    send("SXTakeTimeFromMelodyDefinitionAndStretchAction");
+    EXPECT_NEAR(getTempo(), 60, 0.01);
+    for (const int32_t index : {0, 1, 2, 4, 5, 6}) {
+        EXPECT_NEAR(sample.getNote(index)->getStartTime(), index * 0.5, 0.01) << "as they were sung";
+        EXPECT_EQ(sample.getNote(index)->getCurrentScorePositionQuanta(), index * 1536);
+    }
+}
+
 TEST_F(SXZoroViewCommands, LeaveNotesBesideTheBeatsWhenBarsMove) {
     view->setQuantizeQuanta(3072);
     getTimeTrack()->setStartTime(0.25);
