@@ -237,11 +237,11 @@ void SXSongRecorder::takeRecordedFiles() {
     arrangement->insertRecordedFiles(grid, isFirstRecording && canRecordingDetermineTempo());
 }
 
-// Not where the musician has played to the click, or to other machines.
+// Not where the musician has played to the click, to other machines, or at another tempo than the song's.
 bool SXSongRecorder::canRecordingDetermineTempo() {
     const ZKAudioTimeManager* timeManager = getTimeManager();
     const bool follows = isSyncSlave() && (timeManager->getMidiClockReceiver() || timeManager->getMTCReceiver());
     const bool leads = isSyncMaster() && (timeManager->getMidiClockSender() || timeManager->getMTCSender());
-    return SXSettings::takesTempoOfFirstRecording.get() && !isClickActive() &&
+    return SXSettings::takesTempoOfFirstRecording.get() && !isClickActive() && !getArrangement()->isTempoChanged() &&
            timeManager->getClientMode() == ZKAudioTimeManager::StandAlone && !follows && !leads;
 }

@@ -87,6 +87,7 @@ private:
     void adaptMixerTrackToMelody();
     void insertRecordedFile(ZKSoundFile* soundFile, int32_t gridQuanta, bool determinesTempo);
     std::optional<double> findPlayTime(const ZKAudioTimeStamp* recordingTime);
+    double getPlayTempoOfRecordings();
 
     SXArrangement* _arrangement = nullptr;
     ZKRef<SXMelody> _melody;

@@ -21,7 +21,8 @@
 
 namespace {
 
-/// The part of a recording that is used.
+/// The part of a recording that is used. It begins at a time of the song, which passed at its play tempo; the rest is
+/// counted in the file.
 struct Part {
     double playTime;
     double length;
@@ -29,14 +30,14 @@ struct Part {
 };
 
 // What was recorded before and after the punch range is not wanted.
-void cutToPunchRange(Part& part, const ZKAudioMixer* mixer) {
+void cutToPunchRange(Part& part, double playTempo, const ZKAudioMixer* mixer) {
     if (!mixer || !mixer->hasPunchRange())
         return;
     if (const ZKAudioTimeStamp* end = mixer->getPunchOutTimeStamp())
-        part.length = std::min(part.length, end->getSongTime() - part.playTime);
+        part.length = std::min(part.length, (end->getSongTime() - part.playTime) / playTempo);
     if (const ZKAudioTimeStamp* start = mixer->getPunchInTimeStamp()) {
-        part.sourceStart = std::max(start->getSongTime() - part.playTime, 0.0);
-        part.playTime += part.sourceStart;
+        part.sourceStart = std::max((start->getSongTime() - part.playTime) / playTempo, 0.0);
+        part.playTime += part.sourceStart * playTempo;
         part.length -= part.sourceStart;
     }
 }
@@ -68,7 +69,8 @@ void SXTrack::insertRecordedFile(ZKSoundFile* soundFile, int32_t gridQuanta, boo
         return;
     }
     Part part{.playTime = *playTime, .length = soundFile->getDuration()};
-    cutToPunchRange(part, getMixerTrack()->getMixer());
+    const double playTempo = getPlayTempoOfRecordings();
+    cutToPunchRange(part, playTempo, getMixerTrack()->getMixer());
 
     const bool isTransferred =
         ZKAudioTimeManager::getDefaultTimeManager()->getClientMode() == ZKAudioTimeManager::BridgeClient;
@@ -80,11 +82,24 @@ void SXTrack::insertRecordedFile(ZKSoundFile* soundFile, int32_t gridQuanta, boo
                                                           .playTime = part.playTime,
                                                           .length = part.length,
                                                           .sourceStart = part.sourceStart,
+                                                          .playTempo = playTempo,
                                                           .scoreGridQuanta = gridQuanta,
                                                           .detectsAgainstTempoMap = true,
                                                           .adoptsTempo = determinesTempo});
-    if (auto* firstNote = notes ? notes->getFirstObject<SXMelodyNote>() : nullptr)
-        cutLeadIn(firstNote, soundFile, gridQuanta);
+    auto* firstNote = notes ? notes->getFirstObject<SXMelodyNote>() : nullptr;
+    if (!firstNote)
+        return;
+    cutLeadIn(firstNote, soundFile, gridQuanta);
+    _melody->takeGlobalPitchOffNotes(notes);
+    if (playTempo != 1)
+        _melody->updateTempoCompensation();
+}
+
+// A machine or a host that leads the song decides how fast it passes.
+double SXTrack::getPlayTempoOfRecordings() {
+    constexpr double slowest = 0.01; // also in a damaged song
+    const bool isLed = ZKAudioTimeManager::getDefaultTimeManager()->getSyncMode() == ZKAudioTimeManager::Synchronous;
+    return isLed ? 1 : std::max(getPlayTempo(), slowest);
 }
 
 // The song time at which the recording began; a host may have told its beat or the system's time instead.

@@ -385,6 +385,8 @@ public:
     /// Sets the melody's ratios back to 1, and leaves the notes sounding as they did. Of all notes when the range is
     /// shorter than a tenth of a second.
     void writeRatiosIntoNotes(float pitchFactor, float formantFactor, double start, double end);
+    /// For notes that were played to the phrase as it is transposed now: so they sound as they were played.
+    void takeGlobalPitchOffNotes(ZKList* notes);
 
     /// Moves the notes into another key, where they keep their course. Only notes that are reset first are transposed.
     /// False when they have no tonal meaning.
@@ -594,6 +596,7 @@ public:
         double playTime = 0;
         double length = 0;      ///< of the part that is used
         double sourceStart = 0; ///< of that part, in the file
+        double playTempo = 1;   ///< seconds of the phrase for one of the sound, as in a take played to a slower song
         int32_t scoreGridQuanta = 0;
         int32_t barSnapQuanta = 0; ///< other than 0: `byScore` puts the notes on the score
         bool byScore = false;      ///< places the notes by their detected score positions

@@ -1,4 +1,5 @@
 #include "Common/Model/Melody/Edits/SXNoteEdits.h"
+#include "Common/Model/Melody/SXMelodyTrack.h"
 
 #include <cmath>
 
@@ -65,6 +66,12 @@ void SXMelody::setPitchRatioAndUpdateNotes(float ratio) {
 void SXMelody::applyGlobalPitchRatio() {
     if (takesGlobalOffsets())
         updateNotesForPitchRatio(this);
+}
+
+void SXMelody::takeGlobalPitchOffNotes(ZKList* notes) {
+    const float pitchRatio = takesGlobalOffsets() && _track ? _track->getGlobalPitchRatio() : 1;
+    if (pitchRatio != 1)
+        moveNotesPitch(notes, -getCentsForRatio(pitchRatio), SXPitchModeFree, false, nullptr, 0);
 }
 
 void SXMelody::writeRatiosIntoNotes(float pitchFactor, float formantFactor, double start, double end) {

@@ -16,6 +16,17 @@
 
 namespace {
 
+/// The bars of the phrase as long as they last in the sound.
+ZKRef<SXTimeTrack> makeTimeTrackOfSound(SXTimeTrack* timeTrack, double playTempo) {
+    if (playTempo == 1)
+        return timeTrack;
+    ZKRef<SXTimeTrack> copy = ZKNew<SXTimeTrack>();
+    copy->takeBarPositionsFrom(timeTrack);
+    copy->scaleTempo(playTempo, 0, 0);
+    copy->_setDetectionState(timeTrack->getDetectionState());
+    return copy;
+}
+
 /// Null for a sound that the user leaves to the automatic detection of its own score.
 ZKRef<SXDetectSoundfileParameters> makeParameters(const SXMelody::SoundFileInsertion& insertion,
                                                   SXTimeTrack* timeTrack) {
@@ -23,9 +34,10 @@ ZKRef<SXDetectSoundfileParameters> makeParameters(const SXMelody::SoundFileInser
         return nullptr;
     ZKRef<SXDetectSoundfileParameters> parameters = SXDetectSoundfileParameters::createForSoundFile(insertion.path);
     if (insertion.detectsAgainstTempoMap && !insertion.adoptsTempo && timeTrack) {
+        const double firstBar = timeTrack->getFirstBarPosition()->getExternalTime() - insertion.playTime;
         parameters->setUsesReferenceTimeOffset(true);
-        parameters->setReferenceTimeOffset(timeTrack->getFirstBarPosition()->getExternalTime() - insertion.playTime);
-        parameters->setReferenceTimeTrack(timeTrack);
+        parameters->setReferenceTimeOffset(insertion.sourceStart + firstBar / insertion.playTempo);
+        parameters->setReferenceTimeTrack(makeTimeTrackOfSound(timeTrack, insertion.playTempo));
     }
     return parameters;
 }
@@ -41,6 +53,8 @@ ZKRef<SXWaveSegment> openWaveSegment(const SXMelody::SoundFileInsertion& inserti
     const bool isPart = insertion.byScore || insertion.length < sourceWave->getDuration();
     if (isPart && !waveSegment->trimToSourceRange(insertion.sourceStart, insertion.sourceStart + insertion.length))
         return nullptr;
+    if (insertion.playTempo != 1)
+        waveSegment->scalePlayTimes(insertion.playTempo);
     return waveSegment;
 }
 
@@ -54,7 +68,7 @@ struct SoundPlace {
 SoundPlace findPlace(const SXMelody::SoundFileInsertion& insertion, SXWaveSegment* waveSegment,
                      SXTimeTrack* timeTrack) {
     if (!insertion.byScore || insertion.barSnapQuanta == 0 || !timeTrack)
-        return {insertion.playTime, insertion.playTime + insertion.length, std::nullopt};
+        return {insertion.playTime, insertion.playTime + insertion.length * insertion.playTempo, std::nullopt};
     SXMelodyNote* last = waveSegment->getLastNote();
     const int32_t quanta = timeTrack->getQuantaForTime(insertion.playTime);
     const int64_t span =
@@ -87,7 +101,8 @@ ZKList* SXMelody::insertSoundFile(const SoundFileInsertion& insertion) {
         waveSegment->insertIntoMelodyAtQuanta(this, anchor, *place.quanta);
     else {
         const double leadIn = waveSegment->getFirstNote()->getTimeAnchorInSourceWave() - insertion.sourceStart;
-        waveSegment->insertIntoMelodyAtTime(this, anchor, place.start + (insertion.byScore ? 0 : leadIn));
+        waveSegment->insertIntoMelodyAtTime(this, anchor,
+                                            place.start + (insertion.byScore ? 0 : leadIn * insertion.playTempo));
     }
     if (insertion.adoptsTempo && _track)
         _track->adoptSourceWaveTimeScale(this, true);

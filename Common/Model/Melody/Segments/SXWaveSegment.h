@@ -122,6 +122,8 @@ public:
     void insertIntoMelodyAtTime(SXMelody* melody, SXMelodyNote* afterNote, double playTime);
     void insertIntoMelodyAtQuanta(SXMelody* melody, SXMelodyNote* afterNote, int32_t quanta);
     void shiftInPlayTime(int32_t gridQuanta, double offset);
+    /// All notes last that many times as long. For a segment that is in no melody yet.
+    void scalePlayTimes(double factor);
     /// The notes play as fast as they were recorded.
     void restoreSourceTimingOfNotes(ZKList* notes);
     /// The notes play at one speed from the note before them to the one after them. Notes without a tone are taken off

@@ -46,6 +46,19 @@ void SXWaveSegment::moveInPlayTime(double offset) {
 
 // -- The whole segment
 
+void SXWaveSegment::scalePlayTimes(double factor) {
+    const auto scale = [factor](ZTBezierPoint point) { return ZTBezierPoint{point.x * factor, point.y}; };
+    for (SXMelodyNote* note : _notes) {
+        ZTBezierSegment* segment = getTimeSegment(note);
+        segment->setStartPoint(scale(segment->getStartPoint()));
+        segment->setStartControlPoint(scale(segment->getStartControlPoint()));
+        segment->setEndControlPoint(scale(segment->getEndControlPoint()));
+        segment->setEndPoint(scale(segment->getEndPoint()));
+    }
+    invalidateTimeTables(nullptr);
+    invalidateNoteAnchorTable();
+}
+
 void SXWaveSegment::shiftInPlayTime(int32_t gridQuanta, double offset) {
     if (!_melody || _notes.isEmpty() || !(std::abs(offset) >= 1e-5))
         return;

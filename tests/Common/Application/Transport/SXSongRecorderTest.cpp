@@ -110,6 +110,70 @@ TEST_F(SXSongRecorderTest, RecordsBetweenTheLocators) {
     EXPECT_EQ(getMixer()->getPunchInTimeStamp(), nullptr);
 }
 
+/// A take of 2.5 seconds, in which four notes are played, one each half second.
+class SXSongRecorderPlayTempo : public SXSongRecorderTest {
+protected:
+    void recordFrom(double position, SXTrack* track) {
+        constexpr double duration = 2.5;
+        application->setCurrentPosition(position);
+        track->getMixerTrack()->setIsRecording(true);
+        if (!application->isRecording())
+            perform("SXToggleRecordingAction");
+        application->startPlaying();
+        const SampleTone tones[] = {{0.25, 0.7, 60}, {0.75, 1.2, 64}, {1.25, 1.7, 67}, {1.75, 2.2, 72}};
+        device->play(renderTones(tones, duration, device->getSampleRate()));
+        device->render(duration);
+        application->stopPlaying();
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        track->getMixerTrack()->setIsRecording(false);
+    }
+    static std::vector<double> getTimes(SXTrack* track) {
+        std::vector<double> times;
+        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(track->getMelody()->getMelodyNotes()))
+            if (!note->isNonTonal())
+                times.push_back(note->getTimeAnchorPlayTime());
+        return times;
+    }
+    static std::vector<Matcher<double>> near(std::vector<double> times) {
+        std::vector<Matcher<double>> matchers;
+        for (const double time : times)
+            matchers.emplace_back(DoubleNear(time, 0.03));
+        return matchers;
+    }
+};
+
+TEST_F(SXSongRecorderPlayTempo, PutsATakeWhereItWasPlayedAndOverNoMore) {
+    ASSERT_TRUE(save("Song.sar"));
+    SXTrack* track = phrase->getTrackAtIndex(1);
+    recordFrom(4, track);
+    EXPECT_THAT(getTimes(track), ElementsAreArray(near({4.25, 4.75, 5.25, 5.75})));
+    phrase->setPlayTempo(0.8);
+    recordFrom(2.6, track);
+    EXPECT_THAT(getTimes(track), ElementsAreArray(near({2.8, 3.2, 3.6, 4, 4.75, 5.25, 5.75})));
+    EXPECT_NEAR(track->getMelody()->getFirstNote()->getWaveSegment()->getPlayRate(), 1.25, 0.02) << "as it was played";
+}
+
+TEST_F(SXSongRecorderPlayTempo, KeepsWhatWasPlayedBetweenTheLocators) {
+    ASSERT_TRUE(save("Song.sar"));
+    phrase->setPlayTempo(0.8);
+    phrase->setPlayRangeUnsnapped(2.5, 3.3, true);
+    perform("SXTogglePunchInAction");
+    perform("SXTogglePunchOutAction");
+    SXTrack* track = phrase->getTrackAtIndex(1);
+    recordFrom(2, track);
+    EXPECT_THAT(getTimes(track), ElementsAreArray(near({2.6, 3})));
+}
+
+TEST_F(SXSongRecorderPlayTempo, LetsATakeSoundAsItWasSungToATransposedSong) {
+    ASSERT_TRUE(save("Song.sar"));
+    phrase->_setArrPitch(std::exp2(-2.0F / 12));
+    SXTrack* track = phrase->getTrackAtIndex(1);
+    recordFrom(2, track);
+    ASSERT_EQ(getTimes(track).size(), 4U);
+    SXMelody* melody = track->getMelody();
+    EXPECT_NEAR(melody->getTonalNoteAtTimeFrom(nullptr, 2.4)->getPitch(), 6200, 20);
+}
+
 TEST_F(SXSongRecorderTest, SwitchesSixTracksAsTheFirstOne) {
     ASSERT_TRUE(save("Song.sar"));
     const auto getRecordingTracks = [&] {

@@ -3,6 +3,8 @@
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 
+#include <vector>
+
 /// Renders a hundredth of a second when a test says so, and tells when that sounds, as a device in real time does.
 class SampleClockDevice : public ZKAudioNullDevice {
 public:
@@ -14,6 +16,9 @@ public:
     int32_t getMaximumInputChannelCount() override { return 2; }
     ZKList* getAvailableBufferSizes() override { return createNumberList({441}); }
     void processDeviceBuffer() override {
+        for (int32_t frame = 0; frame < getBufferSize(); ++frame, ++_playedFrames)
+            for (int32_t channel = 0; channel < getDeviceInputChannelCount(); ++channel)
+                _deviceInputBuffers[channel][frame] = _playedFrames < _input.size() ? _input[_playedFrames] : 0;
         ZKAudioTimeManager::getDefaultTimeManager()->getTimeStamp()->setSystemTime(now);
         ZKAudioNullDevice::processDeviceBuffer();
         now += getBufferSize() / getSampleRate();
@@ -23,6 +28,15 @@ public:
         while (now < end)
             renderNextBuffer();
     }
+    /// What a musician plays from now on.
+    void play(std::vector<float> samples) {
+        _input = std::move(samples);
+        _playedFrames = 0;
+    }
 
     double now = 100; ///< when the next buffer begins
+
+private:
+    std::vector<float> _input;
+    size_t _playedFrames = 0;
 };
