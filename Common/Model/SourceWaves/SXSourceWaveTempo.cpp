@@ -44,20 +44,23 @@ void SXSourceWave::detectTempoFromOnsets() {
     if (!detected)
         return;
 
-    // A short sound whose length nearly is a whole number of beats was cut as a loop. So was one whose onsets lie on
-    // the beats of its length, and better than on those detected. Onsets that have nothing to do with a grid lie a
-    // quarter of its step away.
+    // A short sound whose length nearly is a whole number of beats was cut as a loop, unless it was only played so
+    // long, and its onsets leave those beats. So was one whose onsets lie on the beats of its length, and better than
+    // on those detected. Onsets that have nothing to do with a grid lie a quarter of its step away.
     constexpr double longestLoop = 30; // seconds
     constexpr double greatestDistance = 0.15;
+    constexpr double tolerance = 0.1;
     const float loopTempo = getTempoFromLength();
     const float ratio = loopTempo / detected->quarterNotesPerMinute;
     const auto isAbout = [&](float other) { return std::max(ratio / other, other / ratio) < 1.02f; };
-    const auto isOnBeatsOfLength = [&] {
-        const double distance = getDistanceFromGrid(onsets, loopTempo, 0);
-        return distance < greatestDistance &&
-               distance < getDistanceFromGrid(onsets, detected->quarterNotesPerMinute, detected->firstBeat);
+    const double distance = getDistanceFromGrid(onsets, loopTempo, 0);
+    const double detectedDistance = getDistanceFromGrid(onsets, detected->quarterNotesPerMinute, detected->firstBeat);
+    const auto keepsTempoOfLength = [&] { // though its notes may all sound a little late
+        return std::min(distance, getDistanceFromGrid(onsets, loopTempo, detected->firstBeat)) <=
+               detectedDistance + tolerance;
     };
-    const bool isCutOnBeats = isAbout(1) || (!isAbout(0.5f) && !isAbout(2) && isOnBeatsOfLength());
+    const bool isOnBeatsOfLength = distance < greatestDistance && distance < detectedDistance;
+    const bool isCutOnBeats = isAbout(1) ? keepsTempoOfLength() : !isAbout(0.5f) && !isAbout(2) && isOnBeatsOfLength;
     if (_duration <= longestLoop) {
         if (isCutOnBeats)
             detected = {std::trunc(loopTempo * 10 + 0.5f) / 10, 0};

@@ -176,7 +176,8 @@ TEST_F(SXSourceWaveDetection, FindsTheTempoOfABeatWhereverItWasCut) {
         double tempo;
         double sixteenths;
     };
-    for (const auto& [tempo, sixteenths] : {Case{92, 64}, Case{100, 64}, Case{140, 64}, Case{160, 155.5}}) {
+    for (const auto& [tempo, sixteenths] :
+         {Case{92, 64}, Case{100, 64}, Case{140, 64}, Case{160, 155.5}, Case{126, 130}}) {
         detect(renderBeat(tempo, sixteenths));
         const double found = wave->getTimeTrack()->getFirstBarPosition()->getTempo();
         EXPECT_NEAR(found, tempo, 1) << sixteenths << " sixteenths";
