@@ -1,5 +1,6 @@
 #include "Platform/Sound/linux/AlsaSoundCard.h"
 
+#include "Platform/Clock.h"
 #include "Platform/Processes.h"
 
 #include <algorithm>
@@ -94,6 +95,7 @@ bool AlsaSoundCard::start() {
 
 int AlsaSoundCard::startStreams() {
     _bufferCount = 0;
+    _lastSupplied = monotonicSeconds();
     for (AlsaStream* stream : {&_output, &_input})
         if (stream->isOpen())
             if (const int error = stream->start(); error < 0)
@@ -126,7 +128,18 @@ int AlsaSoundCard::processBuffer(int half) {
             {_frameCount + (_input.isOpen() ? _input.delay() : 0), _output.isOpen() ? _output.delay() : 0});
     _client->processHalf(half, _position);
     _position += _frameCount;
-    return _output.isOpen() ? _output.write(half) : 0;
+    if (!_output.isOpen())
+        return 0;
+    return isOutputStuck() ? -EPIPE : _output.write(half);
+}
+
+// PulseAudio may come too late without saying so. From then on it plays nothing that it gets, until it starts anew.
+bool AlsaSoundCard::isOutputStuck() {
+    constexpr double longestSilence = 0.5; // seconds
+    const double now = monotonicSeconds();
+    if (!_output.hasRunDry())
+        _lastSupplied = now;
+    return now - _lastSupplied > longestSilence;
 }
 
 } // namespace platform

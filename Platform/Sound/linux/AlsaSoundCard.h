@@ -42,6 +42,8 @@ public:
     SoundCard::Channel channel(int index) const;
     /// Frames that wait in the card: recorded ones, or those that are still to be heard.
     int delay() const;
+    /// Whether nothing waits to be heard.
+    bool hasRunDry() const;
 
 private:
     int readLimits(const AlsaDevice& device, snd_pcm_stream_t direction);
@@ -81,6 +83,7 @@ private:
     int startStreams();
     void processUntilEnd();
     int processBuffer(int half);
+    bool isOutputStuck();
 
     AlsaStream _input;
     AlsaStream _output;
@@ -88,7 +91,8 @@ private:
     int _frameCount = 0;
     SoundCardClient* _client = nullptr;
     int64_t _position = 0;
-    int _bufferCount = 0; ///< since the last start
+    int _bufferCount = 0;     ///< since the last start
+    double _lastSupplied = 0; ///< when something was left to be heard as the next buffer came
     std::atomic<bool> _measuresLatencies{false};
     std::atomic<bool> _isEnding{false};
     Thread _thread;

@@ -152,4 +152,9 @@ int AlsaStream::delay() const {
     return snd_pcm_delay(_pcm, &frames) < 0 ? 0 : static_cast<int>(std::clamp<snd_pcm_sframes_t>(frames, 0, 1 << 20));
 }
 
+bool AlsaStream::hasRunDry() const {
+    // One of the desktops counts the frame that it is about to play.
+    return snd_pcm_avail(_pcm) >= static_cast<snd_pcm_sframes_t>(_capacity) - 1;
+}
+
 } // namespace platform

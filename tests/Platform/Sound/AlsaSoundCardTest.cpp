@@ -26,10 +26,13 @@ public:
         std::memcpy(_card.output(0).halves[index], _card.input(1).halves[index], frameCount * sizeof(float));
         isPositionRight = isPositionRight && position == int64_t(frameCount) * count;
         ++count;
+        if (pause > Milliseconds(0))
+            sleepFor(pause);
     }
     void requestReset() noexcept override { isResetRequested = true; }
     void latenciesDidChange(SoundCardLatencies) noexcept override {}
 
+    Milliseconds pause{0}; ///< that each buffer takes
     std::atomic<int> count = 0;
     std::atomic<bool> isResetRequested = false;
     std::atomic<bool> isPositionRight = true;
@@ -99,6 +102,23 @@ TEST_F(AlsaSoundCardTest, RecordsAndPlaysBufferByBuffer) {
         ASSERT_EQ(played[2 * frame], frame < silence ? 0 : static_cast<float>(frame - silence) / 65536) << frame;
         ASSERT_EQ(played[2 * frame + 1], 0) << frame;
     }
+}
+
+// This one is always out of samples, as PulseAudio is once it has come too late: it gets some silence ahead again.
+TEST_F(AlsaSoundCardTest, StartsAnewWhereNothingIsLeftToBeHeard) {
+    SoundCard::Error error;
+    std::unique_ptr<SoundCard> card = SoundCards::current().open("Desktop Sound", error);
+    ASSERT_TRUE(card) << error.text;
+    card->setSampleRate(48000);
+    Cable cable(*card);
+    cable.pause = Milliseconds(10);
+    ASSERT_TRUE(card->createBuffers(2, 2, frameCount, cable));
+    ASSERT_TRUE(card->start());
+    sleepFor(Milliseconds(800));
+    card = nullptr;
+    EXPECT_FALSE(cable.isResetRequested);
+    constexpr int silentCount = 2; // at each start, and one buffer is lost with the second
+    EXPECT_GE(readOutput().size() / 2, static_cast<size_t>(2 * silentCount + cable.count - 1) * frameCount);
 }
 
 // Sound servers are particular: one takes no channels side by side, this one no floats.
