@@ -1,5 +1,6 @@
 #include "Common/Model/Melody/Edits/SXTimeEdit.h"
 #include "Common/Model/Melody/Notes/SXBezierTimeHandle.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
 
 #include <cmath>
 
@@ -71,7 +72,9 @@ bool SXMelody::moveSegmentStart(SXMelodyNote* firstNote, double sourceTimeDelta,
     notesAtBorder.compensateTempo();
     if (!edit.finishKeepingScorePositions())
         return false;
-    assignScorePositionsFromSource(ZKList::createWithObjects(firstNote), gridQuanta);
+    ZKList* notes = ZKList::createWithObjects(firstNote);
+    assignScorePositionsFromSource(notes, gridQuanta);
+    SXSourceWave::setSilentNoteQuanta(_melodyNotes, notes, getTimeTrack(), false, true); // which has none of its own
     return true;
 }
 

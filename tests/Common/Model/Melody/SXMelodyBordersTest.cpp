@@ -64,6 +64,16 @@ TEST(SXMelodyBorders, MoveWhereAWaveSegmentBeginsAndEnds) {
     EXPECT_EQ(sample.track->soundRangeChecks, checks + 1);
 }
 
+TEST(SXMelodyBorders, KeepABreathAtItsNoteWhenTheTempoChanges) {
+    SampleMelody sample(2, 5);
+    sample.getNote(5)->_setNoteType(SXMelodyNote::Noise);
+    sample.melody->findScorePositions(nullptr, 768);
+    ASSERT_TRUE(sample.melody->moveSegmentStart(sample.getNote(5), 0.3, 768));
+    const std::vector<double> borders = getBorders(sample.melody);
+    ASSERT_TRUE(sample.melody->updateNoteTimesFromTimeTrack(nullptr));
+    EXPECT_THAT(getBorders(sample.melody), areAbout(borders));
+}
+
 TEST(SXMelodyBorders, LeaveNotesInTuneWhoseSoundIsMadeShorter) {
     const std::function<void(SampleMelody&)> edits[] = {
         [](SampleMelody& sample) { sample.melody->moveSegmentEnd(sample.getNote(4), -0.1); },
