@@ -38,7 +38,7 @@ bool ZKSoundFileOutput::play(std::span<const float> samples) {
 }
 
 void ZKSoundFileOutput::takeFreeName() {
-    ZKString* path = _path->getPosixPath();
+    ZKRef<ZKString> path = _path->getPosixPath();
     ZKString* extension = _path->getFileExtension();
     ZKString* start = path->getSubstringToIndex(path->getLength() - extension->getLength() - 1);
     for (int32_t number = 2; platform::fileInfo(path->getUTF8String()); ++number)

@@ -6,6 +6,8 @@
 
 #include <gtest/gtest.h>
 
+#include <optional>
+
 namespace {
 
 class ZKSoundFileOutputTest : public testing::Test {
@@ -57,13 +59,17 @@ TEST_F(ZKSoundFileOutputTest, WritesSoundsAndTheFirstSecondOfEachSilence) {
 
 TEST_F(ZKSoundFileOutputTest, KeepsWhatWasPlayedBefore) {
     std::vector<std::string> told;
-    for (int count = 0; count < 2; ++count) {
-        ZKSoundFileOutput output(pathOf("Sound.wav"), 1, sampleRate);
-        output.keepOtherFiles([&](const std::string& path) { told.push_back(path); });
+    for (const char* name : {"Sound.wav", "Sound.wav", "Free.wav"}) {
+        std::optional<ZKSoundFileOutput> output;
+        {
+            const ZKPoolScope start; // nobody else keeps the path
+            output.emplace(pathOf(name), 1, sampleRate);
+        }
+        output->keepOtherFiles([&](const std::string& path) { told.push_back(path); });
         folder.write("Sound.wav", "recording"); // by the first sound
-        output.play(sound);
+        output->play(sound);
     }
-    EXPECT_EQ(told, (std::vector{folder / "Sound 2.wav", folder / "Sound 3.wav"}));
+    EXPECT_EQ(told, (std::vector{folder / "Sound 2.wav", folder / "Sound 3.wav", folder / "Free.wav"}));
     EXPECT_EQ(folder.read("Sound.wav"), "recording");
     EXPECT_NEAR(countSamples(pathOf("Sound 3.wav")), 0.1 * sampleRate, tenth / 10.0);
 }
