@@ -104,6 +104,7 @@ void SXAudioFolderPanel::updateLists() {
     }
     showFiles(_audioFolderDisplayGroup, audioFolderFiles);
     showFiles(_externalFilesDisplayGroup, externalFiles);
+    _audioFolderDisplayGroup->redisplay(); // the same files may be used or not
 }
 
 // A path that is there already stays the same object, and selected.
@@ -210,10 +211,8 @@ void SXAudioFolderPanel::handleNotification(ZKNotification* notification) {
 }
 
 void SXAudioFolderPanel::filesDidChange() {
-    if (!isWindowVisible())
-        return;
-    updateLists();
-    _audioFolderDisplayGroup->redisplay();
+    if (isWindowVisible())
+        updateLists();
 }
 
 // -- Actions

@@ -89,8 +89,8 @@ void SXAudioFolderPanel::deleteUnusedFiles() {
     const ZKRef<SXArrangementDocument> document = SXCurrentWork::get()->getCurrentDocument();
     const ZKRef<ZKList> files = getDeletableFiles();
     if (files->getCount() == 0 || !document ||
-        !confirm(textOf("Do you really want to delete the unused soundfiles from the arangement's audio folder? This "
-                        "cannot be undone."),
+        !confirm(textOf("Do you really want to delete the unused soundfiles from the arangement's audio folder? They "
+                        "go to the trash, and undo will not bring them back."),
                  "OK") ||
         !saveChanges(document))
         return;

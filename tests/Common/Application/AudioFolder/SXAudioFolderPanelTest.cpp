@@ -7,6 +7,7 @@
 #include "tests/Common/Application/SoundLibrary/SampleLibrary.h"
 #include "tests/ZKUserInterface/Pictures.h"
 #include "tests/ZKUserInterface/ProductLook.h"
+#include "tests/ZKUserInterface/StalePicture.h"
 
 #include <gmock/gmock.h>
 
@@ -130,6 +131,19 @@ TEST_F(SXAudioFolderPanelTest, DeletesWhatNobodyUses) {
     EXPECT_TRUE(isInTrash("Take 1.wav")) << "a song that nobody has opened may use it";
     EXPECT_TRUE(isInTrash("Take 1.wav.sxd"));
     EXPECT_THAT(names(inFolder()->getDisplayedObjects()), ElementsAre("Bass.wav", "Other.wav", "Take 2.wav"));
+}
+
+// The pool keeps what is on the pasteboard, and tells of nothing.
+TEST_F(SXAudioFolderPanelTest, ShowsThatAFileIsNoLongerUsedWhenTheUserComesBack) {
+    document->importSoundFile(writeMelody("Song.sar Audio/Take.wav"));
+    SXMelody* melody = phrase->getTrackAtIndex(1)->getMelody();
+    melody->copyNotesToPasteboard(ZKList::createWithList(melody->getMelodyNotes()));
+    show();
+    panel->getWindow()->displayIfNeeded();
+    phrase->removeTrack(phrase->getTrackAtIndex(1));
+    deliver();
+    panel->windowDidBecomeKey();
+    EXPECT_EQ(findStalePicture(panel->getWindow()->getRootView()), "");
 }
 
 TEST_F(SXAudioFolderPanelTest, KeepsWhatTheSavedSongPlaysUntilItIsSavedWithoutIt) {
