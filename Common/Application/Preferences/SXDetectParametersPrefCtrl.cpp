@@ -140,10 +140,11 @@ void SXDetectParametersPrefCtrl::removeObject(ZKObject* object) {
     updateControls();
 }
 
-// The set itself is changed, and takes the place of what is stored of it.
+// A copy is changed, and takes the place of the set, which may be stored meanwhile and is found by its title.
 void SXDetectParametersPrefCtrl::editObject(ZKObject* object) {
-    const ZKRef<SXDetectSoundfileParameters> set = static_cast<SXDetectSoundfileParameters*>(object);
-    const SetPlace place(getObjects(), set);
+    const SetPlace place(getObjects(), object);
+    const ZKRef<SXDetectSoundfileParameters> set = ZKNew<SXDetectSoundfileParameters>();
+    set->takeValuesFromParameters(static_cast<SXDetectSoundfileParameters*>(object));
     SXDetectParametersController::getSharedController()->runModalForParameterSet(set);
     const ZKRef<ZKList> sets = readStoredSets();
     if (const int32_t index = place.findIn(sets); index >= 0)

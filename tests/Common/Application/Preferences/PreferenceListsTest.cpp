@@ -9,6 +9,7 @@
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
+#include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/Preferences/ZKPreferencesPanel.h"
 #include "ZKUserInterface/Tables/ZKTableView.h"
 #include "ZKUserInterface/Views/ZKScrollView.h"
@@ -200,6 +201,22 @@ TEST_F(PreferenceListsTest, EditsASetInAWindow) {
     perform("ZKAdd"_zk);
     EXPECT_EQ(getRows(), "Melodic; Percussive; *New Parameter Set; ");
     EXPECT_EQ(SXPreferences::getSharedPreferences()->getSelectedDetectionParameterSet()->getNoteSeparationMode(), 1);
+
+    const auto typeTitleAndConfirm = [&](const std::string& title) {
+        desktop.later([this, title] {
+            ZKRootView* rootView = ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->getRootView();
+            auto* field = findView<ZKTextField>(rootView);
+            field->setStringValue(ZKString::createWithUTF8String(title));
+            field->sendAction();
+            pressButton(desktop, "OK");
+        });
+    };
+    typeTitleAndConfirm("Choir");
+    perform("ZKAdd"_zk);
+    EXPECT_EQ(getRows(), "Melodic; Percussive; New Parameter Set; *Choir; ");
+    typeTitleAndConfirm("Strings");
+    perform("ZKEditAction"_zk);
+    EXPECT_EQ(getRows(), "Melodic; Percussive; New Parameter Set; *Strings; ");
 }
 
 TEST_F(PreferenceListsTest, KeepsTheSetsThatAnotherProgramHasStored) {
