@@ -9,6 +9,7 @@
 #include "Common/Model/SourceWaves/SXKeptAnalysis.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/SoundFiles/SXSaveMelodyDefinition.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/ZKAudio.h"
@@ -87,14 +88,22 @@ void takeNewDetection(const Subject& subject) {
         subject.sourceWave->setEditedWaveSegment(subject.melody->getAllWaveSegments()->getFirstObject<SXWaveSegment>());
 }
 
-/// What is played stops meanwhile, and goes on afterwards.
+/// Where the analysis itself is edited, it is saved with the phrase's tone scale.
+void takeNewToneScale(const Subject& subject) {
+    if (subject.view->isDefinitionView())
+        subject.view->getArrangement()->getToneScale()->takeValuesFromToneScale(subject.sourceWave->getToneScale());
+}
+
+/// What is played stops meanwhile, and goes on afterwards. The step is called what the menu calls it.
 template <class Change>
-void changeSourceWave(const Subject& subject, Change change) {
+void changeSourceWave(const Subject& subject, const char* stepName, Change change) {
     ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
     const bool wasPlaying = timeManager->isPlaying();
     if (wasPlaying)
         timeManager->stop();
     change();
+    takeNewToneScale(subject);
+    subject.view->setUndoActionName(textOf(stepName), false);
     subject.view->invalidateAllRepresentations();
     subject.view->refreshToolState();
     subject.view->revealAllPitches();
@@ -122,7 +131,7 @@ void redetect(App& app) {
         SXDetectSoundfileParameters::createForSoundFile(subject.sourceWave->getSoundFilePath());
     if (!confirmDetection(app, subject.sourceWave, parameters) || !subject.isThere())
         return;
-    changeSourceWave(subject, [&] {
+    changeSourceWave(subject, "Redetect Audio File", [&] {
         detectWithProgress(subject.sourceWave, parameters);
         takeNewDetection(subject);
     });
@@ -131,6 +140,9 @@ void redetect(App& app) {
 // -- As another kind of sound
 
 enum Material : int32_t { Melodic, Percussive, Polyphonic };
+
+constexpr const char* stepNames[] = {"Reset Detection to Melodic Mode", "Reset Detection to Percussive Mode",
+                                     "Reset Detection to Polyphonic Mode"};
 
 ZKRef<SXDetectSoundfileParameters> createParameters(Material material, SXSourceWave* sourceWave) {
     ZKRef<SXDetectSoundfileParameters> parameters = ZKNew<SXDetectSoundfileParameters>();
@@ -149,7 +161,7 @@ void resetDetection(App& app) {
     const Subject subject(app);
     if (!subject.isThere() || SXTellIfDefinitionIsOpenElsewhere(subject.sourceWave, subject.melody))
         return;
-    changeSourceWave(subject, [&] {
+    changeSourceWave(subject, stepNames[material], [&] {
         if (subject.sourceWave->getAnalysisVersion() >= firstVersionForAllMaterials)
             return subject.sourceWave->changeMaterialMode(material, subject.melody);
         detectWithProgress(subject.sourceWave, createParameters(material, subject.sourceWave));
@@ -161,7 +173,8 @@ void resetDetection(App& app) {
 
 bool canWriteDefinition(App& app) {
     SXMelody* melody = app.getCurrentMelody();
-    return app.canEditNotes() && melody && melody->canResetBaseSourceWaveToCurrentMelodyState();
+    return app.canEditNotes() && melody && melody->canResetBaseSourceWaveToCurrentMelodyState() &&
+           SXSourceWavePool::getSharedPool()->canWriteSXDFile(melody->getWaveSegmentOfFirstNote()->getSourceWave());
 }
 
 void writeDefinition(App& app) {
@@ -176,8 +189,10 @@ void writeDefinition(App& app) {
         getFileName(sourceWave));
     if (app.runAlertPanel(textOf("Save SXD"), question, textOf("Save SXD"), textOf("Cancel")) != 1 &&
         SXSourceWavePool::getSharedPool()->askToReplaceSXDFile(sourceWave) &&
-        melody->canResetBaseSourceWaveToCurrentMelodyState())
+        melody->canResetBaseSourceWaveToCurrentMelodyState()) {
         melody->resetBaseSourceWaveToCurrentMelodyState();
+        app.nameUndoStep("Save SXD from Current Edit State");
+    }
 }
 
 } // namespace

@@ -6,6 +6,7 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/Segments/SXPlayAlgorithmParams.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
+#include "Common/Model/SXModelServices.h"
 #include "Common/Model/SourceWaves/SXKeptAnalysis.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/SXTimeTrack.h"
@@ -193,8 +194,9 @@ void SXDefEditorView::endDefinition() {
     if (!_sourceWave)
         return; // the document was closed while the question stood
     if (saves) {
-        takeDefinition(); // for as long as the program runs, also where it can't be written
-        writeDefinitionOrTell();
+        takeDefinition(); // for as long as the program runs, also where it can't be written: then songs can keep it
+        if (!writeDefinitionOrTell())
+            SXModelServices::get()->analysisOfDocumentsDidChange(sourceWave, arrangement->getUndoManager());
     } else {
         sourceWave->restorePitchValues();
         if (mustBeWritten())

@@ -120,6 +120,7 @@ private:
     void goToFirstBar();
     bool writePhrase(ZKFilePath* path);
     void adoptArrangement(SXArrangement* arrangement, ZKFilePath* path);
+    bool takeNotesOfNewSounds();
     void reportMissingAnalyses(ZKList* soundFilePaths);
     void logChangedAnalyses();
     void updateWindowTitles();

@@ -60,7 +60,8 @@ bool SXArrangementDocument::readFromFile(ZKFilePath* path) {
     pool->getReadingQuestions().read([&] { file = decodeFile(path); });
     if (file.arrangement) {
         adoptArrangement(file.arrangement, path);
-        if (pool->hasChosenSoundFiles())
+        const bool hasNewNotes = takeNotesOfNewSounds();
+        if (hasNewNotes || pool->hasChosenSoundFiles())
             setDiffersFromFile(true);
         reportMissingAnalyses(file.missingAnalyses);
         logChangedAnalyses();
@@ -175,6 +176,23 @@ void SXArrangementDocument::adoptArrangement(SXArrangement* arrangement, ZKFileP
     setFilePath(ZKCast<ZKFileArchiveFilePath>(path) ? nullptr : path);
     updateWindowTitles();
     SXPanelServices::get()->registerToneScale(_arrangement->getToneScale());
+}
+
+/// Those that the file knows belong to sounds that are gone.
+bool SXArrangementDocument::takeNotesOfNewSounds() {
+    const ZKRef<ZKList> melodies = ZKNew<ZKList>();
+    const ZKRef<ZKList> segments = ZKList::createWithList(_arrangement->getWaveSegmentsOfMelodiesWithNotes());
+    for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(segments))
+        if (SXSourceWavePool::getSharedPool()->isDetectedAnew(segment->getSourceWave())) {
+            segment->takeNotesFromDetectedSourceWave(false, true);
+            melodies->addObjectIfAbsent(segment->getMelody());
+        }
+    if (melodies->getCount() == 0)
+        return false;
+    for (SXMelody* melody : ZKEach<SXMelody>(melodies))
+        melody->finishTakingDetectedNotes();
+    clearUndoHistory();
+    return true;
 }
 
 void SXArrangementDocument::reportMissingAnalyses(ZKList* soundFilePaths) {

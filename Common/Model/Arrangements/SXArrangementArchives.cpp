@@ -39,18 +39,16 @@ void SXArrangement::setCurrentArchivePath(ZKString* path) {
 ZKString* SXArrangement::getCurrentArchivePath() { return currentArchivePath; }
 
 SXArrangement* SXArrangement::createWithContentsOfFile(ZKFilePath* path) {
-    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
-    const ZKScopeExit endOfReading([pool, wasInteractive = pool->isInteractive()] {
+    const ZKScopeExit endOfReading([] {
         setCurrentArchivePath(nullptr);
         SXSourceWave::setCurrentReadPath(nullptr);
-        pool->setInteractive(wasInteractive);
     });
-    pool->setInteractive(false);
     setCurrentArchivePath(path->getPosixPath());
     SXSourceWave::setCurrentReadPath(path);
     SXArrangement* arrangement = nullptr;
     try {
-        arrangement = ZKCast<SXArrangement>(ZKNew<ZKUnarchiver>()->decodeObjectForChunk("DATA"_zk, path));
+        SXSourceWavePool::getSharedPool()->lookIntoDocument(
+            [&] { arrangement = ZKCast<SXArrangement>(ZKNew<ZKUnarchiver>()->decodeObjectForChunk("DATA"_zk, path)); });
     } catch (ZKException* exception) {
         exception->log();
     }

@@ -69,7 +69,7 @@ void SXSourceWavePool::forgetDroppedSoundFiles() { _droppedSoundFilePaths->remov
 
 void SXSourceWavePool::forgetMissingSounds() {
     for (ZKList* list : {_droppedSoundFilePaths.get(), _droppedFileArchiveIdentifiers.get(),
-                         _chosenSoundFilePaths.get(), _refusedSoundFiles.get()})
+                         _chosenSoundFilePaths.get(), _refusedSoundFiles.get(), _newSoundFiles.get()})
         list->removeAllObjects();
     _locatedFiles->removeAllObjects();
     _oldPrefix = nullptr;
@@ -77,6 +77,10 @@ void SXSourceWavePool::forgetMissingSounds() {
 }
 
 bool SXSourceWavePool::hasChosenSoundFiles() const { return _chosenSoundFilePaths->getCount() > 0; }
+
+bool SXSourceWavePool::isDetectedAnew(SXSourceWave* sourceWave) const {
+    return sourceWave && _newSoundFiles->containsObject(sourceWave->getSoundFilePath());
+}
 
 ZKString* SXSourceWavePool::relocatePathForMovedDocument(ZKString* path) {
     if (!_storedDocumentPath || !_currentDocumentPath)

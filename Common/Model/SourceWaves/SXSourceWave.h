@@ -74,7 +74,7 @@ public:
     uint32_t getSoundChecksum();
     /// Whether another sound lies at its path now, as far as the analysis tells.
     bool hasOtherSoundFile() const;
-    /// Goes on with the sound that lies there, if it is as long as the analysed one.
+    /// Goes on with the sound that lies there, if it is as long as the analysed one; else with the one that it has.
     void takeOtherSoundFile();
 
     // -- The analysis
@@ -90,6 +90,8 @@ public:
     int32_t getSaveCount() const { return _saveCount; }
     /// Whether the analysis may be another one than when its file had been written so often; -1 says nothing.
     bool mayHaveChangedSince(int32_t saveCount) const;
+    /// What a document stores to ask that later. Corrections that may still be refused belong to no file.
+    int32_t getSaveCountForDocuments() const;
 
     double getFrameRate() const { return _frameRate; }
     /// The tables hold one value more.
@@ -316,9 +318,11 @@ private:
     auto getAnalysisValues() {
         return std::tie(_pitchTable, _periodTable, _pitchWeightTable, _periodCheckTable, _energyTable, _hasEnergyTable,
                         _isPercussive, _isPolyphonic, _mainPitch, _materialMeasures, _phaseMeasure, _separationStrength,
-                        _energyReference, _playAlgorithmParams, _frameRate, _frameCount, _analysisVersion, _lastChange);
+                        _energyReference, _playAlgorithmParams, _frameRate, _frameCount, _analysisVersion, _lastChange,
+                        _needsSXDWrite);
     }
     void putBackAnalysis(const SXKeptAnalysis& analysis);
+    void takeBackChanges(const SXKeptAnalysis& analysis);
     void letSegmentsFollowPitch();
     void takeAnalysisOf(SXSourceWave* other);
     ZKUndoManager* findPerformingUndoManager();
@@ -358,6 +362,7 @@ private:
     void resolveAutomaticParameters();
     void setTransientsOfPlayAlgorithm(bool isPercussive);
     void adaptFourierSizeToNotes();
+    void analyseAsMaterial(int32_t mode);
     void fitToneScale(ZTToneScale* referenceToneScale);
     static void assignNotes(ZKList* notes, ZTToneScale* toneScale, ZTToneScale* previousToneScale, float threshold);
     std::vector<float> readSamples(int32_t channel, int64_t start, int32_t count) const;
@@ -380,7 +385,8 @@ private:
     ZKRef<ZKString> _soundFilePosixPath; ///< as references store it
     ZKRef<ZKString> _fileArchiveIdentifier;
     int32_t _sampleCount = 0;
-    uint32_t _soundChecksum = 0; ///< 0 until somebody asks for it
+    uint32_t _soundChecksum = 0;        ///< 0 until somebody asks for it
+    uint32_t _refusedSoundChecksum = 0; ///< of one that lies at the path, and is not to be taken
     double _sampleRate = 0;
     double _duration = 0;
     std::unique_ptr<ZKAudioSampleRing> _channel0Ring;

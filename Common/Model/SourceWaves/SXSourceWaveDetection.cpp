@@ -99,10 +99,12 @@ void SXSourceWave::detectAgain(SXDetectSoundfileParameters* parameters) {
         detect(_soundFilePath, this, _fileArchiveIdentifier, parameters);
     } catch (...) {
         _editedWaveSegment = correctedSegment;
-        putBackAnalysis(*former);
+        takeBackChanges(*former);
         throw;
     }
     noteChange(nullptr);
+    if (_savedAnalysis && !_savedAnalysis->fitsSound(this))
+        savePitchValues(); // nobody can go back to the analysis of a sound that is gone
 }
 
 void SXSourceWave::analyse(ZTToneScale* referenceToneScale) {
@@ -249,7 +251,13 @@ void SXSourceWave::buildNotesFromSeparations() { SXNoteBuilder(this).buildNotes(
 // -- Another material
 
 void SXSourceWave::changeMaterialMode(int32_t mode, SXMelody* melody) {
-    registerAnalysisUndo();
+    registerAnalysisUndo(); // of the whole: the tone scale needs no steps of its own
+    ZKWorkWithoutUndo(getUndoManager(), [&] { analyseAsMaterial(mode); });
+    updateWaveSegmentTables(melody);
+    SXSourceWavePool::getSharedPool()->writeEditedSXDFile(this);
+}
+
+void SXSourceWave::analyseAsMaterial(int32_t mode) {
     const bool isMelodic = mode == 0;
     const bool isPercussive = mode == 1;
     _detectSoundfileParameters->setNoteSeparationMode(chooseSeparationMode(isMelodic, isPercussive));
@@ -269,8 +277,6 @@ void SXSourceWave::changeMaterialMode(int32_t mode, SXMelody* melody) {
         _toneScale->_setDefinitionState(ZTToneScaleIsDetected);
     }
     _toneScale->didChangeWithKind(ZTToneScale::toneScaleDidChangeKind());
-    updateWaveSegmentTables(melody);
-    SXSourceWavePool::getSharedPool()->writeEditedSXDFile(this);
 }
 
 // -- Empty analyses

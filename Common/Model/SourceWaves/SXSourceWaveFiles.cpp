@@ -114,15 +114,21 @@ bool SXSourceWave::isAsLongAs(ZKSoundFile* soundFile) const {
 bool SXSourceWave::hasOtherSoundFile() const {
     const ZKRef<ZKSoundFile> soundFile = _soundFile ? openSoundFileAtPath(_soundFilePath) : nullptr;
     const uint32_t checksum = soundFile ? SXCalcSoundChecksum(soundFile) : 0;
-    return checksum != 0 && (!isAsLongAs(soundFile) || (_soundChecksum != 0 && checksum != _soundChecksum));
+    return checksum != 0 && checksum != _refusedSoundChecksum &&
+           (!isAsLongAs(soundFile) || (_soundChecksum != 0 && checksum != _soundChecksum));
 }
 
 void SXSourceWave::takeOtherSoundFile() {
     const ZKRef<ZKSoundFile> soundFile = openSoundFileAtPath(_soundFilePath);
-    if (!soundFile || !isAsLongAs(soundFile))
+    if (!soundFile)
         return;
+    const uint32_t checksum = SXCalcSoundChecksum(soundFile);
+    if (!isAsLongAs(soundFile)) {
+        _refusedSoundChecksum = checksum;
+        return;
+    }
     _soundFile = soundFile;
-    _soundChecksum = SXCalcSoundChecksum(soundFile);
+    _soundChecksum = checksum;
     for (SXWaveSegment* segment : _waveSegments)
         segment->syncPlaySegment();
 }

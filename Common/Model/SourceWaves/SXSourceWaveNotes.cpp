@@ -207,11 +207,18 @@ void SXSourceWave::setNotesFromList(ZKList* notes) {
     if (!notes)
         return;
     const ZKRef<ZKList> copies = ZKNew<ZKList>(); // the notes may be the wave's own
+    double end = 0;
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes)) {
+        if (note->getStartInSourceWave() >= _duration)
+            break; // it was detected in a longer sound, whose place this one has taken
         SXMelodyNote* copy = note->copy();
         copy->setSourceWave(this);
         copy->resetEdits();
         copies->addObject(copy);
+        end = note->getEndInSourceWave();
     }
+    if (end > _duration || copies->getCount() < notes->getCount())
+        if (auto* last = copies->getLastObject<SXMelodyNote>())
+            last->_setEndInSourceWave(std::min(end, _duration));
     _notes->setList(copies);
 }

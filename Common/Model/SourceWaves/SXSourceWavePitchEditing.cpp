@@ -129,7 +129,10 @@ void SXSourceWave::_takeAnalysis(SXKeptAnalysis* analysis, int32_t changeNumber)
     if (isChangedByOthers(changeNumber) || !analysis->fitsSound(this))
         return _keepAnalysis();
     const ZKRef<SXKeptAnalysis> present = ZKNew<SXKeptAnalysis>(this);
+    const bool isFileChanged = !analysis->hasSamePitches(this) || analysis->isOlderThanFile(this);
     putBackAnalysis(*analysis);
+    if (isFileChanged)
+        SXSourceWavePool::getSharedPool()->writeEditedSXDFile(this);
     registerUndoOnce<&SXSourceWave::_takeAnalysis>(present, _lastChange.number);
 }
 
@@ -178,16 +181,21 @@ void SXSourceWave::letNotesFollowThatComeBack() {
 
 // -- An editor whose changes may be refused
 
-/// Songs that were saved with other pitches see by the count of the file that theirs may no longer fit.
 void SXSourceWave::putBackAnalysis(const SXKeptAnalysis& analysis) {
     const bool hasSamePitches = analysis.hasSamePitches(this);
     ZKWorkWithoutUndo(getUndoManager(), [&] { analysis.putInto(this); });
     _derivedFrameTable = nullptr;
     _frameMask.clear();
-    if (!hasSamePitches || analysis.isOlderThanFile(this))
-        SXSourceWavePool::getSharedPool()->writeEditedSXDFile(this);
     if (!hasSamePitches)
         letSegmentsFollowPitch();
+}
+
+/// For changes that never counted. Only what has reached the file is written once more.
+void SXSourceWave::takeBackChanges(const SXKeptAnalysis& analysis) {
+    const bool isFileChanged = analysis.isOlderThanFile(this);
+    putBackAnalysis(analysis);
+    if (isFileChanged)
+        SXSourceWavePool::getSharedPool()->writeEditedSXDFile(this);
 }
 
 void SXSourceWave::letSegmentsFollowPitch() {
@@ -216,6 +224,11 @@ bool SXSourceWave::mayHaveChangedSince(int32_t saveCount) const {
     return saveCount != -1 && (saveCount != _saveCount || _savedAnalysis);
 }
 
+int32_t SXSourceWave::getSaveCountForDocuments() const {
+    constexpr int32_t countOfNoFile = -2;
+    return _savedAnalysis ? countOfNoFile : _saveCount;
+}
+
 void SXSourceWave::savePitchValues() { _savedAnalysis = ZKNew<SXKeptAnalysis>(this); }
 
 void SXSourceWave::refreshSavedPitchValues() {
@@ -225,7 +238,7 @@ void SXSourceWave::refreshSavedPitchValues() {
 
 void SXSourceWave::restorePitchValues() {
     if (const ZKRef<SXKeptAnalysis> analysis = _savedAnalysis)
-        putBackAnalysis(*analysis);
+        takeBackChanges(*analysis);
 }
 
 void SXSourceWave::releaseSavedPitchValues() { _savedAnalysis = nullptr; }

@@ -36,6 +36,7 @@ void SXSourceWavePool::initObject() {
     _locatedFiles = ZKNew<ZKDictionary>();
     _chosenSoundFilePaths = ZKNew<ZKList>();
     _refusedSoundFiles = ZKNew<ZKList>();
+    _newSoundFiles = ZKNew<ZKList>();
     ZKNotificationCenter::getDefaultCenter()->addObserver(this, getWriteFailureNotificationName(), nullptr);
 }
 
@@ -44,6 +45,12 @@ void SXSourceWavePool::handleNotification(ZKNotification* notification) {
         tellOfWriteFailure(ZKCast<SXSourceWave>(notification->getSender()));
     else
         Inherited::handleNotification(notification);
+}
+
+void SXSourceWavePool::lookIntoDocument(const std::function<void()>& read) {
+    const ZKScopeExit end([this, wasLooking = _isLookingIntoDocument] { _isLookingIntoDocument = wasLooking; });
+    _isLookingIntoDocument = true;
+    read();
 }
 
 // -- Source waves

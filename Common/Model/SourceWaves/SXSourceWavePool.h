@@ -34,8 +34,10 @@ public:
     static SXSourceWavePool* getSharedPool();
 
     /// Whether the user may be asked; on unless it is switched off, as the plug-in does.
-    bool isInteractive() const { return _isInteractive; }
+    bool isInteractive() const { return _isInteractive && !_isLookingIntoDocument; }
     void setInteractive(bool isInteractive) { _isInteractive = isInteractive; }
+    /// Reads a document that the user has not opened. He is not asked meanwhile.
+    void lookIntoDocument(const std::function<void()>& read);
     /// Whether a document is read without the notes of missing sounds, and nobody is asked. Otherwise it cannot be read
     /// where the user may not be asked.
     void setDropsMissingSounds(bool dropsMissingSounds) { _dropsMissingSounds = dropsMissingSounds; }
@@ -138,6 +140,8 @@ public:
     void forgetMissingSounds();
     /// Whether he has shown since then where a missing sound is. A document knows that only when it is saved.
     bool hasChosenSoundFiles() const;
+    /// Whether he has wanted the notes of another sound since then, which had taken the place of this one.
+    bool isDetectedAnew(SXSourceWave* sourceWave) const;
     /// Puts into the document's own entries what its references don't say of the sounds, and the analyses that cannot
     /// lie beside them.
     void storeSoundsOfDocument(ZKDictionary* documentInfo, ZKList* sourceWaves);
@@ -176,6 +180,9 @@ private:
     static ZKRef<ZKDictionary> createEntriesOfSXDFile(SXSourceWave* sourceWave);
     SXSourceWave* decodeSXDFile(ZKFilePath* sxdFilePath);
     SXSourceWave* readAnalysis(ZKFilePath* soundFilePath, const std::function<SXSourceWave*()>& decode);
+    void readAnalysisBeside(SXSourceWave* present, const std::function<SXSourceWave*()>& decode,
+                            const std::function<void(SXSourceWave*)>& use);
+    void preferToAnalysis(SXSourceWave* sourceWave, const std::function<SXSourceWave*()>& decode);
     bool wantsNewDetection(ZKFilePath* soundFilePath);
     ZKRef<SXDetectSoundfileParameters> chooseParameters(SXDetectSoundfileParameters* parameters);
     SXSourceWaveReference findSourceWaveInArchive(ZKCoder* coder, ZKString* identifier, ZKString* path);
@@ -203,6 +210,7 @@ private:
     ZKRef<ZKDictionary> _fileArchives;
     ZKRef<ZKDictionary> _archiveSourceWaves;
     bool _isInteractive = true;
+    bool _isLookingIntoDocument = false;
     bool _dropsMissingSounds = false;
     ZKRef<ZKList> _droppedSoundFilePaths;
     ZKRef<ZKList> _droppedFileArchiveIdentifiers;
@@ -212,6 +220,7 @@ private:
     ZKRef<ZKDictionary> _locatedFiles;
     ZKRef<ZKList> _chosenSoundFilePaths; ///< of these the user said where they are
     ZKRef<ZKList> _refusedSoundFiles;    ///< they have the names of missing sounds, and are others
+    ZKRef<ZKList> _newSoundFiles;        ///< they have taken the place of others, and were detected
     ZKRef<ZKString> _oldPrefix;
     ZKRef<ZKString> _newPrefix;
     ZKRef<ZKString> _storedDocumentPath;

@@ -67,7 +67,7 @@ SXSourceWave* SXSourceWavePool::findOrMakeSourceWave(SXDetectSoundfileParameters
 
 /// Another program may have written the sound anew since its notes were detected.
 void SXSourceWavePool::askIfSoundHasChanged(SXSourceWave* sourceWave, SXDetectSoundfileParameters* parameters) {
-    if (!_isInteractive || !isOutsideFileArchive(sourceWave->getSoundFilePath()) ||
+    if (!isInteractive() || !isOutsideFileArchive(sourceWave->getSoundFilePath()) ||
         sourceWave->getEditedWaveSegment() || !sourceWave->hasOtherSoundFile())
         return;
     ZKString* message = ZKString::createWithFormatString(
@@ -82,6 +82,7 @@ void SXSourceWavePool::askIfSoundHasChanged(SXSourceWave* sourceWave, SXDetectSo
             SXModelServices::get()->ask(ZKLocalizedString("Open Sound File", "SourceWave"), message, buttons);
         if (answer == Redetect) {
             wave->detectAgain(chooseParameters(parameters));
+            _newSoundFiles->addObject(wave->getSoundFilePath());
         } else {
             wave->takeOtherSoundFile();
             writeSXDFile(wave); // which asks no more
@@ -94,7 +95,7 @@ void SXSourceWavePool::askIfSoundHasChanged(SXSourceWave* sourceWave, SXDetectSo
 
 /// In place of an analysis that cannot be read.
 bool SXSourceWavePool::wantsNewDetection(ZKFilePath* soundFilePath) {
-    if (!_isInteractive)
+    if (!isInteractive())
         return false;
     const char* format = canOpen(getSXDFilePath(soundFilePath))
                              ? "The Detection File (.sxd) for Sound File %@ is not valid."
@@ -116,7 +117,7 @@ ZKRef<SXDetectSoundfileParameters> SXSourceWavePool::chooseParameters(SXDetectSo
         return parameters;
 
     SXSettings::asksForCustomDetection.set(false);
-    if (_isInteractive) {
+    if (isInteractive()) {
         ZKString* message = ZKString::createWithFormatString(
             ZKLocalizedString(
                 "Detection Parameters \"%s\" are active. Do you still want to use these Custom Parameters "

@@ -24,6 +24,7 @@
 #include "ZKFoundation/Values/ZKData.h"
 #include "ZKFoundation/Values/ZKNumber.h"
 
+#include <algorithm>
 #include <cstring>
 
 // The analysis file of a sound. Beside the archived wave it has small entries that others read by themselves: a
@@ -37,6 +38,12 @@ constexpr int32_t sxdVersionNumber = 0x32363133; // "2613"
 ZKList* getExpectedClassnames() {
     return ZKList::createWithObjects("ZKModelObject"_zk, "SXRawNoteSeparation"_zk, "ZTPosValue"_zk, "ZKStorage"_zk,
                                      "ZKFilePath"_zk);
+}
+
+ZKRef<ZKUnarchiver> createUnarchiver() {
+    ZKRef<ZKUnarchiver> unarchiver = ZKNew<ZKUnarchiver>();
+    unarchiver->setAllowedClassnames(getExpectedClassnames());
+    return unarchiver;
 }
 
 bool isPreferred(ZKString* key) {
@@ -148,8 +155,19 @@ bool SXSourceWavePool::askToReplaceSXDFile(SXSourceWave* sourceWave) {
                                     ZKList::createWithObjects(ZKLocalizedString("Cancel", "SourceWave"),
                                                               ZKLocalizedString("Replace", "Application"))) != Replace)
         return false;
+    preferToAnalysis(sourceWave, [&path] {
+        return ZKCast<SXSourceWave>(createUnarchiver()->decodeObjectForChunk("DATA"_zk, path));
+    });
     takeSXDFileVersion(sourceWave);
     return true;
+}
+
+/// Documents that know the other analysis see by the count that theirs may no longer fit.
+void SXSourceWavePool::preferToAnalysis(SXSourceWave* sourceWave, const std::function<SXSourceWave*()>& decode) {
+    readAnalysisBeside(sourceWave, decode, [sourceWave](const SXSourceWave* other) {
+        const auto next = ZKSaturate<int32_t>(int64_t{other->_saveCount} + 1);
+        sourceWave->_saveCount = std::max(sourceWave->_saveCount, next);
+    });
 }
 
 bool SXSourceWavePool::writeEditedSXDFile(SXSourceWave* sourceWave, bool tellsAgain) {
@@ -247,41 +265,47 @@ SXSourceWave* SXSourceWavePool::readAnalysis(ZKFilePath* soundFilePath, const st
     return sourceWave;
 }
 
+/// Of a sound that is open, and stays so with the analysis that it has.
+void SXSourceWavePool::readAnalysisBeside(SXSourceWave* present, const std::function<SXSourceWave*()>& decode,
+                                          const std::function<void(SXSourceWave*)>& use) {
+    const ZKScopeExit end([&] { addSourceWave(present); });
+    forgetPathsOfSourceWave(present); // the other one joins the pool under its path
+    const ZKRef<SXSourceWave> other = readAnalysis(present->getSoundFilePath(), decode);
+    if (!other)
+        return;
+    use(other);
+    removeSourceWave(other);
+}
+
 /// For one that only a document has. It takes the place of the one that lies beside the sound, unless that was saved
 /// later. Where somebody plays the sound and has corrected it, his analysis stays.
 void SXSourceWavePool::takeAnalysis(ZKFilePath* soundFilePath, ZKData* data) {
     const ZKRef<SXSourceWave> present =
         getSourceWaveDictionaryForPath(soundFilePath)->getObjectForKey<SXSourceWave>(soundFilePath);
     const bool isUsed = present && (present->getWaveSegments()->getCount() > 0 || isKeptSourceWave(present));
+    const auto decode = [data] { return ZKCast<SXSourceWave>(createUnarchiver()->getRootObjectForData(data)); };
     if (isUsed && present->needsSXDWrite())
-        return;
+        return preferToAnalysis(present, decode);
+    ZKRef<SXSourceWave> sourceWave;
+    const auto takeIfLater = [&](SXSourceWave* stored) {
+        if (!present->needsSXDWrite() && present->getSaveCount() > stored->getSaveCount())
+            return;
+        present->takeAnalysisOf(stored);
+        sourceWave = present;
+    };
     if (present)
-        forgetPathsOfSourceWave(present); // the other one joins the pool under its path
-    const ZKRef<SXSourceWave> stored = readAnalysis(soundFilePath, [data] {
-        const ZKRef<ZKUnarchiver> unarchiver = ZKNew<ZKUnarchiver>();
-        unarchiver->setAllowedClassnames(getExpectedClassnames());
-        return ZKCast<SXSourceWave>(unarchiver->getRootObjectForData(data));
-    });
-    const bool isTaken =
-        stored && (!present || present->needsSXDWrite() || present->getSaveCount() <= stored->getSaveCount());
-    if (present) {
-        if (isTaken)
-            present->takeAnalysisOf(stored);
-        if (stored)
-            removeSourceWave(stored);
-        addSourceWave(present);
-    }
-    if (!isTaken)
+        readAnalysisBeside(present, decode, takeIfLater);
+    else
+        sourceWave = readAnalysis(soundFilePath, decode);
+    if (!sourceWave)
         return;
-    SXSourceWave* sourceWave = present ? present : stored;
     sourceWave->_needsSXDWrite = true;
     _unwrittenSourceWaves->setObjectForKey(sourceWave, soundFilePath);
     SXModelServices::get()->analysisOfDocumentsDidChange(sourceWave, nullptr);
 }
 
 SXSourceWave* SXSourceWavePool::decodeSXDFile(ZKFilePath* sxdFilePath) {
-    const ZKRef<ZKUnarchiver> unarchiver = ZKNew<ZKUnarchiver>();
-    unarchiver->setAllowedClassnames(getExpectedClassnames());
+    const ZKRef<ZKUnarchiver> unarchiver = createUnarchiver();
     if (!unarchiver->isArchiveFile(sxdFilePath)) // the bare archive, as early versions wrote it
         return ZKCast<SXSourceWave>(unarchiver->decodeRootObjectFromFile(sxdFilePath));
 

@@ -226,7 +226,7 @@ ZKFilePath* SXSourceWavePool::getLocatedFile(ZKString* path) {
 }
 
 SXSourceWavePool::MissingSoundAnswer SXSourceWavePool::decideOnMissingSoundFile(ZKString* path) {
-    if (!_isInteractive) {
+    if (!isInteractive()) {
         if (_dropsMissingSounds)
             ZKLog("%@", formatMessage("Missing soundfile %s", path));
         return _dropsMissingSounds ? MissingSoundIsDropped : MissingSoundIsCancelled;

@@ -17,7 +17,7 @@
 void SXWaveSegment::encodeSourceWaveReference(ZKCoder* coder) {
     ZKAssert(_sourceWave || _missingSoundFilePath); // without it nobody could read the archive
     if (_sourceWave) {
-        _sourceWaveSaveCount = _sourceWave->getSaveCount();
+        _sourceWaveSaveCount = _sourceWave->getSaveCountForDocuments();
         return _sourceWave->encodeReference(coder);
     }
     coder->encodeObject(_missingSoundFilePath);

@@ -186,6 +186,7 @@ bool SXZoroView::checkReseparationData(SXSourceWave* sourceWave) {
 void SXZoroView::separateNotesOfSourceWave(SXSourceWave* sourceWave) {
     sourceWave->separateNotes();
     sourceWave->updateWaveSegmentTables(getCurrentMelody());
+    setUndoActionName(ZKLocalizedString("Changing Note Separation", "Melody"), false);
     if (_secondaryView)
         _secondaryView->setNeedsDisplay();
 }

@@ -84,11 +84,14 @@ TEST_F(SXDetectionActionsTest, ChangeOnlyTheMelodyThatTheyAreAbout) {
     const std::string before = UndoWatch::describe(phrase);
     const std::string analysis = describeAnalysis();
     const std::string otherSong = UndoWatch::describe(otherDocument->getArrangement());
-    for (const char* action : {"SXRedetectWithCustomParametersAction", "SXResetDetectionToPercussiveModeAction",
-                               "SXResetDetectionToMelodicModeAction", "SXDecreaseSeparationSensitivityAction"}) {
+    for (const auto& [action, step] : {std::pair{"SXRedetectWithCustomParametersAction", "Redetect Audio File"},
+                                       {"SXResetDetectionToPercussiveModeAction", "Reset Detection to Percussive Mode"},
+                                       {"SXResetDetectionToMelodicModeAction", "Reset Detection to Melodic Mode"},
+                                       {"SXDecreaseSeparationSensitivityAction", "Changing Note Separation"}}) {
         SCOPED_TRACE(action);
         answer("Yes");
         perform(action);
+        EXPECT_EQ(takeUndoTitle(), step);
         endAction();
         EXPECT_TRUE(document->isDocumentEdited());
         EXPECT_NE(getPitches(getMelody(0)), edited);
@@ -135,6 +138,21 @@ TEST_F(SXDetectionActionsTest, AreTakenBackWithoutWhatOthersHaveCorrectedSince) 
     }
 }
 
+// The tone scale, too, belongs to the analysis that somebody else has saved.
+TEST_F(SXDetectionActionsTest, LeaveTheWholeAnalysisToWhoeverHasSavedItSince) {
+    for (const char* action : {"SXResetDetectionToPercussiveModeAction", "SXResetDetectionToMelodicModeAction"}) {
+        SCOPED_TRACE(action);
+        perform(action);
+        endAction();
+        correctPitchElsewhere(2, 7500, "Save");
+        const std::string analysis = describeAnalysis();
+        phrase->getUndoManager()->undo();
+        EXPECT_EQ(UndoWatch::compare("Undo", analysis, describeAnalysis()), "");
+        phrase->getUndoManager()->redo();
+        EXPECT_EQ(UndoWatch::compare("Redo", analysis, describeAnalysis()), "");
+    }
+}
+
 TEST_F(SXDetectionActionsTest, SaveNothingWhileTheAnalysisIsCorrectedElsewhere) {
     SXZoroViewController* editor = application->getCurrentController();
     const ZKRef<SXDefArrangementDocument> definition = openDefinitionEditor();
@@ -156,6 +174,7 @@ TEST_F(SXDetectionActionsTest, TakeBackTheWholeAnalysisThatWasMadeOfTheNotes) {
     const std::string before = describeAnalysis();
     answer("Save SXD");
     perform("SXResetBaseSourceWaveToCurrentMelodyStateAction");
+    EXPECT_EQ(takeUndoTitle(), "Save SXD from Current Edit State");
     endAction();
     const std::string after = describeAnalysis();
     EXPECT_NE(after, before);
@@ -244,6 +263,94 @@ TEST_F(SXDetectionActionsTest, HearAFileThatWasWrittenAnew) {
         phrase->getUndoManager()->redo();
         EXPECT_EQ(getPitches(getMelody(0)), pitches);
     }
+}
+
+// The former notes belong to a sound that is gone.
+TEST_F(SXDetectionActionsTest, KeepTheNotesOfAFileThatWasWrittenAnewThoughNothingIsSaved) {
+    const ZKRef<SXSourceWave> wave = getWave();
+    for (const double end : {1.0, 5.0}) {
+        const ZKRef<SXDefArrangementDocument> definition = openDefinitionEditor();
+        ASSERT_TRUE(definition);
+        writeMelody("Lead.wav", ZKSoundFileWAVE, {{0, 0.5, 50}, {0.5, end, 53}});
+        answer("Yes");
+        perform("SXRedetectWithCustomParametersAction");
+        definition->getUndoManager()->closeCurrentFrame();
+        const SXFrameTable pitches = wave->getPitchTable();
+        questions.clear();
+        answer("Don't save");
+        definition->closeWindows();
+        EXPECT_THAT(takeQuestions(), ElementsAre("Save melody definition?"));
+        EXPECT_EQ(wave->getPitchTable(), pitches);
+        EXPECT_EQ(wave->getNotes()->getCount(), 2);
+        EXPECT_NEAR(wave->getDuration(), end + 0.1, 0.01);
+    }
+}
+
+TEST_F(SXDetectionActionsTest, GiveSongsSomethingToSaveOnlyForCorrectionsThatAreWanted) {
+    constexpr int32_t corrected = 2;
+    const float heard = getNote(getMelody(0), corrected)->getOrigPitchCenter();
+    for (const bool isWritable : {true, false}) {
+        SCOPED_TRACE(isWritable);
+        if (!isWritable) {
+            std::filesystem::remove(folder / "Lead.wav.sxd");
+            std::filesystem::create_directory(folder / "Lead.wav.sxd");
+        }
+        correctPitchElsewhere(corrected, heard + 1200, "Don't save");
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        EXPECT_THAT(takeQuestions(), IsEmpty());
+        EXPECT_NEAR(getNote(getMelody(0), corrected)->getOrigPitchCenter(), heard, 5);
+        EXPECT_FALSE(document->isDocumentEdited());
+        EXPECT_FALSE(otherDocument->isDocumentEdited());
+        EXPECT_FALSE(getWave()->needsSXDWrite());
+    }
+
+    // One that is saved can lie in the songs only.
+    const ZKRef<SXDefArrangementDocument> definition = openDefinitionEditor();
+    correctPitch(getNote(definition->getArrangement()->getMelodiesWithNotes()->getFirstObject<SXMelody>(), corrected),
+                 heard + 1200);
+    definition->getUndoManager()->closeCurrentFrame();
+    answer("Save");
+    desktop.later([&] { answer("OK"); });
+    definition->closeWindows();
+    EXPECT_TRUE(document->isDocumentEdited());
+    EXPECT_TRUE(otherDocument->isDocumentEdited());
+}
+
+// The editor shows the new tone scale, too, and saves what it shows.
+TEST_F(SXDetectionActionsTest, GiveTheDefinitionEditorTheToneScaleThatTheyFind) {
+    const ZKRef<SXDefArrangementDocument> definition = openDefinitionEditor();
+    writeMelody("Lead.wav", ZKSoundFileWAVE,
+                {{0, 0.5, 62}, {0.5, 1, 66}, {1, 1.5, 69}, {1.5, 2, 73}, {2, 2.5, 74}, {2.5, 3, 71}});
+    answer("Yes");
+    perform("SXRedetectWithCustomParametersAction");
+    definition->getUndoManager()->closeCurrentFrame();
+    const int32_t key = getWave()->getToneScale()->getKeyBaseNote();
+    EXPECT_NE(key, 0);
+    answer("Save");
+    definition->closeWindows();
+    EXPECT_EQ(getWave()->getToneScale()->getKeyBaseNote(), key);
+}
+
+// Those of a longer sound would make a file that nobody can read.
+TEST_F(SXDetectionActionsTest, LeaveOutNotesBehindTheEndOfTheSoundThatTheyBecomeTheAnalysisOf) {
+    const ZKRef<SXDefArrangementDocument> definition = openDefinitionEditor();
+    writeMelody("Lead.wav", ZKSoundFileWAVE, {{0, 0.5, 62}, {0.5, 1, 66}});
+    answer("Yes");
+    perform("SXRedetectWithCustomParametersAction");
+    definition->getUndoManager()->closeCurrentFrame();
+    definition->getUndoManager()->undo();
+    getNote(definition->getArrangement()->getMelodiesWithNotes()->getFirstObject<SXMelody>(), 0)
+        ->_setNoteType(SXMelodyNote::Slide);
+    definition->getUndoManager()->closeCurrentFrame();
+    answer("Save");
+    definition->closeWindows();
+    for (SXArrangementDocument* song : {document.get(), otherDocument.get()}) {
+        song->clearUndoHistory();
+        song->setDiffersFromFile(false);
+        song->closeWindows();
+    }
+    ZKAutoreleasePool::getCurrentPool()->drain();
+    EXPECT_TRUE(SXSourceWavePool::getSharedPool()->readSXDFile(nullptr, pathOf("Lead.wav.sxd"), pathOf("Lead.wav")));
 }
 
 // Whether they are open, were saved meanwhile, or come back later.

@@ -1,6 +1,7 @@
 #include "Common/Application/Documents/SXArrangementDocument.h"
 
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
@@ -292,6 +293,13 @@ TEST_F(SXMissingSoundsTest, AreAskedForUntilTheSongIsSavedWithTheAnswer) {
 TEST_F(SXMissingSoundsTest, MayHaveBeenWrittenAnewSinceTheSongWasSaved) {
     enum { KeepNotes, Redetect };
     const std::vector<SampleTone> others = {{0, 1, 50}, {1, 2, 53}};
+    const auto getBass = [this] {
+        ZKList* notes = document->getArrangement()->getMelodiesWithNotes()->getLastObject<SXMelody>()->getMelodyNotes();
+        std::vector<std::pair<int, int>> borders; // in semitones, and tenths of a second
+        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
+            borders.emplace_back(std::lround(note->getPitch() / 100), std::lround(note->getEndInSourceWave() * 10));
+        return borders;
+    };
     ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
     ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));
     ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
@@ -306,7 +314,10 @@ TEST_F(SXMissingSoundsTest, MayHaveBeenWrittenAnewSinceTheSongWasSaved) {
         EXPECT_EQ(document->getArrangement()->getNumberOfTracksWithNotes(), 2);
         if (answer == KeepNotes) {
             EXPECT_EQ(notes(), before);
+        } else {
+            EXPECT_THAT(getBass(), ElementsAre(Pair(50, 10), Pair(62, 21)));
         }
+        EXPECT_EQ(document->isDocumentEdited(), answer == Redetect);
         closeSong();
         EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
         closeSong();
@@ -369,6 +380,12 @@ TEST_F(SXLibrarySoundsTest, KeepTheirNewAnalysisInTheSong) {
         EXPECT_EQ(getSourceWave()->getDetectSoundfileParameters()->getNoteSeparationMode(), percussive);
         EXPECT_EQ(notes(), before);
     }
+
+    // The program may come to its end while it shows another song in the Tune Depot.
+    ::pool()->lookIntoDocument([this] { EXPECT_TRUE(document->writeToFile(pathOf("Copy.sar"))); });
+    closeSong();
+    EXPECT_THAT(open("Copy.sar", Cancel), IsEmpty());
+    EXPECT_EQ(getSourceWave()->getDetectSoundfileParameters()->getNoteSeparationMode(), percussive);
 }
 
 // One song has corrected the sound, the other one plays it, too.
@@ -400,6 +417,49 @@ TEST_F(SXLibrarySoundsTest, SoundAlikeInWhateverOrderSongsAreOpened) {
         other->closeDocument();
         closeSong();
     }
+}
+
+// The first one that is opened has its way.
+TEST_F(SXLibrarySoundsTest, HaveOnePitchInSongsThatHaveCorrectedThemDifferently) {
+    const auto reopen = [&] {
+        const ZKRef<ZKFileArchive> reopened = ZKNew<ZKFileArchive>(); // of which nobody has heard anything
+        reopened->openForReading(pathOf("Drums"));
+        ::pool()->resetArchiveEntry(reopened, "Drums"_zk);
+        return reopened;
+    };
+    const auto getCenter = [](SXArrangementDocument* song) {
+        return song->getArrangement()
+            ->getMelodiesWithNotes()
+            ->getFirstObject<SXMelody>()
+            ->getMelodyNotes()
+            ->getObjectAtIndex<SXMelodyNote>(2)
+            ->getOrigPitchCenter();
+    };
+    const float heard = getCenter(document);
+    getSourceWave()->changeMaterialMode(1);
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    closeSong();
+    ZKRef<ZKFileArchive> archive = reopen();
+    document = ZKNew<SXArrangementDocument>();
+    document->importSoundFile(archive->getFilePathForPosixPath("/Lead.wav"_zk));
+    SXMelodyNote* note = document->getArrangement()
+                             ->getMelodiesWithNotes()
+                             ->getFirstObject<SXMelody>()
+                             ->getMelodyNotes()
+                             ->getObjectAtIndex<SXMelodyNote>(2);
+    note->_setPitchDetectCorrection(1200);
+    getSourceWave()->redetectNotePitches(ZKList::createWithObjects(note), false, false, true);
+    ::pool()->writeEditedSXDFile(getSourceWave());
+    EXPECT_NEAR(getCenter(document), heard + 1200, 5);
+    ASSERT_TRUE(document->writeToFile(pathOf("Other.sar")));
+    closeSong();
+    reopen();
+    const ZKRef<SXArrangementDocument> first = ZKNew<SXArrangementDocument>();
+    EXPECT_TRUE(first->readFromFile(pathOf("Song.sar")));
+    EXPECT_THAT(open("Other.sar", Cancel), IsEmpty());
+    EXPECT_NEAR(getCenter(first), heard, 5);
+    EXPECT_NEAR(getCenter(document), heard, 5);
+    first->closeDocument();
 }
 
 // As long as it couldn't be written, the song had the last one.

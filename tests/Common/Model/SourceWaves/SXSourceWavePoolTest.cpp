@@ -120,10 +120,41 @@ TEST_F(SXSourceWavePoolTest, AsksWhetherNotesStillFitASoundThatHasChanged) {
         EXPECT_EQ(getKeyOfNext(Redetect), 60);
     }
     write(72, 2);
+    services.answers = {KeepNotes};
+    EXPECT_EQ(getKey(), 60);
+    EXPECT_EQ(getKey(), 60) << "from the former file";
+    EXPECT_EQ(std::exchange(services.questions, {}), question);
+    write(73, 2);
     services.answers = {Redetect};
-    EXPECT_EQ(getKey(), 72);
+    EXPECT_EQ(getKey(), 73);
     EXPECT_EQ(services.questions, question);
     EXPECT_EQ(open(pathOf(folder / "Take.wav"))->getDuration(), 2);
+}
+
+// Songs see by the count that the analysis which they know has gone.
+TEST_F(SXSourceWavePoolTest, CountsTheSavingsOfOthersWhenItReplacesTheirAnalysis) {
+    ZKNew<SampleAnalysis>()->write(folder, "Take.wav");
+    ZKFilePath* path = pathOf(folder / "Take.wav");
+    const std::string former = folder.read("Take.wav.sxd");
+    for (int32_t time = 0; time < 3; ++time)
+        ASSERT_TRUE(pool()->writeSXDFile(open(path)));
+    const int32_t countOfOthers = open(path)->getSaveCount();
+    const std::string others = folder.read("Take.wav.sxd");
+    emptySharedPool();
+
+    folder.write("Take.wav.sxd", former);
+    const ZKRef<SXSourceWave> wave = open(path);
+    ASSERT_LT(wave->getSaveCount(), countOfOthers);
+    folder.write("Take.wav.sxd", others);
+    std::filesystem::last_write_time(folder / "Take.wav.sxd",
+                                     std::filesystem::file_time_type::clock::now() + std::chrono::seconds(1));
+    SampleServices services;
+    services.answers = {1}; // "Replace"
+    ASSERT_TRUE(pool()->askToReplaceSXDFile(wave));
+    EXPECT_EQ(services.questions.size(), 1u);
+    ASSERT_TRUE(pool()->writeSXDFile(wave));
+    EXPECT_GT(wave->getSaveCount(), countOfOthers);
+    EXPECT_EQ(open(path), wave);
 }
 
 TEST_F(SXSourceWavePoolTest, KeepsWhatIsPlayedOrOnThePasteboard) {
