@@ -2,6 +2,7 @@
 
 #include "Platform/Clock.h"
 
+#include <glib.h>
 #include <poll.h>
 
 #include <algorithm>
@@ -14,11 +15,25 @@ namespace {
 constexpr size_t longestPiece = 200'000;
 constexpr size_t mostBytes = 256 << 20;
 constexpr double patience = 2; // seconds that another program has for each answer
+constexpr double rest = 1;     // seconds for which nothing more is asked of one that gave none
 
+// The best one first. The last one is older than UTF-8.
+constexpr std::string_view latinType = "STRING";
 constexpr std::array<std::string_view, 4> textTypes = {"UTF8_STRING", "text/plain;charset=utf-8", "text/plain",
-                                                       "STRING"};
+                                                       latinType};
 
 bool isText(std::string_view name) { return std::ranges::find(textTypes, name) != textTypes.end(); }
+
+/// What the new encoding lacks becomes a question mark.
+TransferData::Bytes encodeAnew(const TransferData::Bytes& text, const char* encoding, const char* newEncoding) {
+    gsize size = 0;
+    const std::unique_ptr<gchar, decltype(&g_free)> converted(
+        g_convert_with_fallback(reinterpret_cast<const gchar*>(text.data()), static_cast<gssize>(text.size()),
+                                newEncoding, encoding, "?", nullptr, &size, nullptr),
+        g_free);
+    const auto* bytes = reinterpret_cast<const std::byte*>(converted.get());
+    return converted ? TransferData::Bytes(bytes, bytes + size) : text;
+}
 
 } // namespace
 
@@ -98,6 +113,10 @@ void XTransfers::answer(const xcb_selection_request_event_t& request) {
 }
 
 bool XTransfers::giveData(const xcb_selection_request_event_t& request, xcb_atom_t property) {
+    // Who asks anew has given up what he was taking there before.
+    std::erase_if(_sendings, [&](const Sending& sending) {
+        return sending.receiver == request.requestor && sending.property == property;
+    });
     const auto offer = _offers.find(request.selection);
     if (offer == _offers.end() || !offer->second)
         return false;
@@ -111,6 +130,11 @@ bool XTransfers::giveData(const xcb_selection_request_event_t& request, xcb_atom
     const TransferData::Bytes* bytes = data.find(formatOf(request.target));
     if (!bytes)
         return false;
+    TransferData::Bytes latinText;
+    if (request.target == _connection.atom(latinType)) {
+        latinText = encodeAnew(*bytes, "UTF-8", "ISO-8859-1");
+        bytes = &latinText;
+    }
     if (bytes->size() <= longestPiece) {
         _connection.setProperty(request.requestor, property, request.target,
                                 {reinterpret_cast<const char*>(bytes->data()), bytes->size()});
@@ -163,17 +187,32 @@ XReply<xcb_generic_event_t> XTransfers::takeEventSetAside() {
     return event;
 }
 
+xcb_window_t XTransfers::ownerOf(xcb_atom_t selection) {
+    const XReply<xcb_get_selection_owner_reply_t> reply(
+        xcb_get_selection_owner_reply(_connection, xcb_get_selection_owner(_connection, selection), nullptr));
+    return reply ? reply->owner : noWindow;
+}
+
+// A menu asks for each of its items, and is not to wait as often for a program that hangs.
+bool XTransfers::isSilent(xcb_atom_t selection) {
+    return monotonicSeconds() < _silentUntil && ownerOf(selection) == _silentOwner;
+}
+
 XConnection::Property XTransfers::ask(xcb_atom_t selection, xcb_atom_t type, xcb_timestamp_t time) {
     xcb_delete_property(_connection, _window, _property);
     xcb_convert_selection(_connection, _window, selection, type, _property, time);
     bool isGiven = false;
-    waitFor([&](const xcb_generic_event_t& event) {
+    const bool isAnswered = waitFor([&](const xcb_generic_event_t& event) {
         const auto& notice = reinterpret_cast<const xcb_selection_notify_event_t&>(event);
         if ((event.response_type & 0x7F) != XCB_SELECTION_NOTIFY || notice.target != type)
             return false;
         isGiven = notice.property != noAtom;
         return true;
     });
+    if (!isAnswered) {
+        _silentOwner = ownerOf(selection);
+        _silentUntil = monotonicSeconds() + rest;
+    }
     if (!isGiven)
         return {};
     XConnection::Property property = _connection.property(_window, _property, true);
@@ -202,20 +241,34 @@ std::shared_ptr<const TransferData> XTransfers::fetch(xcb_atom_t selection, xcb_
     if (const auto offer = _offers.find(selection); offer != _offers.end() && offer->second)
         return offer->second;
     auto data = std::make_shared<TransferData>();
-    const XConnection::Property types = ask(selection, _connection.atom("TARGETS"), time);
-    if (types.type != XCB_ATOM_ATOM)
+    if (isSilent(selection))
         return data;
-    for (const xcb_atom_t type : types.numbers()) {
-        const std::string name = _connection.nameOf(type);
+    const XConnection::Property offered = ask(selection, _connection.atom("TARGETS"), time);
+    if (offered.type != XCB_ATOM_ATOM)
+        return data;
+    for (const xcb_atom_t type : usefulTypes(offered.numbers())) {
         const std::string format = formatOf(type);
-        // Pictures and other programs' own things are many, and nobody here could use them.
-        const bool isUseful = isText(name) || name == TransferData::filesFormat || name.starts_with("application/x-");
-        if (!isUseful || data->find(format))
+        if (data->find(format) || isSilent(selection))
             continue;
-        if (XConnection::Property property = ask(selection, type, time); property.type != noAtom)
+        XConnection::Property property = ask(selection, type, time);
+        if (type == _connection.atom(latinType))
+            property.bytes = encodeAnew(property.bytes, "ISO-8859-1", "UTF-8");
+        if (property.type != noAtom)
             data->set(format, std::move(property.bytes));
     }
     return data;
+}
+
+// Text comes first, in the best of its forms. Pictures and other programs' own things are many, and nobody here could
+// use them.
+std::vector<xcb_atom_t> XTransfers::usefulTypes(std::span<const uint32_t> offered) {
+    std::vector<xcb_atom_t> types = typesOf(TransferData::textFormat);
+    std::erase_if(types, [&](xcb_atom_t type) { return std::ranges::find(offered, type) == offered.end(); });
+    std::ranges::copy_if(offered, std::back_inserter(types), [&](xcb_atom_t type) {
+        const std::string name = _connection.nameOf(type);
+        return name == TransferData::filesFormat || name.starts_with("application/x-");
+    });
+    return types;
 }
 
 } // namespace platform

@@ -40,6 +40,9 @@ private:
     void answer(const xcb_selection_request_event_t& request);
     bool giveData(const xcb_selection_request_event_t& request, xcb_atom_t property);
     void sendNextPiece(Sending& sending);
+    xcb_window_t ownerOf(xcb_atom_t selection);
+    bool isSilent(xcb_atom_t selection);
+    std::vector<xcb_atom_t> usefulTypes(std::span<const uint32_t> offered);
     XConnection::Property ask(xcb_atom_t selection, xcb_atom_t type, xcb_timestamp_t time);
     XConnection::Property receivePieces();
     bool waitFor(const std::function<bool(const xcb_generic_event_t&)>& isExpected);
@@ -49,6 +52,8 @@ private:
     xcb_atom_t _property;
     std::map<xcb_atom_t, std::shared_ptr<const TransferData>> _offers;
     std::vector<Sending> _sendings;
+    xcb_window_t _silentOwner = noWindow; ///< of a selection, and did not answer
+    double _silentUntil = 0;
     std::vector<XReply<xcb_generic_event_t>> _setAside; ///< events that came while we waited
 
 public:

@@ -1,5 +1,6 @@
 #include "TestDesktop.h"
 
+#include "Platform/Clock.h"
 #include "Platform/UserInterface/InnerWindows.h"
 #include "Platform/UserInterface/Painter.h"
 
@@ -290,6 +291,69 @@ TEST_F(XWindowSystemTest, CopiesAndPastesWithOtherPrograms) {
     data->setText(longText);
     desktop.system->setClipboard(data);
     EXPECT_EQ(desktop.run("sh", {"-c", "xclip -selection clipboard -o | wc -c"}), "700000\n");
+}
+
+// Programs that are older than UTF-8 name their text so.
+TEST_F(XWindowSystemTest, CopiesAndPastesLatinText) {
+    desktop.run("sh", {"-c", "xclip -selection clipboard -t STRING > /dev/null"}, "S\xFC\xDF");
+    EXPECT_EQ(desktop.system->clipboard()->text(), "S\xC3\xBC\xC3\x9F");
+
+    auto data = std::make_shared<TransferData>();
+    data->setText("S\xC3\xBC\xC3\x9F \xE2\x99\xAF");
+    desktop.system->setClipboard(data);
+    EXPECT_EQ(desktop.run("xclip", {"-selection", "clipboard", "-o", "-t", "STRING"}), "S\xFC\xDF ?");
+}
+
+/// A program that copies and pastes, but not as it should.
+class RudeProgram {
+public:
+    RudeProgram() : _window(xcb_generate_id(_connection)), _property(_connection.atom("PASTED")) {
+        xcb_create_window(_connection, 0, _window, _connection.root(), 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY,
+                          XCB_COPY_FROM_PARENT, 0, nullptr);
+    }
+    void copyAndHang() {
+        xcb_set_selection_owner(_connection, _window, _connection.atom("CLIPBOARD"), XCB_CURRENT_TIME);
+        _connection.atom("HANGS"); // waits until the server has read all
+    }
+    void beginToPaste() {
+        xcb_convert_selection(_connection, _window, _connection.atom("CLIPBOARD"), _connection.atom("UTF8_STRING"),
+                              _property, XCB_CURRENT_TIME);
+        xcb_flush(_connection);
+    }
+    size_t takePiece() { return _connection.property(_window, _property, true).bytes.size(); }
+
+private:
+    XConnection _connection;
+    xcb_window_t _window;
+    xcb_atom_t _property;
+};
+
+TEST_F(XWindowSystemTest, GivesAllThatWasCopiedToWhoeverHasGivenUpBefore) {
+    auto data = std::make_shared<TransferData>();
+    data->setText(std::string(700'000, 'x'));
+    desktop.system->setClipboard(data);
+    RudeProgram program;
+    size_t size = 0;
+    for (const int pieceCount : {2, 4}) {
+        program.beginToPaste();
+        desktop.settle();
+        program.takePiece(); // says only that pieces will come
+        size = 0;
+        for (int i = 0; i < pieceCount; ++i) {
+            desktop.settle();
+            size += program.takePiece();
+        }
+    }
+    EXPECT_EQ(size, 700'000u);
+}
+
+TEST_F(XWindowSystemTest, WaitsOnceForAProgramThatHangs) {
+    RudeProgram program;
+    program.copyAndHang();
+    EXPECT_TRUE(desktop.system->clipboard()->formats().empty());
+    const double start = monotonicSeconds();
+    EXPECT_TRUE(desktop.system->clipboard()->formats().empty());
+    EXPECT_LT(monotonicSeconds() - start, 0.5);
 }
 
 TEST_F(XWindowSystemTest, DragsFromOneWindowToAnother) {
