@@ -13,6 +13,7 @@ namespace {
 
 constexpr float partOfCharacterBefore = -1;
 constexpr size_t narrowestCharacter = 3;
+constexpr size_t longestCharacter = 40; // in units, with its accents
 
 } // namespace
 
@@ -102,7 +103,8 @@ void ZKParagraphLayout::LineBreaker::addWord() {
 int32_t ZKParagraphLayout::LineBreaker::findWordEnd() const {
     const int32_t formatEnd = _formatRange.location + _formatRange.length;
     const auto start = static_cast<size_t>(_end);
-    const size_t last = std::min(_text.size(), static_cast<size_t>(std::max(formatEnd, _end + 1)));
+    const size_t last = std::min({_text.size(), static_cast<size_t>(std::max(formatEnd, _end + 1)),
+                                  start + _pieceLength + longestCharacter});
     size_t end = start + 1;
     while (end < last && !isBlank(_text[end]))
         ++end;
@@ -110,7 +112,6 @@ int32_t ZKParagraphLayout::LineBreaker::findWordEnd() const {
 }
 
 size_t ZKParagraphLayout::LineBreaker::findPieceEnd(size_t start, size_t wordEnd) const {
-    constexpr size_t longestCharacter = 40;
     const size_t length = std::min(wordEnd - start, _pieceLength + longestCharacter);
     const std::vector<bool> starts = platform::findCharacterStarts(_text.substr(start, length));
     size_t end = _pieceLength;
