@@ -193,9 +193,7 @@ void ZKAudioASIODevice::close() {
 // A card that went, or that somebody has set up anew.
 void ZKAudioASIODevice::resetAfterRequest() {
     ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
-    const bool wasPlaying = timeManager->isPlaying();
-    if (wasPlaying)
-        timeManager->stop();
+    const bool goesOn = timeManager->stopForChange();
     const bool wasOpen = isOpen();
     const bool wasRunning = isRunning();
     close();
@@ -204,7 +202,7 @@ void ZKAudioASIODevice::resetAfterRequest() {
         open();
     if (isOpen() && wasRunning)
         run();
-    if (isOpen() && wasPlaying)
+    if (isOpen() && goesOn)
         timeManager->updateSyncMode();
     ZKNotificationCenter::getDefaultCenter()->postNotification("ZKAudioDeviceDidChangeConfigurationNotification"_zk,
                                                                this, nullptr, ZKPostNow);

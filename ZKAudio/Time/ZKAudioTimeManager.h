@@ -81,6 +81,9 @@ public:
     void updateSyncMode();
     /// Stops, or lets the host stop. When it returns, no buffer of this playback is in progress any more.
     void stop() override;
+    /// For what can't be done while it plays. Answers whether to go on afterwards: where that has ended a recording,
+    /// the musician is to hear that nobody listens any more.
+    bool stopForChange();
     /// The same without asking a host.
     void stopPlaying();
 

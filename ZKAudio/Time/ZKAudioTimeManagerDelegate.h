@@ -11,6 +11,8 @@ class ZKAudioTimeManagerDelegate {
 public:
     virtual ~ZKAudioTimeManagerDelegate() = default;
 
+    /// Whether what comes in is recorded.
+    virtual bool audioTimeManagerIsRecording(ZKAudioTimeManager* timeManager) { return false; }
     /// Where recordings go, or null.
     virtual ZKFilePath* audioTimeManagerGetRecordingDirectory(ZKAudioTimeManager* timeManager) { return nullptr; }
 

@@ -119,6 +119,14 @@ void ZKAudioTimeManager::stop() {
         host.stopLocalPlayback();
 }
 
+bool ZKAudioTimeManager::stopForChange() {
+    if (!isPlaying())
+        return false;
+    const bool isRecording = getDelegate().audioTimeManagerIsRecording(this);
+    stop();
+    return !isRecording;
+}
+
 // The host's stop comes as a request. One that hangs does not keep the user from stopping.
 void ZKAudioTimeManager::waitForHostStop() {
     const double latestTime = getCurrentSystemTime() + longestHostStop;

@@ -269,9 +269,9 @@ void ZKDocument::performUndoSteps(int32_t steps) {
         redo();
 }
 
-bool ZKDocument::canUndo() { return getUndoManager() && getUndoManager()->canUndo(); }
+bool ZKDocument::canUndo() { return allowsUndo() && getUndoManager() && getUndoManager()->canUndo(); }
 
-bool ZKDocument::canRedo() { return getUndoManager() && getUndoManager()->canRedo(); }
+bool ZKDocument::canRedo() { return allowsUndo() && getUndoManager() && getUndoManager()->canRedo(); }
 
 void ZKDocument::windowDidBecomeMain() {
     if (ZKUndoManager* undoManager = getUndoManager())

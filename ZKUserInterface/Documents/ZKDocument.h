@@ -63,6 +63,8 @@ public:
     virtual ZKUndoManager* getUndoManager() { return _undoManager; }
     virtual void clearUndoHistory();
     virtual void undo();
+    /// Whether the user may undo and redo just now.
+    virtual bool allowsUndo() { return true; }
     virtual void redo();
     /// Undo and redo work on the document whose window is the main window.
     virtual void windowDidBecomeMain();

@@ -98,16 +98,14 @@ void takeNewToneScale(const Subject& subject) {
 template <class Change>
 void changeSourceWave(const Subject& subject, const char* stepName, Change change) {
     ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
-    const bool wasPlaying = timeManager->isPlaying();
-    if (wasPlaying)
-        timeManager->stop();
+    const bool goesOn = timeManager->stopForChange();
     change();
     takeNewToneScale(subject);
     subject.view->setUndoActionName(textOf(stepName), false);
     subject.view->invalidateAllRepresentations();
     subject.view->refreshToolState();
     subject.view->revealAllPitches();
-    if (wasPlaying)
+    if (goesOn)
         timeManager->updateSyncMode();
 }
 

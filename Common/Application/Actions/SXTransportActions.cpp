@@ -49,7 +49,9 @@ void windTransport(App& app, ZKAction* action) {
     (app.*wind)(isPressed ? isPressed->getBoolValue() : !(getTimeManager()->*isWinding)());
 }
 
-bool canLocate(App& app) { return hasArrangement(app) && getTimeManager()->applicationCanControlTransport(); }
+bool canLocate(App& app) {
+    return hasArrangement(app) && getTimeManager()->applicationCanControlTransport() && !app.isRecordingSound();
+}
 
 /// Who is at the locator already goes on to the end of the notes.
 template <auto getLocator, auto getEndOfNotes>

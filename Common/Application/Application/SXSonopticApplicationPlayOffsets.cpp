@@ -1,4 +1,5 @@
-// Tempo, pitch and formant of all tracks of the current arrangement.
+// Tempo, pitch and formant of all tracks of the current arrangement. While something is recorded, the song keeps its
+// tempo: else the take would fit at none.
 
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
@@ -43,7 +44,7 @@ void SXSonopticApplication::setArrangementFormant(float formant) {
 double SXSonopticApplication::setPlayTempoFromBPM(double tempo) {
     SXArrangement* arrangement = getCurrentArrangement();
     const double ownTempo = arrangement ? arrangement->getTimeTrack()->getFirstBarPosition()->getTempo() : 0;
-    if (ownTempo <= 0 || tempo <= 0)
+    if (ownTempo <= 0 || tempo <= 0 || isRecordingSound())
         return 0;
     const double factor = tempo / ownTempo;
     arrangement->setPlayTempo(factor);
@@ -54,7 +55,7 @@ double SXSonopticApplication::setPlayTempoFromBPM(double tempo) {
 
 void SXSonopticApplication::resetPlayTempo() {
     SXArrangement* arrangement = getCurrentArrangement();
-    if (!arrangement)
+    if (!arrangement || isRecordingSound())
         return;
     arrangement->setPlayTempo(1);
     arrangement->updateTempoAdaptedMelodies();
@@ -69,13 +70,12 @@ void SXSonopticApplication::resetTimeScaleKeepingPosition(bool inPlayRangeOnly) 
         (wasPlaying && !timeManager->isIdle()))
         return;
     const double position = wasPlaying ? getTransportTime() : arrangement->getArrCurrentPos();
-    if (wasPlaying)
-        stopPlaying();
+    const bool goesOn = timeManager->stopForChange();
     const SXTimeTrack* timeTrack = arrangement->getTimeTrack();
     const int32_t quanta = timeTrack->getQuantaForTime(position);
     arrangement->applyGlobalChangesToNotes(inPlayRangeOnly);
     setCurrentPosition(timeTrack->getTimeForQuanta(quanta));
-    if (wasPlaying)
+    if (goesOn)
         timeManager->updateSyncMode();
 }
 

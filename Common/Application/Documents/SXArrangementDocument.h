@@ -24,6 +24,7 @@ public:
     SXArrangement* getArrangement() const { return _arrangement; }
     /// The phrase has its own.
     ZKUndoManager* getUndoManager() override;
+    bool allowsUndo() override;
 
     // -- Its file
 

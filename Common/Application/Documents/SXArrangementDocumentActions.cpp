@@ -69,6 +69,9 @@ bool SXArrangementDocument::validateAction(ZKString* actionName) {
     return isEnabled ? *isEnabled : Inherited::validateAction(actionName);
 }
 
+// The last step may have armed the track that is being recorded.
+bool SXArrangementDocument::allowsUndo() { return !SXTransportServices::get()->isRecordingSound(); }
+
 void SXArrangementDocument::nameEdit(const char* name, const char* table) {
     if (ZKUndoManager* undoManager = getUndoManager())
         undoManager->setActionName(ZKLocalizedString(name, table));

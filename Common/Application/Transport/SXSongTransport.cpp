@@ -154,7 +154,7 @@ void SXSongTransport::moveByBars(int32_t count) {
     ZKAudioTimeManager* timeManager = getTimeManager();
     const bool wasPlaying = timeManager->isPlaying();
     const SXArrangement* arrangement = getArrangement();
-    if (!_work.getCurrentDocument() || !arrangement || (wasPlaying && !timeManager->isIdle()))
+    if (!_work.getCurrentDocument() || !arrangement || isRecordingSound() || (wasPlaying && !timeManager->isIdle()))
         return;
     timeManager->stop();
     constexpr double rounding = 0.0001; // of positions on a bar line

@@ -33,6 +33,7 @@ public:
     bool isExporting() override;
     /// Whether what comes in is recorded while it plays.
     virtual bool isRecording() = 0;
+    bool isRecordingSound() override { return isRecording() && isPlaying(); }
     void playSingleNoteStep();
     void setPlaysOriginal(bool playsOriginal) override;
     bool playsOriginal() const;
@@ -60,7 +61,7 @@ public:
 
     // -- Winding, and going from bar to bar
 
-    // Refused while it records.
+    // Refused while it records, as is going to markers and locators.
     void setFastForward(bool winds);
     void setFastRewind(bool winds);
     void goToNextBar();
@@ -120,6 +121,7 @@ public:
     double audioTimeManagerGetTimeForBeat(ZKAudioTimeManager* timeManager, double beats) override;
     double audioTimeManagerGetBeatForTime(ZKAudioTimeManager* timeManager, double seconds) override;
     double audioTimeManagerGetTempo();
+    bool audioTimeManagerIsRecording(ZKAudioTimeManager* timeManager) override { return isRecording(); }
     void audioTimeManagerWillStartPlaying(ZKAudioTimeManager* timeManager) override;
     void audioTimeManagerDidStartPlaying(ZKAudioTimeManager* timeManager) override;
     void audioTimeManagerWillProcessBuffer(ZKAudioTimeManager* timeManager, int32_t frames) override;

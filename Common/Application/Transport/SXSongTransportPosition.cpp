@@ -58,7 +58,8 @@ void SXSongTransport::setPositionFromTimeTrackStart(double offset) {
 }
 
 bool SXSongTransport::canLocate() {
-    return getTimeManager()->applicationCanControlTransport() && (!isPlaying() || getTimeManager()->isIdle());
+    return getTimeManager()->applicationCanControlTransport() && !isRecordingSound() &&
+           (!isPlaying() || getTimeManager()->isIdle());
 }
 
 void SXSongTransport::locateToTime(double seconds) { setCurrentPositionAndScroll(seconds, true); }

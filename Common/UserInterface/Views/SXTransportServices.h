@@ -31,6 +31,9 @@ public:
     virtual void startNotePreview() {}
     virtual void setNotePreviewTime(double seconds) {}
     virtual bool isExporting() { return false; }
+    /// While it plays. Nothing moves the song or its bars meanwhile, as that would end the recording or put it
+    /// elsewhere.
+    virtual bool isRecordingSound() { return false; }
     /// The step that the user is at ends here, so that playing doesn't belong to it.
     virtual void closePendingEdits() {}
     virtual void stopRecordingExternalTempo() {}

@@ -70,6 +70,9 @@ std::string XTransfers::formatOf(xcb_atom_t type) {
 
 void XTransfers::offer(xcb_atom_t selection, std::shared_ptr<const TransferData> data, xcb_timestamp_t time) {
     xcb_set_selection_owner(_connection, data ? _window : noWindow, selection, time);
+    // Refused where another program has copied something since that event. What is copied last counts.
+    if (data && ownerOf(selection) != _window)
+        xcb_set_selection_owner(_connection, _window, selection, XCB_CURRENT_TIME);
     xcb_flush(_connection);
     _offers[selection] = std::move(data);
 }
@@ -79,7 +82,8 @@ bool XTransfers::handleEvent(const xcb_generic_event_t& event) {
     case XCB_SELECTION_REQUEST: answer(reinterpret_cast<const xcb_selection_request_event_t&>(event)); return true;
     case XCB_SELECTION_CLEAR: {
         const auto& cleared = reinterpret_cast<const xcb_selection_clear_event_t&>(event);
-        _offers.erase(cleared.selection);
+        if (ownerOf(cleared.selection) != _window) // else we have offered something new since
+            _offers.erase(cleared.selection);
         return true;
     }
     case XCB_SELECTION_NOTIFY: return true; // too late

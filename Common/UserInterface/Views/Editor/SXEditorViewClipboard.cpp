@@ -49,6 +49,19 @@ void SXEditorView::pasteNotes(bool takesReplacedPitches) {
         pasteIntoCurrentMelody(takesReplacedPitches, "EditorWindow");
 }
 
+namespace {
+
+/// The key that the notes were in; null where they had not been put into it, and that of their recording counts.
+ZTToneScale* findFormerKey(ZKList* notes, ZTToneScale* key) {
+    const bool areInKey = std::ranges::all_of(*notes, [&](ZKObject* object) {
+        auto* note = static_cast<SXMelodyNote*>(object);
+        return note->isNonTonal() || key->isNoteInKey(note->getAssignedNoteNumber(SXPitchModeFree, key));
+    });
+    return areInKey ? key : nullptr;
+}
+
+} // namespace
+
 /// Those that come from another key adapt to this one.
 void SXEditorView::didPasteNotes(SXMelody* melody, ZKList* notes) {
     if (!notes || !isScaleSnapActive() || !snapsPastedNotesToScale())
@@ -56,5 +69,6 @@ void SXEditorView::didPasteNotes(SXMelody* melody, ZKList* notes) {
     const ZKRef<ZTToneScale> copiedScale = SXCopiedNotes::read().toneScale;
     if (copiedScale && (copiedScale->getKeyBaseNote() != _toneScale->getKeyBaseNote() ||
                         !copiedScale->hasSameKeyUsedNotes(_toneScale)))
-        melody->applyToneScaleToNotes(_toneScale, notes, SXPitchModeRelativeScale, false, 0, true, nullptr, 0);
+        melody->applyToneScaleToNotes(_toneScale, notes, SXPitchModeRelativeScale, false, 0, true,
+                                      findFormerKey(notes, copiedScale), 0);
 }

@@ -310,8 +310,8 @@ public:
     void setNoteAdaptionToTempoActive(bool isActive);
     void toggleNoteAdaptionToTempo();
     // After a change of the map; no bar positions stand for all.
-    /// The notes keep their musical positions. False when some can't. The melody given is first put where its recording
-    /// has it in the bars.
+    /// The notes keep their musical positions. False when some can't, and while something is recorded to them. The
+    /// melody given is first put where its recording has it in the bars.
     bool applyTimeChangesToNotes(SXMelody* movedMelody, ZKList* changedBarPositions);
     /// The notes keep their times, and get other places in the bars.
     void retimeNotesForTimeChanges(ZKList* changedBarPositions);

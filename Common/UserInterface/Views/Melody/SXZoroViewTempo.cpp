@@ -74,6 +74,8 @@ void SXZoroView::finishTimeTrackChange(const char* undoTitle) {
 /// The same place in the bars, whether it plays or not.
 void SXZoroView::continueAtQuarterNotes(double quarterNotes) {
     SXTransportServices* transport = SXTransportServices::get();
+    if (transport->isRecordingSound())
+        return;
     const bool wasPlaying = transport->isPlaying();
     if (wasPlaying)
         transport->stopPlaying();

@@ -6,6 +6,7 @@
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "Common/UserInterface/Views/SXMelodyViewHost.h"
+#include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 void SXZoroView::timeTrackDidChange() {
@@ -63,7 +64,7 @@ bool SXZoroView::applyChangedBarPositions() {
 
 bool SXZoroView::applyTimeChangesToNotes(SXMelody* movedMelody, ZKList* changedBarPositions) {
     SXArrangement* arrangement = getArrangement();
-    if (!arrangement)
+    if (!arrangement || SXTransportServices::get()->isRecordingSound())
         return false;
     if (movedMelody)
         movedMelody->adaptOriginalTimingToScore();

@@ -97,6 +97,48 @@ TEST_F(SXSongRecorderTest, DoesNotWindWhatItRecords) {
     EXPECT_NEAR(application->getPlayingSongTime(), 2, 1e-6);
 }
 
+TEST_F(SXSongRecorderTest, GoesOnRecordingWhateverWouldMoveTheSong) {
+    ASSERT_TRUE(save("Song.sar"));
+    phrase->setPlayRangeUnsnapped(1, 2, true);
+    phrase->getTrackAtIndex(1)->getMixerTrack()->setIsRecording(true);
+    perform("SXToggleRecordingAction");
+    application->setCurrentPosition(1);
+    perform("SXStartPlayingAction");
+    device->render(0.5);
+
+    perform("SXGotoNextBarAction");
+    perform("SXGotoPreviousBarAction");
+    perform("SXGoToLeftLocatorAction");
+    perform("SXGoToRightLocatorAction");
+    SXZoroView* view = SXCurrentWork::get()->getCurrentZoroView();
+    const float tempo = phrase->getTimeTrack()->getFirstBarPosition()->getTempo();
+    for (const bool notesFollow : {false, true}) {
+        view->setNoteAdaptionToTempoActive(notesFollow);
+        answer("OK");
+        view->changeTempo(tempo / 2, nullptr, false, true);
+    }
+    EXPECT_EQ(takeQuestions().size(), 1U) << "notes that follow would leave the take behind";
+    application->setPlayTempoFromBPM(tempo);
+    EXPECT_EQ(phrase->getArrPlayTempo(), 1);
+    EXPECT_FALSE(document->validateAction("ZKUndo"_zk)) << "the last step may have armed the track";
+
+    device->render(0.51);
+    EXPECT_NEAR(application->getPlayingSongTime(), 2, 1e-6);
+    EXPECT_TRUE(application->isRecording());
+    perform("SXStopPlayingAction");
+    EXPECT_TRUE(document->validateAction("ZKUndo"_zk));
+}
+
+// The musician hears that nobody listens any more.
+TEST_F(SXSongRecorderTest, StaysStoppedWhereAChangeHasEndedTheTake) {
+    ASSERT_TRUE(save("Song.sar"));
+    perform("SXStartPlayingAction");
+    EXPECT_TRUE(timeManager->stopForChange());
+    perform("SXToggleRecordingAction");
+    perform("SXStartPlayingAction");
+    EXPECT_FALSE(timeManager->stopForChange());
+}
+
 TEST_F(SXSongRecorderTest, RecordsBetweenTheLocators) {
     phrase->setPlayRangeUnsnapped(1, 2, true);
     perform("SXTogglePunchInAction");
