@@ -99,6 +99,7 @@ void ZKAudioASIODevice::open() {
     takeChannelCounts();
     _nextPosition = 0;
     _isResetPending = false;
+    _lastSamples.assign(_outputs.size(), 0);
     if (!_card->start())
         fail("Cannot Start ASIO Driver");
 }

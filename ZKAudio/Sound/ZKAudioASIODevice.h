@@ -70,6 +70,7 @@ private:
     void placeBuffer(std::optional<int64_t> position);
     void processInputsAndOutputs(size_t half);
     void playSilence(size_t half);
+    void softenStop(size_t frames);
 
     ZKRef<ZKString> _driverName;
     ZKRef<ZKList> _sampleRates; ///< null until somebody asks for them
@@ -85,9 +86,11 @@ private:
 
     ZKPublished<bool> _isProcessing;
     std::atomic<bool> _isResetPending{false}; ///< the card's buffers are left alone
-    int64_t _nextPosition = 0;                ///< of the card's thread
-    ZKRef<ZKAudioTimeStamp> _timeStamp;       ///< when the buffer's output is heard
-    ZKRef<ZKAudioTimeStamp> _inputTimeStamp;  ///< when its input was played
+    int64_t _nextPosition = 0;                ///< of the card's thread, as are the next two
+    int32_t _buffersToSoften = 0;
+    std::vector<float> _lastSamples;         ///< of each output, in the last buffer
+    ZKRef<ZKAudioTimeStamp> _timeStamp;      ///< when the buffer's output is heard
+    ZKRef<ZKAudioTimeStamp> _inputTimeStamp; ///< when its input was played
 
     std::unique_ptr<platform::SoundCard> _card; ///< null while the device is closed
 };

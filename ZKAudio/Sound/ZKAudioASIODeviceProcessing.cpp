@@ -42,9 +42,31 @@ void ZKAudioASIODevice::processInputsAndOutputs(size_t half) {
     timeManager->setCurrentTimeStamp(_timeStamp);
     timeManager->setStartReferenceSource(_inputTimeStamp);
     processDeviceBuffer();
+    softenStop(frames);
     for (size_t index = 0; index < static_cast<size_t>(_outputChannelCount); ++index)
         ZKWriteSoundCardSamples(_outputs[index].sampleType, {_deviceOutputBuffers[index], frames},
                                 _outputs[index].halves[half]);
+}
+
+// A song that is stopped ends between two samples, and what comes next would begin with a click: it begins where the
+// sound was, and goes over to its own within a moment. The transport may have stopped during the buffer before.
+void ZKAudioASIODevice::softenStop(size_t frames) {
+    constexpr size_t longest = 128;
+    constexpr int32_t softenedBuffers = 2;
+    const bool isPlaying = ZKAudioTimeManager::getDefaultTimeManager()->isPlaying();
+    const bool isSoftened = !isPlaying && _buffersToSoften > 0;
+    if (isPlaying)
+        _buffersToSoften = softenedBuffers;
+    else if (isSoftened)
+        --_buffersToSoften;
+    const size_t length = std::min(frames, longest);
+    for (size_t index = 0; index < static_cast<size_t>(_outputChannelCount); ++index) {
+        float* samples = _deviceOutputBuffers[index];
+        const float jump = _lastSamples[index] - samples[0];
+        for (size_t frame = 0; isSoftened && frame < length; ++frame)
+            samples[frame] += jump * static_cast<float>(length - frame) / static_cast<float>(length);
+        _lastSamples[index] = samples[frames - 1];
+    }
 }
 
 void ZKAudioASIODevice::playSilence(size_t half) {

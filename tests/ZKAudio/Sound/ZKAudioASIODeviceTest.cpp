@@ -284,6 +284,25 @@ TEST_F(ZKAudioASIODeviceTest, UsesAllChannelsOfTheCard) {
     EXPECT_EQ(device->getDeviceOutputChannelCount(), 2);
 }
 
+TEST_F(ZKAudioASIODeviceTest, EndsWithoutAClickWhereTheSongIsStopped) {
+    constexpr int32_t loud = 1 << 30;
+    int32_t sample = loud;
+    setup.play = [&](int, std::span<std::byte> half) {
+        for (size_t offset = 0; offset < half.size(); offset += 4)
+            std::memcpy(&half[offset], &sample, 4);
+    };
+    device->open();
+    device->run();
+    ZKAudioTimeManager* transport = ZKAudioTimeManager::getDefaultTimeManager();
+    transport->setIsPlaying(true);
+    cards.run("Studio", 2);
+    transport->setIsPlaying(false);
+    sample = 0;
+    heard.clear();
+    cards.run("Studio", 3);
+    EXPECT_THAT(heard, ElementsAre(Gt(loud / 100 * 95), _, 0));
+}
+
 TEST_F(ZKAudioASIODeviceTest, OpensACardAnewThatAsksForIt) {
     device->open();
     device->run();
