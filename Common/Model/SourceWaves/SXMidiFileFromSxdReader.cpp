@@ -123,8 +123,9 @@ ZKData* SXMidiFileFromSxdReader::getMidiData(ZKFilePath* soundFilePath, ZKString
     if (!sxdFilePath || !sxdFilePath->isFile())
         return nullptr;
     ZKData* midiData = readEntry(soundFilePath, "MIDI"_zk);
-    if (!midiData)
-        midiData = readMidiDataOfOldFile(soundFilePath, fileArchiveIdentifier, timeOffset);
+    if (!midiData) // whoever only looks at a folder is not asked about a damaged file in it
+        pool->lookIntoDocument(
+            [&] { midiData = readMidiDataOfOldFile(soundFilePath, fileArchiveIdentifier, timeOffset); });
 
     double storedOffset = 0;
     ZKData* offsetData = readEntry(soundFilePath, "MITO"_zk);

@@ -176,6 +176,21 @@ TEST(SXMidiFileFromSxdReader, KnowsThatASilenceHasNoNotes) {
     EXPECT_EQ(folder.read("Take.wav.sxd"), before);
 }
 
+// The Tune Depot reads it each time that it draws the folder.
+TEST(SXMidiFileFromSxdReader, AsksNothingAboutADamagedFile) {
+    ZKPoolScope scope;
+    emptySharedPool();
+    pool()->setInteractive(true);
+    const TestFolder folder;
+    ZKPreferences::setPreferencesFilePath(pathOf(folder / "Preferences.plist"));
+    SampleServices services;
+    writeSilence(folder / "Take.wav");
+    folder.write("Take.wav.sxd", "no analysis");
+    ZKDictionary* info = SXMidiFileFromSxdReader::getSharedReader()->createSxdInfo(pathOf(folder / "Take.wav"));
+    EXPECT_FALSE(SXMidiFileFromSxdReader::hasNotes(info));
+    EXPECT_TRUE(services.questions.empty());
+}
+
 TEST(SXMidiFileFromSxdReader, KnowsAnalysesThatHaveNoFile) {
     ZKPoolScope scope;
     const TestFolder folder;
