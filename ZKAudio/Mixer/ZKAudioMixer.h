@@ -180,6 +180,9 @@ public:
     int32_t getRecordingMode() const { return _recordingMode; }
     void startRecording();
     void stopRecording();
+    /// Why the last file could not be made that was to hold what goes out. Null forgets it.
+    void setRecordingFailure(ZKString* reason) { _recordingFailure = reason; }
+    ZKString* getRecordingFailure() const { return _recordingFailure; }
     /// The mixdown while it is written, or null.
     ZKSoundFile* getRecordingSoundFile() const;
     void setRecordingFilePath(ZKFilePath* path) { _recordingFilePath = path; }
@@ -331,6 +334,7 @@ private:
     int32_t _recordingSampleFormat = ZKAudioNoSampleFormat;
     int32_t _recordingFileMode = 0;
     ZKRef<ZKFilePath> _recordingFilePath;
+    ZKRef<ZKString> _recordingFailure;
     ZKRef<ZKFilePath> _recordingDirectory;
     bool _recordsOnlyWhilePlaying = true;
     bool _isPlayingThrough = true;

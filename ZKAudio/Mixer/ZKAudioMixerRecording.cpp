@@ -12,15 +12,16 @@
 #include <algorithm>
 
 ZKAudioMixerRecording::ZKAudioMixerRecording(ZKAudioMixer* mixer, ZKFilePath* path, int32_t channelFormat,
-                                             bool isWrittenAtOnce)
-    : _soundFile(ZKNew<ZKSoundFile>()), _isWrittenAtOnce(isWrittenAtOnce), _start(ZKNew<ZKAudioTimeStamp>()) {
+                                             bool isOfInput)
+    : _soundFile(ZKNew<ZKSoundFile>()), _isWrittenAtOnce(!isOfInput && mixer->getDevice()->isOffline()),
+      _start(ZKNew<ZKAudioTimeStamp>()) {
     constexpr double queuedSeconds = 10;
     ZKAudioDevice* device = mixer->getDevice();
     _soundFile->openForWriting(path, mixer->getRecordingFileFormat(), channelFormat, device->getSampleRate(),
                                mixer->getRecordingSampleFormat(), mixer->getRecordingFileMode() == 1,
                                ZKNew<ZKDictionary>());
     if (!_isWrittenAtOnce)
-        _soundFile->openWriteBuffers(device->getDeviceBufferSize(), queuedSeconds);
+        _soundFile->openWriteBuffers(device->getDeviceBufferSize(), queuedSeconds, !isOfInput);
 }
 
 template <class Step>
@@ -37,7 +38,7 @@ void ZKAudioMixerRecording::attempt(Step&& step) {
 void ZKAudioMixerRecording::write(float* const* channels, int32_t frames) {
     if (!_isWrittenAtOnce)
         _soundFile->recordSamples(channels, frames);
-    else if (!_soundFile->hasRecordingFailed())
+    else if (!_soundFile->getRecordingFailure())
         attempt([&] { _soundFile->appendSamples(channels, frames); });
 }
 
@@ -76,6 +77,8 @@ void ZKAudioMixerRecording::beginNow(double duration) noexcept {
 // -- Editing side
 
 void ZKAudioMixerRecording::close() {
+    if (_soundFile->getSampleCount() == 0 || ZKAudioTimeManager::getDefaultTimeManager()->isUnderrun())
+        _soundFile->keepFormerFile(); // there is no sound, or no end of it
     attempt([this] { _soundFile->close(); });
 }
 

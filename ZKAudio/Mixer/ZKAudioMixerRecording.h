@@ -12,8 +12,9 @@ class ZKSoundFile;
 /// The audio thread only queues samples. Offline there is time, and each buffer is written at once.
 class ZKAudioMixerRecording {
 public:
-    /// Makes the file with the mixer's settings; it raises what the file raises. The mixer has a device.
-    ZKAudioMixerRecording(ZKAudioMixer* mixer, ZKFilePath* path, int32_t channelFormat, bool isWrittenAtOnce);
+    /// Makes the file with the mixer's settings; it raises what the file raises. The mixer has a device. What comes in
+    /// cannot be played again, what goes out can.
+    ZKAudioMixerRecording(ZKAudioMixer* mixer, ZKFilePath* path, int32_t channelFormat, bool isOfInput);
 
     ZKSoundFile* getSoundFile() const { return _soundFile; }
 
@@ -30,7 +31,7 @@ public:
 
     // -- Editing side, when the audio thread gets the recording no more.
 
-    // Neither raises: whatever the disk does, what was recorded is kept, and the user hears what is missing.
+    // Neither raises: whatever the disk does, what came in is kept, and the user hears what is missing.
 
     /// Writes what waits. The file is still open.
     void finish();

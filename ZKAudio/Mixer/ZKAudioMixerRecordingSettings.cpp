@@ -72,9 +72,9 @@ void ZKAudioMixer::openMixdown() {
         return ZKLog("Mixer: Cannot record, no device set.");
     const Edit edit(this);
     try {
-        _mixdown =
-            std::make_shared<ZKAudioMixerRecording>(this, _recordingFilePath, ZKAudioStereo, _device->isOffline());
+        _mixdown = std::make_shared<ZKAudioMixerRecording>(this, _recordingFilePath, ZKAudioStereo, false);
     } catch (ZKException* exception) {
+        setRecordingFailure(exception->getReason());
         ZKLog("Mixer: Cannot record, can't open soundfile for writing. %s", exception->getReason());
     }
 }

@@ -69,12 +69,14 @@ void ZKAudioMixerTrack::openRecordingFile(int32_t mode) {
     const ZKAudioMixer::Edit edit(_mixer);
     try {
         _recording = std::make_shared<ZKAudioMixerRecording>(_mixer, path, isOfInput ? _inChannelCount : _channelFormat,
-                                                             !isOfInput && _mixer->getDevice()->isOffline());
+                                                             isOfInput);
         _currentRecordingMode = mode;
     } catch (ZKException* exception) {
         ZKLog("Canot open soundfile for recording (%s)", exception->getReason());
         if (isOfInput)
             tellThatNothingIsRecorded(_title, path, exception->getReason());
+        else
+            _mixer->setRecordingFailure(exception->getReason());
     }
 }
 
@@ -98,7 +100,8 @@ void ZKAudioMixerTrack::keepRecordedFile(const ZKAudioMixerRecording& recording)
     ZKSoundFile* soundFile = recording.getSoundFile();
     // Nobody wants an empty file that he has chosen the name of.
     if (soundFile->getSampleCount() == 0 && _recordingFilePath && _recordingFilePath->isFile()) {
-        _recordingFilePath->deleteFile();
+        if (!soundFile->hasKeptFormerFile())
+            _recordingFilePath->deleteFile();
         return;
     }
     if (ZKAudioTimeStamp* start = recording.getStart()) {

@@ -9,6 +9,8 @@
 #include "ZKFoundation/Runtime/ZKScopeExit.h"
 #include "ZKFoundation/Text/ZKString.h"
 
+#include <utility>
+
 ZK_DESCRIBE(ZKSoundFile)
     .method<&ZKSoundFile::getFormatDescription>("getFormatDescription")
     .method<&ZKSoundFile::getFilePath>("getFilePath")
@@ -24,6 +26,8 @@ void ZKSoundFile::initObject() {
 }
 
 void ZKSoundFile::releaseObjects() {
+    if (_writer)
+        keepFormerFile(); // who has not come to close it has failed
     try {
         close();
     } catch (ZKException* exception) {
@@ -107,17 +111,26 @@ void ZKSoundFile::joinPartner() {
     _channelFormat = ZKAudioStereo;
 }
 
+namespace {
+
+// Now: a path remembers what it found when it was asked before.
+bool isThere(ZKFilePath* path) { return ZKFilePath::createWithPosixPath(path->getPosixPath())->isFile(); }
+
+} // namespace
+
 void ZKSoundFile::openForWriting(ZKFilePath* path, int32_t fileFormat, int32_t channelFormat, double sampleRate,
                                  int32_t sampleFormat, bool splitStereo, ZKDictionary* chunks) {
     if (chunks)
         _chunkDictionary = chunks;
+    _isSplitStereo = splitStereo && ZKAudioGetChannelCount(channelFormat) == 2;
+    if (_isSplitStereo)
+        chooseSidePaths(path);
+    _isReplacing = _isSplitStereo ? isThere(_sides[Left].path) || isThere(_sides[Right].path) : isThere(path);
     const auto createWriter = [&](ZKFilePath* writerPath, int32_t writerChannelFormat) {
         return ZKSoundFileWriter::writerForFormat(writerPath, fileFormat, writerChannelFormat, sampleRate, sampleFormat,
-                                                  _chunkDictionary);
+                                                  _chunkDictionary, _isReplacing);
     };
-    _isSplitStereo = splitStereo && ZKAudioGetChannelCount(channelFormat) == 2;
     if (_isSplitStereo) {
-        chooseSidePaths(path);
         for (SplitFile& side : _sides)
             side.writer = createWriter(side.path, ZKAudioMono);
         _writer = _sides[Left].writer;
@@ -157,6 +170,11 @@ void ZKSoundFile::close() {
     for (const auto& reader : {_reader, _sides[Right].reader})
         if (reader)
             reader->close();
+    if (_keepsFormerFile) {
+        if (ZKRef<ZKException> failure = std::exchange(_writeFailure, nullptr))
+            failure.autorelease()->raise();
+        return;
+    }
     for (const auto& writer : {_writer, _sides[Right].writer})
         if (writer)
             writer->close();

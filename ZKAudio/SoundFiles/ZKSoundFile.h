@@ -76,10 +76,17 @@ public:
     void openForReading(ZKFilePath* path);
     /// With `splitStereo` a stereo sound becomes two mono files. The chunks are written when the file is closed; their
     /// form is that of `getInfoDictionary`.
+    ///
+    /// A file that is there already stands until `close` puts the new one in its place, which it does only when all of
+    /// the sound could be written.
     void openForWriting(ZKFilePath* path, int32_t fileFormat, int32_t channelFormat, double sampleRate,
                         int32_t sampleFormat, bool splitStereo = false, ZKDictionary* chunks = nullptr);
     /// Raises ZKSoundFileCannotWriteFileException when a file that was written could not be completed.
     void close();
+    /// While it is written: `close` lets the file stand that was there before. A new one is kept as it is.
+    void keepFormerFile() { _keepsFormerFile = _isReplacing; }
+    /// Whether nothing of what was written is in the file, as the former one has stayed.
+    bool hasKeptFormerFile() const { return _keepsFormerFile; }
 
     // -- What the file is
 
@@ -144,8 +151,9 @@ public:
     /// From here on a crash costs nothing of what was written so far.
     void secure();
 
-    /// Makes room for so many seconds that wait to be written.
-    void openWriteBuffers(int32_t framesPerBuffer, double seconds);
+    /// Makes room for so many seconds that wait to be written. Who `canRepeat` the sound tells the user himself when it
+    /// could not be written.
+    void openWriteBuffers(int32_t framesPerBuffer, double seconds, bool canRepeat = false);
     /// Audio thread. Takes all samples or, when there is no room for them, none; then it answers false.
     bool queueSamples(const float* const* channelBuffers, int32_t count) noexcept;
     /// The same for one whole buffer.
@@ -164,8 +172,8 @@ public:
     static ZKString* getRecordingProblemNotificationName();
     /// Tells it, once, when there is a recording that takes no more.
     void reportRecordingFailure(ZKException* exception);
-    /// Whether the file lacks an end.
-    bool hasRecordingFailed() const { return _hasRecordingFailed; }
+    /// Why the file lacks an end; null when it has one.
+    ZKString* getRecordingFailure() const { return _recordingFailure; }
 
     void initObject() override;
     void releaseObjects() override;
@@ -213,5 +221,8 @@ private:
     ZKPublished<std::shared_ptr<ZKSoundFileWriteQueue>> _writeQueue;
     ZKRepeatingCall _writeTimer;
     bool _isRecording = false; ///< or somebody writes what he could write again
-    bool _hasRecordingFailed = false;
+    ZKRef<ZKString> _recordingFailure;
+    bool _isReplacing = false;
+    bool _keepsFormerFile = false;
+    ZKRef<ZKException> _writeFailure; ///< for which the former file is kept
 };

@@ -42,9 +42,11 @@ void ZKSoundFile::writeSamples(float* const* channelBuffers, int32_t count) {
                 _sides[side].writer->writeSamples(channelBuffers + side, count);
         else
             _writer->writeSamples(channelBuffers, count);
-    } catch (ZKException*) {
+    } catch (ZKException* exception) {
         for (ZKSoundFileWriter* writer : getWriters())
             writer->cutToFrameCount(_writtenSampleCount);
+        keepFormerFile();
+        _writeFailure = exception;
         throw;
     }
 }
@@ -62,10 +64,10 @@ void ZKSoundFile::secure() {
 
 // -- Later: the audio thread fills the buffers of a queue, and a timer writes them
 
-void ZKSoundFile::openWriteBuffers(int32_t framesPerBuffer, double seconds) {
+void ZKSoundFile::openWriteBuffers(int32_t framesPerBuffer, double seconds, bool canRepeat) {
     constexpr double writeInterval = 0.333333;
     ZKAssert(framesPerBuffer > 0);
-    _isRecording = true;
+    _isRecording = !canRepeat;
     _writeQueue.set(
         std::make_shared<ZKSoundFileWriteQueue>(_channelFormat, framesPerBuffer, ZKTruncate(_sampleRate * seconds)));
     _writeTimer.start(writeInterval, [this] {
@@ -133,11 +135,14 @@ ZKString* ZKSoundFile::getRecordingProblemNotificationName() { return "ZKSoundFi
 
 void ZKSoundFile::reportRecordingFailure(ZKException* exception) {
     exception->log();
-    if (std::exchange(_hasRecordingFailed, true) || !_isRecording)
+    if (_recordingFailure)
         return;
-    postRecordingProblem(ZKString::createWithFormatString(
-        ZKLocalizedString("A recording has ended too early. What was recorded until then is kept.\n\n%@", "AudioMixer"),
-        exception->getReason() ? exception->getReason() : exception->getName()));
+    _recordingFailure = exception->getReason() ? exception->getReason() : exception->getName();
+    if (_isRecording)
+        postRecordingProblem(ZKString::createWithFormatString(
+            ZKLocalizedString("A recording has ended too early. What was recorded until then is kept.\n\n%@",
+                              "AudioMixer"),
+            _recordingFailure.get()));
 }
 
 // By the path: the file itself may just be going.

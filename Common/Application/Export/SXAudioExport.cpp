@@ -105,6 +105,8 @@ bool SXAudioExport::run() {
     ZKAudioMixerTrack* click = _arrangement->getTimeTrack()->getMixerTrack();
     const bool wasClickMuted = click->isMuted();
     const ZKScopeExit putBack([&] {
+        if (ZKString* failure = _mixer->getRecordingFailure())
+            _failure = failure;
         SXPlaySettings::get().isExporting = false;
         _transport->setClientMode(clientMode);
         _transport->setCycleMode(cycleMode); // which the arrangement only follows when nothing is exported
@@ -121,6 +123,7 @@ bool SXAudioExport::run() {
     });
 
     SXPlaySettings::get().isExporting = true;
+    _mixer->setRecordingFailure(nullptr);
     _transport->setCycleMode(0);
     click->setIsMuted(true);
     _mixer->setRecordingFileFormat(_request.fileFormat);
@@ -168,11 +171,10 @@ bool SXAudioExport::render() {
     for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(tracks))
         recordAnalysis(track);
     select(tracks);
-    if (!renderPass(_start, _end, tracks))
-        return false;
+    const bool isPlayed = renderPass(_start, _end, tracks);
     bool areAllWritten = true;
     for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(tracks))
-        areAllWritten = takeFile(track) && areAllWritten;
+        areAllWritten = takeFile(track, isPlayed) && areAllWritten;
     return areAllWritten || _isCancelled;
 }
 
@@ -184,7 +186,8 @@ bool SXAudioExport::renderTracksOneByOne() {
         recordAnalysis(track);
         const ZKRef<ZKList> single = ZKList::createWithObjects(track);
         select(single);
-        if (!renderPass(_start, _end, single) || !(takeFile(track) || _isCancelled))
+        const bool isPlayed = renderPass(_start, _end, single);
+        if (!(takeFile(track, isPlayed) || _isCancelled))
             return false;
     }
     return true;
@@ -226,7 +229,11 @@ bool SXAudioExport::renderPass(double start, double end, ZKList* recordedTracks)
     _mixer->setRecordingMode(recordedTracks ? ZKAudioMixer::TrackRecording : ZKAudioMixer::MixdownRecording);
     _mixer->startRecording();
     _mixdown = _mixer->getRecordingSoundFile();
-    const ZKScopeExit end_([this] {
+    bool isWhole = false;
+    const ZKScopeExit end_([&] {
+        if (!isWhole)
+            for (ZKSoundFile* file : getWrittenFiles(recordedTracks))
+                file->keepFormerFile();
         _transport->stopPlaying();
         _mixer->stopRecording();
         _mixer->setRecordingMode(ZKAudioMixer::NoRecording);
@@ -235,16 +242,21 @@ bool SXAudioExport::renderPass(double start, double end, ZKList* recordedTracks)
         _arrangement->syncPlaySegments(nullptr);
     });
     _transport->updateSyncMode();
-    return isRecording(recordedTracks) && playToTheEnd(end);
+    const size_t fileCount = recordedTracks ? static_cast<size_t>(recordedTracks->getCount()) : 1;
+    const bool isPlayed = getWrittenFiles(recordedTracks).size() == fileCount && playToTheEnd(end);
+    isWhole = isPlayed && !_isCancelled;
+    return isPlayed;
 }
 
-bool SXAudioExport::isRecording(ZKList* recordedTracks) const {
-    if (!recordedTracks)
-        return _mixdown != nullptr;
+/// Those that are open.
+std::vector<ZKSoundFile*> SXAudioExport::getWrittenFiles(ZKList* recordedTracks) const {
+    std::vector<ZKSoundFile*> files;
+    if (!recordedTracks && _mixdown)
+        files.push_back(_mixdown);
     for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(recordedTracks))
-        if (!track->getRecordingSoundFile())
-            return false;
-    return true;
+        if (ZKSoundFile* file = track->getRecordingSoundFile())
+            files.push_back(file);
+    return files;
 }
 
 // In real time the device plays, and may end by itself.
@@ -261,6 +273,8 @@ bool SXAudioExport::playToTheEnd(double end) {
                 return false;
             platform::sleepFor(pollInterval);
         }
+        if (_mixdown && !isWhole(_mixdown))
+            return false; // the disk is full: nobody should wait for the song's end
         const float level = takePeaks();
         if (!_progress(getDone())) {
             _isCancelled = true;
@@ -318,6 +332,8 @@ namespace {
 
 // The analysis beside a file that was replaced is that of the former sound, which may have been as long.
 void removeFormerAnalysis(ZKSoundFile* file) {
+    if (file->hasKeptFormerFile())
+        return;
     ZKFilePath* analysis = SXSourceWavePool::getSharedPool()->getSXDFilePath(file->getFilePathOfChannel(0));
     if (analysis && analysis->isFile())
         analysis->deleteFile();
@@ -338,11 +354,19 @@ bool SXAudioExport::isPlayedBySong(ZKFilePath* path) {
     return false;
 }
 
+bool SXAudioExport::isWhole(ZKSoundFile* file) {
+    if (ZKString* failure = file->getRecordingFailure())
+        _failure = failure;
+    return !file->getRecordingFailure() && !file->hasKeptFormerFile();
+}
+
 // Of a file for each side, the names tell which.
 bool SXAudioExport::finishMixdown() {
     removeFormerAnalysis(_mixdown);
+    if (!isWhole(_mixdown))
+        return false;
     const ZKRef<ZKSoundFile> file = ZKSoundFile::soundFileWithPath(_mixdown->getFilePathOfChannel(0));
-    if (!file || file->getSampleCount() == 0 || _mixdown->hasRecordingFailed())
+    if (!file || file->getSampleCount() == 0)
         return false;
     spot(file);
     return true;
@@ -357,21 +381,23 @@ void SXAudioExport::spot(ZKSoundFile* file) {
     _spottedChannelCount += fileCount;
 }
 
-bool SXAudioExport::takeFile(ZKAudioMixerTrack* mixerTrack) {
+// Also after a failure: the song would take what is left for a recording.
+bool SXAudioExport::takeFile(ZKAudioMixerTrack* mixerTrack, bool isPlayed) {
     const ZKRef<ZKSoundFile> file = mixerTrack->takeRecordedSoundFile();
+    const bool isWritten = isPlayed && file && isWhole(file);
     if (file)
         removeFormerAnalysis(file);
     const auto analysis =
         std::ranges::find(_analyses, mixerTrack, [](const Analysis& own) { return own.mixerTrack.get(); });
     if (analysis != _analyses.end()) {
         getTrack(mixerTrack)->getProcessor()->setPitchRecorder(nullptr);
-        if (file && !_isCancelled)
+        if (isWritten && !_isCancelled)
             writeAnalysis(*analysis, file->getFilePath());
         _analyses.erase(analysis);
     }
-    if (file)
+    if (isWritten)
         spot(file);
-    return file && !file->hasRecordingFailed();
+    return isWritten;
 }
 
 // Nobody knows better than the melody what its sound holds: it needn't be detected again.

@@ -61,9 +61,12 @@ public:
     SXAudioExport(SXArrangement* arrangement, const SXAudioExportRequest& request, bool isRealtime, Progress progress);
     ~SXAudioExport();
 
-    /// False when a file could not be written whole. One that the user has stopped is as long as it got.
+    /// False when a file could not be written whole. One that the user has stopped is as long as it got. Neither takes
+    /// the place of a file that was there before.
     bool run();
     bool isCancelled() const { return _isCancelled; }
+    /// Why a file could not be written; null where nobody knows.
+    ZKString* getFailure() const { return _failure; }
 
     /// An open song would play what is written to this file, in place of its recording.
     static bool isPlayedBySong(ZKFilePath* path);
@@ -87,7 +90,8 @@ private:
     bool renderTracksOneByOne();
     bool renderPass(double start, double end, ZKList* recordedTracks);
     bool playToTheEnd(double end);
-    bool isRecording(ZKList* recordedTracks) const;
+    std::vector<ZKSoundFile*> getWrittenFiles(ZKList* recordedTracks) const;
+    bool isWhole(ZKSoundFile* file);
     std::optional<double> getSongTime() const;
     float getDone() const;
     /// Answers the highest one of what is written.
@@ -96,7 +100,7 @@ private:
     SXTrack* getTrack(ZKAudioMixerTrack* mixerTrack) const;
     void useRangeOf(ZKAudioMixerTrack* mixerTrack);
     void recordAnalysis(ZKAudioMixerTrack* mixerTrack);
-    bool takeFile(ZKAudioMixerTrack* mixerTrack);
+    bool takeFile(ZKAudioMixerTrack* mixerTrack, bool isPlayed);
     void writeAnalysis(const Analysis& analysis, ZKFilePath* path);
     bool finishMixdown();
     void spot(ZKSoundFile* file);
@@ -109,6 +113,7 @@ private:
     ZKAudioTimeManager* _transport;
     ZKRef<ZKAudioNullDevice> _nullDevice; ///< null in real time
     ZKRef<ZKSoundFile> _mixdown;          ///< null where tracks are written
+    ZKRef<ZKString> _failure;
     double _start;
     double _end;
     bool _isCancelled = false;

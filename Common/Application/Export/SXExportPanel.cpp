@@ -58,7 +58,7 @@ void SXExportPanel::endPanel() {
 void SXExportPanel::setFileSettings(ZKFilePath* path, int32_t fileFormat, int32_t sampleFormat, double sampleRate) {
     if (path)
         _savePath = path;
-    _isMixdown = false;
+    _isMixdown = _prefersMixdown = false;
     _settings.setFileFormat(fileFormat);
     _settings.setSampleFormat(sampleFormat);
     _settings.setSampleRate(sampleRate);

@@ -129,7 +129,7 @@ private:
     bool exportMarkers(SXAudioExportRequest request, SXAudioExportPeaks* peaks);
     static std::vector<Range> findRangesOfNotes(SXMelody* melody);
     bool exportNotes(SXAudioExportRequest request, SXAudioExportPeaks* peaks);
-    void tell(const char* message);
+    void tell(const char* message, ZKString* reason = nullptr);
     bool showProgress(float done);
     bool takeInput();
     void askToLowerGains(const SXAudioExportPeaks& peaks, const SXAudioExportRequest& request);
@@ -147,6 +147,7 @@ private:
     bool _isRealtime = false;
     bool _isSampleRateLimited = false;
     bool _isCancelled = false;
+    ZKRef<ZKString> _failure; ///< of the last export that had one, since its command began
     float _lastProgress = 0;
     double _lastInputTime = 0;
     SXAudioExport* _export = nullptr; ///< while it runs

@@ -11,9 +11,10 @@
 // What happens when the user says "Save As": the choices are checked, a place is asked for, and one or many files are
 // written. The panel stays open unless all went well.
 
-void SXExportPanel::tell(const char* message) {
-    ZKApplication::getApplication()->runAlertPanel(ZKLocalizedString("Export", "Export"),
-                                                   ZKLocalizedString(message, "Export"));
+void SXExportPanel::tell(const char* message, ZKString* reason) {
+    ZKString* text = ZKLocalizedString(message, "Export");
+    ZKApplication::getApplication()->runAlertPanel(
+        ZKLocalizedString("Export", "Export"), reason ? ZKString::createWithFormat("%@\n\n%@", text, reason) : text);
 }
 
 void SXExportPanel::runExport() {
@@ -159,12 +160,13 @@ void SXExportPanel::exportAudioCommand() {
         _isMixdown || mixerTracks->getFirstObject<ZKAudioMixerTrack>()->getChannelFormat() != ZKAudioMono;
     if (!isFolder && !mayWriteFiles(_savePath, isStereo && request.layout == 1))
         return;
+    _failure = nullptr;
     SXAudioExportPeaks peaks;
     const bool isWritten = _settings.getTimeRange() == FileForEachMarker ? exportMarkers(request, &peaks)
                            : _settings.getTimeRange() == FileForEachNote ? exportNotes(request, &peaks)
                                                                          : exportAudio(_arrangement, request, &peaks);
     if (!isWritten)
-        return tell("Export failed.");
+        return tell("Export failed.", _failure);
     askToLowerGains(peaks, request);
     if (!_isCancelled)
         endPanel();

@@ -48,6 +48,8 @@ bool SXExportPanel::exportAudio(SXArrangement* arrangement, const SXAudioExportR
                                                                        ZKPostNow);
         });
         isWritten = run.run();
+        if (run.getFailure())
+            _failure = run.getFailure();
         if (peaks)
             peaks->add(run.getPeaks());
     }

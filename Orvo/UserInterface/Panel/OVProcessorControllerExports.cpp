@@ -70,7 +70,7 @@ void OVProcessorController::exportSelectedKeyAsSound() {
         ZKSoundFile::soundFileForWriting(path, ZKSoundFileWAVE, channels, instrument->getSampleRate(), ZKAudioInt24);
     if (!file)
         return tellThatFileWasNotSaved(path);
-    file->openWriteBuffers(instrument->getBufferSize(), secondsWaiting);
+    file->openWriteBuffers(instrument->getBufferSize(), secondsWaiting, true);
     mapping->setSamplesToRecord(frames);
     mapping->setRecordingFile(file);
     _exportedKeyMapping = mapping;
@@ -90,11 +90,15 @@ void OVProcessorController::pollSoundExport(void* controller) {
     if (mapping->getSamplesToRecord() > 0 && mapping->getPlayTime())
         return;
     const ZKRef<ZKSoundFile> file = mapping->getRecordingFile();
-    if (!self->finishSoundExport() || file->getSampleCount() < self->_exportedFrameCount)
-        tellUser(ZKLocalizedString("The sound could not be exported completely.", "Application"));
+    if (self->finishSoundExport())
+        return;
+    ZKString* message = ZKLocalizedString("The sound could not be exported completely.", "Application");
+    ZKString* reason = file->getRecordingFailure();
+    tellUser(reason ? ZKString::createWithFormat("%@\n\n%@", message, reason) : message);
 }
 
-// A buffer that is being played may still have the file. It queues its samples into a file that takes no more.
+// A buffer that is being played may still have the file. It queues its samples into a file that takes no more. A part
+// of the sound takes no former one's place.
 bool OVProcessorController::finishSoundExport() {
     if (const ZKRef<ZKTimer> timer = std::exchange(_exportTimer, nullptr))
         timer->invalidate();
@@ -108,12 +112,14 @@ bool OVProcessorController::finishSoundExport() {
     mapping->setRecordingFile(nullptr);
     mapping->setSamplesToRecord(0);
     try {
+        file->closeWriteBuffers();
+        if (file->getSampleCount() < _exportedFrameCount)
+            file->keepFormerFile();
         file->close();
     } catch (ZKException* exception) {
-        ZKLog("%s: %s", exception->getName(), exception->getReason());
-        return false;
+        file->reportRecordingFailure(exception);
     }
-    return true;
+    return !file->getRecordingFailure() && file->getSampleCount() >= _exportedFrameCount;
 }
 
 // -- MIDI

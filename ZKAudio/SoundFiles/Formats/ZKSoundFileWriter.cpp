@@ -15,11 +15,13 @@
 ZK_DESCRIBE(ZKSoundFileWriter);
 
 ZKSoundFileWriter* ZKSoundFileWriter::writerForFormat(ZKFilePath* path, int32_t fileFormat, int32_t channelFormat,
-                                                      double sampleRate, int32_t sampleFormat, ZKDictionary* chunks) {
+                                                      double sampleRate, int32_t sampleFormat, ZKDictionary* chunks,
+                                                      bool isReplacing) {
     const ZKSoundFileFormatRow* format = ZKSoundFileFindFormat(fileFormat);
     if (!format)
         ZKSoundFileRaiseFormatNotSupported(path, "No sound file of this kind can be written."_zk);
     ZKRef<ZKSoundFileWriter> writer = format->createWriter();
+    writer->_isReplacing = isReplacing;
     writer->openWithPath(path, fileFormat, channelFormat, sampleRate, sampleFormat, chunks);
     return writer.autorelease();
 }
@@ -35,7 +37,8 @@ void ZKSoundFileWriter::writeSamples(const float* const* channelBuffers, int32_t
 
 void ZKSoundFileWriter::releaseObjects() {
     try {
-        close();
+        if (!_isReplacing)
+            close();
     } catch (ZKException* exception) {
         exception->log();
     }
@@ -66,7 +69,7 @@ void ZKSoundFileWriter::writeIntAtPosition(int64_t number, int32_t position, ZKF
 }
 
 void ZKSoundFileWriter::createFile(ZKFilePath* path, std::endian byteOrder) {
-    _file = path->openFileForWriting();
+    _file = _isReplacing ? path->openFileForReplacing() : path->openFileForWriting();
     if (!_file)
         ZKSoundFileRaiseCannotOpenFile(path);
     _file->setSwapsBytes(byteOrder == std::endian::big);

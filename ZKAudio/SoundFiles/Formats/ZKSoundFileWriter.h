@@ -12,8 +12,12 @@ class ZKSoundFileWriter : public ZKObject {
 public:
     /// A writer that has created the file. Raises ZKSoundFileFormatNotSupportedException when no writer makes that
     /// format, and ZKSoundFileCannotOpenFileException when the file cannot be created.
+    ///
+    /// With `isReplacing` the file is written aside. It takes the place of the present one when `close` has returned;
+    /// when the writer goes without it, the present one stands.
     static ZKSoundFileWriter* writerForFormat(ZKFilePath* path, int32_t fileFormat, int32_t channelFormat,
-                                              double sampleRate, int32_t sampleFormat, ZKDictionary* chunks);
+                                              double sampleRate, int32_t sampleFormat, ZKDictionary* chunks,
+                                              bool isReplacing = false);
 
     virtual void openWithPath(ZKFilePath* path, int32_t fileFormat, int32_t channelFormat, double sampleRate,
                               int32_t sampleFormat, ZKDictionary* chunks);
@@ -26,7 +30,7 @@ public:
     /// Takes back all frames after the first ones, and what a failure has left of others.
     void cutToFrameCount(int32_t frameCount);
 
-    /// Completes a file that nobody has closed.
+    /// Completes a new file that nobody has closed.
     void releaseObjects() override;
 
 protected:
@@ -60,5 +64,6 @@ protected:
 private:
     int64_t _soundPosition = 0; ///< where the first frame lies
     int64_t _securedLength = 0;
+    bool _isReplacing = false;
     std::vector<uint8_t> _writeBuffer;
 };

@@ -1,3 +1,4 @@
+#include "Platform/Files.h"
 #include "SampleSounds.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileRecorder.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileWriteQueue.h"
@@ -142,6 +143,7 @@ TEST_F(ZKSoundFileQueue, ARecordingIsASoundFileFromItsBeginning) {
                                                        {ZKSoundFileSND, ZKAudioInt16}};
     for (const auto& [fileFormat, sampleFormat] : formats)
         for (const int32_t writtenPieces : {1, 3}) {
+            platform::removeFile(path); // recordings have names of their own
             Child child([&, kind = fileFormat, format = sampleFormat] {
                 ZKPoolScope pool;
                 ZKSoundFile* file = ZKSoundFile::soundFileForWriting(pathOf(path), kind, ZKAudioMono, 11025, format);

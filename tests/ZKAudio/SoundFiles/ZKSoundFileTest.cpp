@@ -7,7 +7,12 @@
 #include "ZKFoundation/System/ZKNotificationCenter.h"
 #include "ZKFoundation/Values/ZKNumber.h"
 
+#include "tests/Platform/Child.h"
+
 #include <gtest/gtest.h>
+
+#include <filesystem>
+#include <functional>
 #include <numeric>
 
 namespace {
@@ -100,6 +105,45 @@ TEST(ZKSoundFile, TellsWhenItGrows) {
     writeWave(folder / "file.wav", {count(1, 3)});
     EXPECT_EQ(listener->heard, "ZKSoundFileWillAppendSamplesNotification 3\n"
                                "ZKSoundFileDidAppendSamplesNotification 3\n");
+}
+
+TEST(ZKSoundFile, TakesAFormerFilesPlaceOnlyWhenItIsWhole) {
+    const TestFolder folder;
+    const std::pair<const char*, std::function<void(ZKSoundFile*)>> ends[] = {
+        {"stopped",
+         [](ZKSoundFile* file) {
+             file->keepFormerFile();
+             file->close();
+         }},
+        {"forgotten", [](ZKSoundFile*) {}},
+        {"no room",
+         [](ZKSoundFile* file) {
+             std::vector<float> samples(1000);
+             float* buffers[] = {samples.data(), samples.data()};
+             const FullDisk disk(1000);
+             EXPECT_THROW(file->appendSamples(buffers, 1000), ZKException*);
+             EXPECT_THROW(file->close(), ZKException*);
+         }},
+        {"whole", [](ZKSoundFile* file) { file->close(); }},
+    };
+    for (const bool isSplit : {false, true})
+        for (const auto& [name, end] : ends) {
+            const std::string path = folder.write(isSplit ? "Mix.R.wav" : "Mix.wav", "former");
+            {
+                const ZKPoolScope pool;
+                ZKSoundFile* file = ZKSoundFile::soundFileForWriting(pathOf(folder / "Mix.wav"), ZKSoundFileWAVE,
+                                                                     ZKAudioStereo, 44100, ZKAudioInt16, isSplit);
+                std::vector<float> samples = count(1, 10);
+                float* buffers[] = {samples.data(), samples.data()};
+                file->appendSamples(buffers, 10);
+                EXPECT_EQ(folder.read(isSplit ? "Mix.R.wav" : "Mix.wav"), "former") << name;
+                end(file);
+            }
+            const bool isWhole = std::string_view(name) == "whole";
+            EXPECT_EQ(folder.read(isSplit ? "Mix.R.wav" : "Mix.wav") == "former", !isWhole) << name;
+            EXPECT_EQ(folder.count(), isSplit && isWhole ? 2 : 1) << name;
+            std::filesystem::remove(path);
+        }
 }
 
 // -- Stereo pairs

@@ -8,6 +8,7 @@
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyMidiOutput.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/Effects/ZKSimpleReverb.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
@@ -17,6 +18,7 @@
 #include "ZKUserInterface/Graphics/ZKFont.h"
 #include "tests/Common/Application/Application/SampleProgram.h"
 #include "tests/Common/Model/Detection/SampleTones.h"
+#include "tests/Platform/Child.h"
 #include "tests/ZKAudio/PlugIns/SampleEffects.h"
 #include "tests/ZKAudio/SoundFiles/SampleHostEditor.h"
 #include "tests/ZKUserInterface/Pictures.h"
@@ -398,6 +400,13 @@ TEST_F(SXExportPanelTest, KeepsTheUsersChoicesForTheNextSong) {
     EXPECT_EQ(getSampleFormat("Next.wav"), ZKAudioInt24);
 }
 
+TEST_F(SXExportPanelTest, ProposesWhatAScriptHasSet) {
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Second.wav")));
+    SXExportPanel::getSharedPanel()->setFileSettings(pathOf("Files"), ZKSoundFileWAVE, ZKAudioInt24, 44100);
+    exportTo("Files");
+    EXPECT_EQ(ZKSoundFile::soundFileWithPath(pathOf("Files/Second.wav"))->getSampleFormat(), ZKAudioInt24);
+}
+
 TEST_F(SXExportPanelTest, GivesEveryTrackAVisibleFile) {
     const ZKRef<ZKList> tracks = ZKNew<ZKList>();
     for (const char* title : {"", "/", ".wav", "...Bass", "Bass.wav", "Solo"}) {
@@ -440,7 +449,7 @@ TEST_F(SXExportPanelTest, AsksOnceForAllFilesWhetherATrackThatClipsShallBeSofter
     EXPECT_THAT(questions, ElementsAre(HasSubstr("exceeded 0 db")));
 }
 
-TEST_F(SXExportPanelTest, SaysThatAFileCouldNotBeWritten) {
+TEST_F(SXExportPanelTest, SaysWhyAFileCouldNotBeWritten) {
     chooser.answer = {folder / "missing/Song.wav"};
     std::string message;
     desktop.later([&] { pressButton(desktop, "Save As ..."); });
@@ -450,7 +459,42 @@ TEST_F(SXExportPanelTest, SaysThatAFileCouldNotBeWritten) {
     });
     desktop.later([&] { pressButton(desktop, "Cancel"); });
     SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
-    EXPECT_THAT(message, HasSubstr("Export failed."));
+    EXPECT_THAT(message, AllOf(HasSubstr("Export failed."), HasSubstr("No such file")));
+}
+
+// Offline the sound is written as it is made; in real time a timer writes it.
+TEST_F(SXExportPanelTest, LeavesTheFormerMixUntilANewOneIsWhole) {
+    const std::string analysis = "Song.wav.sxd";
+    answerAlerts("OK");
+    for (const bool isRealtime : {false, true})
+        for (const bool isMixdown : {true, false}) {
+            phrase()->getTrackAtIndex(0)->getMelody()->getMidiOutput()->_setShouldSendMidi(isRealtime);
+            for (const bool isFull : {true, false}) {
+                SCOPED_TRACE(std::to_string(isRealtime) + std::to_string(isMixdown) + std::to_string(isFull));
+                folder.write("Song.wav", "of last year");
+                folder.write(analysis, "and its notes");
+                questions.clear();
+                chooser.answer = {folder / "Song.wav"};
+                desktop.later([&] {
+                    pressButton(desktop, isMixdown ? "Stereo Mix" : "Save each track as a single file");
+                    const auto disk = isFull ? std::make_unique<FullDisk>(100'000) : nullptr;
+                    if (!isFull)
+                        desktop.later([this] { desktop.pressKey(platform::Key::Escape, u"\x1b"); });
+                    pressButton(desktop, "Save As ...");
+                    pressButton(desktop, "Cancel");
+                });
+                SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+                passTime(1);
+                EXPECT_EQ(folder.read("Song.wav"), "of last year");
+                EXPECT_EQ(folder.read(analysis), "and its notes");
+                if (isFull)
+                    EXPECT_THAT(questions,
+                                ElementsAre(AllOf(HasSubstr("Export failed."), HasSubstr("File too large"))));
+                else
+                    EXPECT_THAT(questions, IsEmpty());
+                EXPECT_FALSE(phrase()->hasRecordedFiles()) << "the song would take it for a recording";
+            }
+        }
 }
 
 TEST_F(SXExportPanelTest, SoundsAsWithTheEffectsInTheMixer) {

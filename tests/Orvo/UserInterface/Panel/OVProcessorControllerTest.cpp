@@ -745,6 +745,16 @@ TEST_F(SoundExportTest, EndsWithEscape) {
     EXPECT_EQ(openFile()->getSampleCount(), 4096);
 }
 
+TEST_F(SoundExportTest, LeavesTheFormerSoundWhenItIsStopped) {
+    panel.desktop.pressKey(platform::Key::Escape, u"\x1B");
+    panel.product.folder.write("Deep.wav", "former");
+    perform("exportSound");
+    ASSERT_TRUE(controller()->isExportingSound());
+    panel.play(4096);
+    panel.desktop.pressKey(platform::Key::Escape, u"\x1B");
+    EXPECT_EQ(panel.product.folder.read("Deep.wav"), "former");
+}
+
 TEST_F(SoundExportTest, EndsWhenThePanelIsClosed) {
     panel.play(4096);
     panel.close();
