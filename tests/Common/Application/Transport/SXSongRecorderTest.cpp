@@ -132,6 +132,7 @@ TEST_F(SXSongRecorderTest, GoesOnRecordingWhateverWouldMoveTheSong) {
 // The musician hears that nobody listens any more.
 TEST_F(SXSongRecorderTest, StaysStoppedWhereAChangeHasEndedTheTake) {
     ASSERT_TRUE(save("Song.sar"));
+    phrase->getTrackAtIndex(1)->getMixerTrack()->setIsRecording(true);
     perform("SXStartPlayingAction");
     EXPECT_TRUE(timeManager->stopForChange());
     perform("SXToggleRecordingAction");
