@@ -19,6 +19,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 // The notes of a detected sound, and its tempo.
 
@@ -207,9 +208,10 @@ void SXSourceWave::setNotesFromList(ZKList* notes) {
     if (!notes)
         return;
     const ZKRef<ZKList> copies = ZKNew<ZKList>(); // the notes may be the wave's own
+    const double endOfSound = _soundFile ? _duration : std::numeric_limits<double>::infinity();
     double end = 0;
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes)) {
-        if (note->getStartInSourceWave() >= _duration)
+        if (note->getStartInSourceWave() >= endOfSound)
             break; // it was detected in a longer sound, whose place this one has taken
         SXMelodyNote* copy = note->copy();
         copy->setSourceWave(this);
@@ -217,8 +219,8 @@ void SXSourceWave::setNotesFromList(ZKList* notes) {
         copies->addObject(copy);
         end = note->getEndInSourceWave();
     }
-    if (end > _duration || copies->getCount() < notes->getCount())
+    if (end > endOfSound || copies->getCount() < notes->getCount())
         if (auto* last = copies->getLastObject<SXMelodyNote>())
-            last->_setEndInSourceWave(std::min(end, _duration));
+            last->_setEndInSourceWave(std::min(end, endOfSound));
     _notes->setList(copies);
 }

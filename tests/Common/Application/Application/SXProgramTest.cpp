@@ -133,7 +133,9 @@ TEST_F(SXProgramTest, OpensPanelsWhileAnotherSongComesToTheFront) {
         findMenuItem("File/New Arrangement")->performAction();
         ZKWindow* song = program->getApplication()->getMainWindow();
         ASSERT_TRUE(song);
-        ZKPreferencesPanel::getSharedPreferencesPanel()->showWindow();
+        ZKPreferencesPanel* preferences = ZKPreferencesPanel::getSharedPreferencesPanel();
+        preferences->showWindow();
+        preferences->getWindow()->getRootView()->getPlatformWindow()->takeKeyboard();
         desktop.pressCloseButton(*song->getRootView()->getPlatformWindow());
         EXPECT_FALSE(program->getApplication()->getCurrentArrangement());
         findMenuItem(std::string("Window/") + panel)->performAction();

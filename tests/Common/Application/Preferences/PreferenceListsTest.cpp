@@ -214,6 +214,7 @@ TEST_F(PreferenceListsTest, EditsASetInAWindow) {
     typeTitleAndConfirm("Choir");
     perform("ZKAdd"_zk);
     EXPECT_EQ(getRows(), "Melodic; Percussive; New Parameter Set; *Choir; ");
+    getTable()->selectRow(3);
     typeTitleAndConfirm("Strings");
     perform("ZKEditAction"_zk);
     EXPECT_EQ(getRows(), "Melodic; Percussive; New Parameter Set; *Strings; ");
