@@ -2,6 +2,7 @@
 
 #include "ZKFoundation/Archives/ZKCoder.h"
 #include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
@@ -132,12 +133,13 @@ void ZKUndoManager::encodeWithCoder(ZKCoder* coder) {
 void ZKUndoManager::registerUndoInvocation(ZKMethodInvocation* invocation) { addMethodInvocation(invocation); }
 
 void ZKUndoManager::registerUndoInvocationOnce(ZKMethodInvocation* invocation) {
-    if (!_isRegistrationDisabled && asCallsRegisteredOnce(_invocationsRegisteredOnce)->addCall(invocation))
+    if (!_isRegistrationDisabled && !ZKUndoPause::isPaused(this) &&
+        asCallsRegisteredOnce(_invocationsRegisteredOnce)->addCall(invocation))
         addMethodInvocation(invocation);
 }
 
 void ZKUndoManager::addMethodInvocation(ZKMethodInvocation* invocation) {
-    if (!_isRegistrationDisabled)
+    if (!_isRegistrationDisabled && !ZKUndoPause::isPaused(this))
         _currentFrame->addMethodInvocation(invocation);
 }
 

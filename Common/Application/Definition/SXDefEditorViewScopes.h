@@ -2,32 +2,13 @@
 
 #include "Common/Application/Definition/SXDefEditorView.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
-#include "ZKFoundation/Model/ZKUndoManager.h"
+#include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 
-/// While one lives, nothing is recorded for undo, not even what usually always is.
-class SXDefEditorView::WithoutUndo {
+/// While one lives, nothing is recorded for undo.
+class SXDefEditorView::WithoutUndo : ZKUndoPause {
 public:
     explicit WithoutUndo(SXArrangement* arrangement)
-        : _undoManager(arrangement ? arrangement->getUndoManager() : nullptr),
-          _wasDisabled(_undoManager && _undoManager->isUndoRegistrationDisabled()),
-          _recordedCount(_undoManager ? _undoManager->getCurrentFrameInvocationCount() : 0) {
-        if (_undoManager)
-            _undoManager->disableUndoRegistration();
-    }
-    ~WithoutUndo() {
-        if (!_undoManager)
-            return;
-        _undoManager->truncateCurrentFrame(_recordedCount);
-        if (!_wasDisabled)
-            _undoManager->enableUndoRegistration();
-    }
-    WithoutUndo(const WithoutUndo&) = delete;
-    WithoutUndo& operator=(const WithoutUndo&) = delete;
-
-private:
-    const ZKRef<ZKUndoManager> _undoManager;
-    const bool _wasDisabled;
-    const int32_t _recordedCount;
+        : ZKUndoPause(arrangement ? arrangement->getUndoManager() : nullptr) {}
 };
 
 /// While one lives, the phrase plays at the recording's own tempo and pitch.

@@ -5,6 +5,7 @@
 #include "ZKAudio/Devices/Clients/ZKAudioClientDevice.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileSpotting.h"
 #include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <algorithm>
@@ -96,9 +97,7 @@ bool SXAudioExport::run() {
     const ZKRef<ZKAudioDevice> device = _mixer->getDevice();
     ZKAssertNamed(device, "prevDevice");
 
-    ZKUndoManager* undoManager = _arrangement->getUndoManager();
-    if (undoManager)
-        undoManager->disableUndoRegistration();
+    const ZKUndoPause pause(_arrangement->getUndoManager());
     const double position = _arrangement->getArrCurrentPos();
     const int32_t cycleMode = _transport->getCycleMode();
     const int32_t clientMode = _transport->getClientMode();
@@ -118,8 +117,6 @@ bool SXAudioExport::run() {
         for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_request.mixerTracks))
             track->setRecordingFilePath(nullptr);
         _arrangement->_setArrCurrentPos(position);
-        if (undoManager)
-            undoManager->enableUndoRegistration();
     });
 
     SXPlaySettings::get().isExporting = true;

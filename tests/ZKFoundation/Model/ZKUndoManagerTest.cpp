@@ -1,3 +1,4 @@
+#include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <functional>
@@ -159,6 +160,21 @@ TEST_F(ZKUndoManagerTest, RecordsNothingWhileRegistrationIsOff) {
     undoManager->disableUndoRegistration();
     undoManager->undo();
     EXPECT_TRUE(undoManager->canRedo());
+}
+
+TEST_F(ZKUndoManagerTest, RecordsNoneOfTheWorkThatIsNoStepThoughStepsEndMeanwhile) {
+    ZKWorkWithoutUndo(undoManager, [this] {
+        write("b"); // as who asks the user something
+        undoManager->enableUndoRegistration();
+        ZKWorkWithoutUndo(nullptr, [this] { write("c"); });
+        ZKWorkWithoutUndo(undoManager, [this] { write("d"); });
+        write("e");
+        EXPECT_FALSE(undoManager->isUndoRegistrationDisabled()) << "nobody's step is complete";
+    });
+    EXPECT_FALSE(undoManager->canUndo());
+    write("f");
+    undoManager->undo();
+    EXPECT_EQ(text(), "e");
 }
 
 TEST_F(ZKUndoManagerTest, KnowsWhetherTheDocumentIsAsItWasSaved) {
