@@ -16,9 +16,8 @@ public:
     int32_t getMaximumInputChannelCount() override { return 2; }
     ZKList* getAvailableBufferSizes() override { return createNumberList({441}); }
     void processDeviceBuffer() override {
-        for (int32_t frame = 0; frame < getBufferSize(); ++frame, ++_playedFrames)
-            for (int32_t channel = 0; channel < getDeviceInputChannelCount(); ++channel)
-                _deviceInputBuffers[channel][frame] = _playedFrames < _input.size() ? _input[_playedFrames] : 0;
+        if (!_input.empty())
+            fillInputs();
         ZKAudioTimeManager::getDefaultTimeManager()->getTimeStamp()->setSystemTime(now);
         ZKAudioNullDevice::processDeviceBuffer();
         now += getBufferSize() / getSampleRate();
@@ -37,6 +36,12 @@ public:
     double now = 100; ///< when the next buffer begins
 
 private:
+    void fillInputs() {
+        for (int32_t frame = 0; frame < getBufferSize(); ++frame, ++_playedFrames)
+            for (int32_t channel = 0; channel < getDeviceInputChannelCount(); ++channel)
+                _deviceInputBuffers[channel][frame] = _playedFrames < _input.size() ? _input[_playedFrames] : 0;
+    }
+
     std::vector<float> _input;
     size_t _playedFrames = 0;
 };
