@@ -16,6 +16,7 @@
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/Files/ZKNewFileType.h"
+#include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Monitors/ZKProgressPanel.h"
 
@@ -175,7 +176,8 @@ void SXArrangementDocument::adoptArrangement(SXArrangement* arrangement, ZKFileP
 
     setFilePath(ZKCast<ZKFileArchiveFilePath>(path) ? nullptr : path);
     updateWindowTitles();
-    SXPanelServices::get()->registerToneScale(_arrangement->getToneScale());
+    ZKWorkWithoutUndo(getUndoManager(),
+                      [this] { SXPanelServices::get()->registerToneScale(_arrangement->getToneScale()); });
 }
 
 /// Those that the file knows belong to sounds that are gone.

@@ -9,6 +9,7 @@
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/ZTToneScale.h"
+#include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 namespace {
@@ -112,11 +113,13 @@ bool SXArrangementDocument::copySoundFilesForArrangement(ZKList* sourceWaves, ZK
 
 // -- What the user does
 
-// A scale that he finds among the others keeps its name in the file.
+// A scale that he finds among the others keeps its name in the file. That is no step of his.
 void SXArrangementDocument::nameToneScale() {
-    ZTToneScale* toneScale = _arrangement->getToneScale();
-    if (ZKString* name = SXPanelServices::get()->registerToneScale(toneScale))
-        toneScale->_setScaleName(name->getImmutableString());
+    ZKWorkWithoutUndo(getUndoManager(), [this] {
+        ZTToneScale* toneScale = _arrangement->getToneScale();
+        if (ZKString* name = SXPanelServices::get()->registerToneScale(toneScale))
+            toneScale->_setScaleName(name->getImmutableString());
+    });
 }
 
 bool SXArrangementDocument::save() {

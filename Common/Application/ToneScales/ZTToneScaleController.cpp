@@ -64,9 +64,14 @@ void ZTToneScaleController::handleNotification(ZKNotification* notification) {
 
 void ZTToneScaleController::finishEdit() {
     updateDisplay();
+    _toneScale->_setScaleName(_toneScale->getScaleName()); // undo brings it back, too: the song may be saved before
+    _toneScale->_setDefinitionState(ZTToneScaleIsFromUser);
+    nameStep();
+}
+
+void ZTToneScaleController::nameStep() {
     if (ZKUndoManager* undoManager = _toneScale->getUndoManager())
         undoManager->setActionName(getText("Editing Tone Scale"));
-    _toneScale->_setDefinitionState(ZTToneScaleIsFromUser);
 }
 
 // -- Key and scale
@@ -155,6 +160,7 @@ void ZTToneScaleController::addTuning(ZTToneScale* toneScale) {
 void ZTToneScaleController::addCustomTuning() {
     _toneScale->_setScaleName(getCatalogue()->makeUniqueTuningName(_toneScale->getScaleName()));
     addTuning(_toneScale);
+    nameStep();
     updateDisplay();
 }
 
@@ -181,6 +187,7 @@ void ZTToneScaleController::takeName() {
         const ZKRef<ZKString> name = ZKString::createWithString(_nameField->getTitle());
         _toneScale->_setScaleName(name);
         tunings->getObjectAtIndex<ZTToneScale>(index)->_setScaleName(name);
+        nameStep();
         fillTuningPopUp();
         _tuningPopUp->selectItemAtIndex(index);
     }
