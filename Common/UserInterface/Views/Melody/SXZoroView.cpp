@@ -138,6 +138,7 @@ const ZKNotificationTable<SXZoroView>& SXZoroView::getNotifications() {
              view.redrawHorizontalRuler();
          }},
         {"SXRecordingExternalTempoEnabledChangedNotification"_zk, &SXZoroView::redrawHorizontalRuler},
+        {"SXNoteAdaptionToTempoActiveChangedNotification"_zk, &SXZoroView::redrawHorizontalRuler},
         {"SXTimeMakerDidChangeNotification"_zk, &SXZoroView::redrawHorizontalRuler},
         {SXSettings::tempoPrecision, &SXZoroView::redrawHorizontalRuler},
     };
