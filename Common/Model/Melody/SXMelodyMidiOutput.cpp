@@ -42,8 +42,9 @@ void SXMelodyMidiOutput::releaseObjects() {
 template <auto Setter, class Member, class Value>
 void SXMelodyMidiOutput::change(Member& member, Value value) {
     using Signature = ZKClassMembers::Caller<decltype(Setter)>::MethodSignature;
-    _melody->registerUndoWithTarget(_melody, ZKClassMembers::methodName<Setter>.data(), Signature::text,
-                                    static_cast<Value>(member));
+    if (static_cast<Value>(member) != value)
+        _melody->registerUndoWithTarget(_melody, ZKClassMembers::methodName<Setter>.data(), Signature::text,
+                                        static_cast<Value>(member));
     member = value;
 }
 
