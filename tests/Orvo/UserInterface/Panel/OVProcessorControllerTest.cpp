@@ -747,7 +747,7 @@ TEST_F(SoundExportTest, EndsWithEscape) {
 
 TEST_F(SoundExportTest, LeavesTheFormerSoundWhenItIsStopped) {
     panel.desktop.pressKey(platform::Key::Escape, u"\x1B");
-    panel.product.folder.write("Deep.wav", "former");
+    panel.files.answer = {panel.product.folder.write("Deep.wav", "former")}; // he has been asked about it
     perform("exportSound");
     ASSERT_TRUE(controller()->isExportingSound());
     panel.play(4096);
