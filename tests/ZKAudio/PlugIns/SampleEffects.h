@@ -12,3 +12,11 @@ ZKRef<ZKAudioPlugInDescription> describeEffect(const std::string& name, const st
 
 /// The effect behind the processor that was made last of this library.
 Effect& getLastEffect(const std::string& name);
+
+/// While it lives, all effects throw when they are asked for that.
+class EffectFailure {
+public:
+    explicit EffectFailure(int32_t opcode) { setenv("SAMPLE_EFFECT_THROWS_AT", std::to_string(opcode).c_str(), 1); }
+    ~EffectFailure() { unsetenv("SAMPLE_EFFECT_THROWS_AT"); }
+    EffectFailure(const EffectFailure&) = delete;
+};

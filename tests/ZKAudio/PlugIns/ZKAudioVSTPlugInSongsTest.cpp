@@ -13,13 +13,6 @@
 
 namespace {
 
-/// While it lives, all effects throw when they are asked for that.
-class Failure {
-public:
-    explicit Failure(int32_t opcode) { setenv("SAMPLE_EFFECT_THROWS_AT", std::to_string(opcode).c_str(), 1); }
-    ~Failure() { unsetenv("SAMPLE_EFFECT_THROWS_AT"); }
-};
-
 /// A song with one effect, which is known on this machine.
 class ZKAudioVSTPlugInSongsTest : public testing::Test {
 protected:
@@ -47,7 +40,7 @@ TEST_F(ZKAudioVSTPlugInSongsTest, KeepTheLastStateOfAnEffectThatFailsWhenTheyAre
     slot->getProcessor()->setParameterValue(0.75f, 0);
     ZKRef<ZKData> song;
     {
-        const Failure failure(effGetProgramName);
+        const EffectFailure failure(effGetProgramName);
         song = save();
     }
     ASSERT_TRUE(song);
@@ -60,7 +53,7 @@ TEST_F(ZKAudioVSTPlugInSongsTest, DoWithoutAnEffectThatFailsWhenTheyAreOpened) {
     slot->getProcessor()->setParameterValue(0.25f, 0);
     ZKRef<ZKData> song = save();
     for (const int32_t opcode : {effOpen, effSetProgramName}) {
-        const Failure failure(opcode);
+        const EffectFailure failure(opcode);
         ASSERT_TRUE(ZKCast<ZKAudioMissingPlugIn>(open(song))) << opcode;
         song = save();
     }
@@ -79,7 +72,7 @@ TEST_F(ZKAudioVSTPlugInSongsTest, PlayOnWithoutAnEffectThatFailsWhenItIsSwitched
     float left = 1, right = 1;
     float* channels[] = {&left, &right};
     {
-        const Failure failure(effStartProcess);
+        const EffectFailure failure(effStartProcess);
         effect->run();
         effect->process(channels, channels, 1);
         EXPECT_EQ(left, 1);

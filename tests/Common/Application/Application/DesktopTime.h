@@ -6,6 +6,8 @@
 #include "tests/Common/Application/Transport/SampleClockDevice.h"
 #include "tests/ZKAudio/Midi/SampleMidiDevices.h"
 
+#include <cmath>
+
 /// The program's sound device, MIDI devices and clock go by the time of its desktop, so that whoever uses it finds the
 /// same on every machine. There before the program is launched, and until it has ended.
 class DesktopTime {
@@ -26,9 +28,23 @@ public:
     }
 
 private:
-    class Loudspeakers : public SampleClockDevice {
+    /// Somebody sings into it, another note each half second.
+    class SoundCard : public SampleClockDevice {
         bool isOffline() override { return false; }
         int32_t getMaximumOutputChannelCount() override { return 2; }
+        void processDeviceBuffer() override {
+            for (int32_t channel = 0; _deviceInputBuffers && channel < getDeviceInputChannelCount(); ++channel)
+                for (int32_t frame = 0; frame < getBufferSize(); ++frame)
+                    _deviceInputBuffers[channel][frame] = sing(now + frame / getSampleRate());
+            SampleClockDevice::processDeviceBuffer();
+        }
+        static float sing(double time) {
+            constexpr double frequencies[] = {220, 247, 262, 294, 330};
+            const double beat = time * 2;
+            const double frequency = frequencies[static_cast<size_t>(beat) % std::size(frequencies)];
+            const double level = std::exp(-4 * (beat - std::floor(beat)));
+            return static_cast<float>(level * (time * frequency - std::floor(time * frequency) - 0.5));
+        }
     };
 
     void follow() {
@@ -43,7 +59,7 @@ private:
 
     platform::MemoryWindowSystem& _desktop;
     SampleMidiDevices& _midiDevices;
-    const ZKRef<Loudspeakers> _device = ZKNew<Loudspeakers>();
+    const ZKRef<SoundCard> _device = ZKNew<SoundCard>();
     const double _start = _device->now;
     platform::MemoryClock _clock{_start};
     int32_t _timer;

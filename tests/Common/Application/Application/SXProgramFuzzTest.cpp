@@ -7,17 +7,23 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/UserInterface/Views/ZTRepresentationView.h"
-#include "ZKAudio/Effects/ZKSimpleReverb.h"
+#include "ZKAudio/UserInterface/Midi/ZKMidiControllerBank.h"
+#include "ZKAudio/UserInterface/Midi/ZKMidiControllerDevice.h"
+#include "ZKAudio/UserInterface/Midi/ZKMidiControllerMapping.h"
 #include "ZKAudio/UserInterface/Midi/ZKMidiMixerActions.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Application/ZKPostEventProcessing.h"
+#include "tests/Common/Application/Application/Colleague.h"
 #include "tests/Common/Application/Application/DesktopTime.h"
 #include "tests/Common/Application/Application/SampleProgram.h"
+#include "tests/Common/Application/Application/UnreliableDisk.h"
 #include "tests/Common/Model/UndoWatch.h"
 #include "tests/Orvo/Engine/SampleRecording.h"
 #include "tests/ZKAudio/Midi/SampleMidiDevices.h"
+#include "tests/ZKAudio/PlugIns/SampleEffects.h"
 #include "tests/ZKUserInterface/FindView.h"
 #include "tests/ZKUserInterface/RandomPerson.h"
 
@@ -39,12 +45,13 @@ void noteException(ZKException* exception) {
 /// Tries whatever the editing application offers, and answers each question with one of its buttons.
 class RestlessUser : public RandomPerson, private SampleProgram, private ZKFileChooser {
 public:
-    explicit RestlessUser(uint32_t seed) : RandomPerson(desktop, seed) {
+    RestlessUser(uint32_t seed, const std::string& settingsFolder, Colleague& colleague)
+        : RandomPerson(desktop, seed), SampleProgram(settingsFolder), _colleague(colleague) {
         ZKFileChooser::install(this);
-        _midiDevices.plugInInput("Keys");
-        _midiDevices.plugInOutput("Synthesizer");
-        _midiDevices.plugInInput("Desk");
-        _midiDevices.plugInOutput("Desk");
+        for (const char* name : {"Keys", "Desk", "Knobs"})
+            _midiDevices.plugInInput(name);
+        for (const char* name : {"Synthesizer", "Desk"})
+            _midiDevices.plugInOutput(name);
         set("SXMaximumUndoLevels", ZKNumber::createWithInt(10000));
         set("SXMidiInMode", ZKNumber::createWithInt(pick(5)));
         launch();
@@ -52,8 +59,11 @@ public:
         ZKSetUncaughtExceptionHandler(noteException);
         ZKMenu* fileMenu = findMenuItem("File")->getSubmenu();
         fileMenu->removeItem(fileMenu->getLastItem()); // "Quit" would end the test
+        ZKAudioPlugInDescription::getKnownPlugIns()->addObject(describeEffect("Gain"));
+        ZKAudioPlugInDescription::storeKnownPlugIns();
         openSong();
         connectDesk();
+        connectKnobs();
         desktop.wheneverLookedFor([this] { doSomethingDuringWork(); });
     }
     ~RestlessUser() override {
@@ -65,12 +75,35 @@ public:
         const ZKPoolScope autoreleasePool;
         doAndFinish([this] {
             _usesBothHands = true;
-            doSomethingHere();
+            pick(30) == 0 ? workInTrouble() : doSomethingHere();
             _usesBothHands = false;
             passTime(0.2); // what he has played has its effect
+            if (_disk.isGone())
+                _savedSongs.clear(); // whatever was saved there is hidden from now on
+            _disk.repair();
+            _effectFailure.reset();
             if (getDocuments()->getCount() == 0)
-                program->open({recordings.pathOf("Song.sar")->getPosixPath()->getUTF8String()});
+                program->open({getPathOf("Song.sar")});
         });
+    }
+
+    /// Now and then the song moves to a new place, where somebody else opens it. Answers what he finds otherwise.
+    std::string findDifferenceOfCopy() {
+        const ZKRef<SXArrangementDocument> song = program->getApplication()->getCurrentDocument();
+        if (pick(50) > 0 || !song || ZKCast<SXDefArrangementDocument>(song))
+            return {};
+        song->getArrangement()->getAudioMixer()->clearSolo(); // which a song doesn't keep
+        _newPlace = getPathOf("Copy " + std::to_string(pick(3)));
+        desktop.whenWaitedFor([this] {
+            desktop.passTime(0.05);
+            desktop.pressKey(platform::Key::Enter, u"\r");
+        });
+        const bool isSaved = song->saveAs();
+        desktop.whenWaitedFor(nullptr);
+        SXArrangement* phrase = song->getArrangement();
+        if (!isSaved || phrase->getFirstNoteStartTime() >= phrase->getLastNoteEndTime() || !areAnalysesSaved(phrase))
+            return {};
+        return _colleague.compare(song->getFilePath()->getPosixPath()->getUTF8String(), phrase);
     }
 
     /// Who corrects a recording's pitch in a window of its own corrects it in all songs, with no step of theirs. When
@@ -162,6 +195,19 @@ private:
         std::filesystem::file_time_type time;
         std::string text;
     };
+    static constexpr int32_t knobCount = 24;
+
+    std::string getPathOf(const std::string& name) const {
+        return recordings.pathOf(name)->getPosixPath()->getUTF8String();
+    }
+    /// Otherwise others find older or newer ones.
+    static bool areAnalysesSaved(SXArrangement* phrase) {
+        SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+        for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(phrase->getSourceWaves()))
+            if (sourceWave->needsSXDWrite() || pool->isSXDFileSavedByOthers(sourceWave))
+                return false;
+        return true;
+    }
 
     void openSong() {
         recordings.write("Voice.wav", {57, 60, 62, 64});
@@ -175,7 +221,11 @@ private:
             _song->importSoundFile(recordings.pathOf(name));
         SXArrangement* phrase = _song->getArrangement();
         phrase->addNewTrack();
-        phrase->getAudioMixer()->getTrackAtIndex(1)->getInsertAtIndex(0)->setProcessor(ZKNew<ZKSimpleReverb>());
+        ZKAudioMixer* mixer = phrase->getAudioMixer();
+        mixer->getTrackAtIndex(1)->getInsertAtIndex(0)->setProcessor(
+            ZKAudioPlugInDescription::getKnownPlugInWithIdentifier("Tarvinox Reverb"_zk)->createProcessor());
+        mixer->getTrackAtIndex(2)->getInsertAtIndex(0)->setProcessor(describeEffect("Gain")->createProcessor());
+        mixer->updateFreeSlots();
         _song->setFilePath(recordings.pathOf("Song.sar"));
         _song->save();
         _song->clearUndoHistory();
@@ -202,8 +252,30 @@ private:
         SXRemoteMixerCtrl* desk = desks[pick(std::size(desks))];
         desk->setMidiSourceIdentifier("Desk"_zk);
         desk->setMidiDestinationIdentifier("Desk"_zk);
-        ZKMidiDevice::addLoadedDevice(desk);
-        ZKMidiDevice::setDeviceEnabled(desk, true);
+        connect(desk);
+    }
+    /// Each has learned a command, and every other one is a key.
+    void connectKnobs() {
+        const ZKRef<ZKMidiControllerDevice> knobs = ZKNew<ZKMidiControllerDevice>();
+        knobs->setMidiSourceIdentifier("Knobs"_zk);
+        for (int32_t number = 0; number < knobCount; ++number) {
+            const SXCommand& command = pickCommand();
+            knobs->addMappingRow();
+            ZKMidiControllerMapping* knob = knobs->getCurrentBank()->getMappings()[number];
+            knob->setMidiEventClass(number % 2 == 0 ? ZKMidiControllerMapping::Controller
+                                                    : ZKMidiControllerMapping::Note);
+            knob->setNoteOrControllerNumber(number);
+            knob->setActionName(ZKString::createWithCString(command.name));
+            knob->setChannelIndex(pick(3));
+            knob->setIndex(pick(3));
+            knob->setMinValue(command.minimum);
+            knob->setMaxValue(command.maximum);
+        }
+        connect(knobs);
+    }
+    static void connect(ZKMidiDevice* device) {
+        ZKMidiDevice::addLoadedDevice(device);
+        ZKMidiDevice::setDeviceEnabled(device, true);
     }
     /// Who deletes sounds forgets it.
     static bool isWholeHistory(ZKUndoManager* undoManager) {
@@ -224,10 +296,44 @@ private:
         case 4: return useCommand(pickFrom(SXGetCommandGroups()));
         case 6: return useCommand(*std::ranges::find(SXGetCommandGroups(), "Tools Commands"sv, &SXCommandGroup::title));
         case 5: return toss() ? playKey() : toss() ? useDesk() : toss() ? resizeWindow() : dropSound();
+        case 7: return pick(4) == 0 ? recordTake() : doAnything();
         default: return doAnything();
         }
     }
 
+    /// That is over with his next step.
+    void workInTrouble() {
+        switch (pick(4)) {
+        case 0: _disk.fillUp(static_cast<rlim_t>(pick(3)) * 20000); break;
+        case 1: _disk.pullOut(toss()); break;
+        case 2: _effectFailure.emplace(pick(effStopProcess + 1)); break;
+        default: _colleague.edit(getPathOf(toss() ? "Song.sar" : "Other.sar"));
+        }
+        toss() ? perform("ZKSaveDocument") : doSomethingHere();
+    }
+    /// Over whatever is there.
+    void recordTake() {
+        const SXArrangement* phrase = program->getApplication()->getCurrentArrangement();
+        SXTrack* track = phrase ? phrase->getTrackAtIndex(pick(3)) : nullptr;
+        if (!track)
+            return;
+        track->getMixerTrack()->setIsRecording(true);
+        perform("SXToggleRecordingAction");
+        perform("SXStartPlayingAction");
+        for (int more = 1 + pick(3); more > 0; --more) {
+            passTime(0.7);
+            doSomethingMeanwhile();
+        }
+        perform("SXStopPlayingAction");
+    }
+    void perform(const char* name) {
+        program->getApplication()->sendAction(ZKAction::actionWithName(ZKString::createWithCString(name)));
+    }
+
+    const SXCommand& pickCommand() {
+        const SXCommand& command = pickFrom(pickFrom(SXGetCommandGroups()).commands);
+        return command.name == "ZKTerminateApplication"sv ? pickCommand() : command;
+    }
     /// By a controller, as each may have one.
     void useCommand(const SXCommandGroup& group) {
         const SXCommand& command = pickFrom(group.commands);
@@ -271,7 +377,11 @@ private:
     void moveOnDesk() {
         constexpr int kinds[] = {0x90, 0xB0, 0xE0};
         const auto pickByte = [this](int from, size_t count) { return static_cast<uint8_t>(from + pick(count)); };
-        _midiDevices.play("Desk", {pickByte(kinds[pick(3)], 16), pickByte(0, 128), pickByte(0, 128)});
+        if (toss())
+            return _midiDevices.play("Desk", {pickByte(kinds[pick(3)], 16), pickByte(0, 128), pickByte(0, 128)});
+        const int number = pick(knobCount);
+        _midiDevices.play("Knobs",
+                          {static_cast<uint8_t>(number % 2 == 0 ? 0xB0 : 0x90), pickByte(number, 1), pickByte(0, 128)});
     }
     void resizeWindow() {
         if (ZKWindow::getOpenWindows()->getCount() > 0)
@@ -369,10 +479,12 @@ private:
     }
 
     std::vector<std::string> chooseFiles(const ZKFileQuestion& question) override {
-        if (pick(4) == 0)
+        if (_newPlace.empty() && pick(4) == 0)
             return {};
         if (question.kind == ZKFileQuestion::ChooseFolder)
             return {folder.path()};
+        if (question.kind == ZKFileQuestion::SaveFile && !_newPlace.empty())
+            return {std::exchange(_newPlace, {})};
         if (question.kind == ZKFileQuestion::SaveFile)
             return {folder / ("Saved " + std::to_string(pick(3)))};
         constexpr const char* names[] = {"Voice.wav", "Loop.wav", "Long.wav", "Song.sar", "Other.sar"};
@@ -382,6 +494,10 @@ private:
     SampleMidiDevices& _midiDevices = *new SampleMidiDevices; // somebody may still play on them at the exit
     DesktopTime _time{desktop, _midiDevices};
     SampleRecordings recordings;
+    UnreliableDisk _disk{std::filesystem::path(getPathOf("Song.sar")).parent_path()};
+    std::optional<EffectFailure> _effectFailure;
+    Colleague& _colleague;
+    std::string _newPlace; ///< for his next answer
     UndoWatch _undoWatch{[this](const auto& undoOrRedo) { doAndFinish(undoOrRedo); }};
     ZKRef<SXArrangementDocument> _song;
     std::string _songText;
@@ -392,11 +508,14 @@ private:
 
 /// Answers the first fault.
 std::string useProgram(uint32_t seed) {
-    RestlessUser user(seed);
+    const TestFolder settings;
+    Colleague colleague(settings.path());
+    RestlessUser user(seed, settings.path(), colleague);
     for (int step = 0; step < 150; ++step) {
         user.doSomething();
         user.followRecordings();
-        for (const std::string& fault : {lastException, user.findLostStep(), user.findUnnoticedChange()})
+        for (const std::string& fault :
+             {lastException, user.findLostStep(), user.findUnnoticedChange(), user.findDifferenceOfCopy()})
             if (!fault.empty())
                 return "Step " + std::to_string(step) + ": " + fault;
     }
@@ -415,7 +534,7 @@ uint32_t getNumber(const char* name, uint32_t otherwise) {
 TEST(SXProgramFuzzTest, GivesBackAllThatSomebodyTries) {
     setenv("PATH", "", 1); // the pages that the application opens stay closed
     const uint32_t first = getNumber("USER_FIRST_SEED", 1);
-    for (uint32_t seed = first; seed < first + getNumber("USER_SEEDS", 3); ++seed) {
+    for (uint32_t seed = first; seed < first + getNumber("USER_SEEDS", 2); ++seed) {
         const auto useOnce = [seed] {
             const std::string fault = useProgram(seed);
             std::fputs(fault.c_str(), stderr);

@@ -22,8 +22,8 @@ private:
 
 } // namespace
 
-SampleProgram::SampleProgram() {
-    setenv("ORVO_SETTINGS_FOLDER", (folder / "settings").c_str(), 1);
+SampleProgram::SampleProgram(const std::string& settingsFolder) {
+    setenv("ORVO_SETTINGS_FOLDER", (settingsFolder.empty() ? folder / "settings" : settingsFolder).c_str(), 1);
     platform::WindowSystem::install(&desktop);
     platform::SoundOutput::replaceWith(
         [](const platform::SoundOutput::Format& format) { return std::make_unique<SilentLoudspeakers>(format); });

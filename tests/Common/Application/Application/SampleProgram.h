@@ -25,10 +25,10 @@ private:
 };
 
 /// The editing application as a user starts it, on a desktop in memory, with loudspeakers that are off. His settings
-/// are in a folder of the test's own.
+/// are in a folder of the test's own, unless another one is given.
 class SampleProgram {
 public:
-    SampleProgram();
+    explicit SampleProgram(const std::string& settingsFolder = {});
     ~SampleProgram();
     SampleProgram(const SampleProgram&) = delete;
     SampleProgram& operator=(const SampleProgram&) = delete;
