@@ -161,10 +161,14 @@ void SXArrangement::postDidChange(ZKObject* object) {
 const ZKNotificationTable<SXArrangement>& SXArrangement::getNotifications() {
     static const ZKNotificationTable<SXArrangement> notifications = {
         {"ZKUndoManagerWillPerformNotification"_zk,
-         [](SXArrangement& arrangement) { arrangement._timeTrackChangedDuringUndo = false; }},
+         [](SXArrangement& arrangement) {
+             arrangement._isUndoing = true;
+             arrangement._timeTrackChangedDuringUndo = false;
+         }},
         // The views hear once of all that an undo has done to the map.
         {"ZKUndoManagerWillFinishPerformingNotification"_zk,
          [](SXArrangement& arrangement) {
+             arrangement._isUndoing = false;
              if (arrangement._timeTrackChangedDuringUndo)
                  arrangement.postTimeScaleChange(0);
          }},
@@ -203,6 +207,8 @@ void SXArrangement::observedObjectDidChange(ZKModelObject* sender, ZKModelObject
         _timeTrackChangedDuringUndo = true;
         _playParameters->baseTempo = _timeTrack->getFirstBarPosition()->getTempo();
     }
+    if (sender == _toneScale)
+        _wasToneScaleTakenBack = _isUndoing;
     if (sender == _audioMixer)
         showTracksInHost(_audioMixer, kind);
     if (sender == _audioMixer && kind == ZKAudioMixer::getTracksChangeKind())

@@ -81,6 +81,8 @@ public:
 
     SXTimeTrack* getTimeTrack() const { return _timeTrack; }
     ZTToneScale* getToneScale() const { return _toneScale; }
+    /// Whether its last change was made by undo or redo, which bring the pitches of the notes back, too.
+    bool wasToneScaleTakenBack() const { return _wasToneScaleTakenBack; }
     /// What other parts keep with the phrase, under keys of their own.
     ZKDictionary* getUserInfo() const { return _userInfo; }
     /// One of the tracks, or null: others follow its timing when they are quantized.
@@ -309,7 +311,9 @@ private:
     int32_t _arrPlayRangeStartQuanta = 0;
     int32_t _arrPlayRangeEndQuanta = 0;
     std::shared_ptr<SXPlayParameters> _playParameters;
+    bool _isUndoing = false;
     bool _timeTrackChangedDuringUndo = false;
+    bool _wasToneScaleTakenBack = false;
     bool _playRangeIsMusical = true;
     bool _soundRangeLocked = false;
     bool _toneScaleChangesWillChangeAllNotes = false;

@@ -95,7 +95,7 @@ TEST_F(ZKAudioVSTPlugInSongsTest, GoOnWhateverTheirEffectFailsToAnswer) {
     for (const int32_t opcode :
          {effSetProgram, effGetProgram, effGetProgramName, effGetParamName, effSetSampleRate, effMainsChanged,
           effEditGetRect, effGetTailSize, effSetBypass, effStartProcess, effStopProcess}) {
-        const Failure failure(opcode);
+        const EffectFailure failure(opcode);
         EXPECT_NO_THROW({
             effect->run();
             effect->reset();

@@ -40,7 +40,7 @@ void SXEditorView::toneScaleDidChange() {
     redrawSecondaryView();
     if (arrangement && arrangement->toneScaleChangesWillChangeAllNotes())
         resnapNotesIfNeeded(previousScale);
-    else if (isScaleSnapActive())
+    else if (isScaleSnapActive() && !(arrangement && arrangement->wasToneScaleTakenBack()))
         resnapNotesToToneScale(previousScale);
     discardDrawing();
     if (_pitchSnapMode != SXPitchModeFree)

@@ -257,7 +257,7 @@ void SXZoroView::toneScaleDidChange() { resnapNotesIfNeeded(nullptr); }
 
 void SXZoroView::resnapNotesIfNeeded(ZTToneScale* previousScale) {
     SXArrangement* arrangement = getArrangement();
-    if (arrangement && !_isDefinitionView && !isCorrectingDefinition() &&
+    if (arrangement && !arrangement->wasToneScaleTakenBack() && !_isDefinitionView && !isCorrectingDefinition() &&
         arrangement->toneScaleChangesWillChangeAllNotes())
         applyToneScaleToMelodies(previousScale);
 }

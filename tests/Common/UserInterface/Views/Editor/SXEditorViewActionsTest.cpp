@@ -124,6 +124,23 @@ TEST_F(SXEditorViewActions, PasteNotesIntoTheirNewKey) {
     }
 }
 
+// The recording has still the key in which it was sung.
+TEST_F(SXEditorViewActions, PasteNotesIntoTheirKeyThatWereMovedIntoAnotherOne) {
+    view->setPitchSnapMode(SXPitchModeRelativeScale);
+    select({2});                                        // D
+    sample.phrase->getToneScale()->setKeyFromScale(11); // B major
+    view->toneScaleDidChange();
+    const std::vector<int> moved = getPitches();
+    ASSERT_NE(moved[2], 6200);
+    perform("ZKCopy");
+    view->getCurrentRepresentation()->deselectAllSubRepresentations();
+    sample.phrase->getToneScale()->setKeyFromScale(0);
+    view->toneScaleDidChange();
+    view->setCurrentPosition(5);
+    perform("ZKPaste");
+    EXPECT_EQ(getPitches().back(), 6200);
+}
+
 /// Has notes, and is not to be asked for them.
 struct ClosedPasteboard : SXPasteboard, SXModelServices {
     ClosedPasteboard() { install(this); }

@@ -248,6 +248,26 @@ TEST_F(SXEditorViewTest, MovesSelectedNotesIntoAnotherKey) {
     sample.phrase->getUndoManager()->undo();
 }
 
+TEST_F(SXEditorViewTest, LeavesNotesToUndoThatTakesTheScaleBack) {
+    sample.melody->_setNotesHaveTonalMeaning(true);
+    view->setPitchSnapMode(SXPitchModeRelativeScale);
+    select({0, 2}); // C and D
+    const auto pitches = getPitches();
+    sample.phrase->getToneScale()->setKeyFromScale(11); // B major
+    view->toneScaleDidChange();
+    endUserAction();
+    const auto otherPitches = getPitches();
+    EXPECT_NE(otherPitches, pitches);
+    ZKUndoManager* undoManager = sample.phrase->getUndoManager();
+    undoManager->undo();
+    view->toneScaleDidChange();
+    EXPECT_EQ(getPitches(), pitches);
+    undoManager->redo();
+    view->toneScaleDidChange();
+    EXPECT_EQ(getPitches(), otherPitches);
+    undoManager->undo();
+}
+
 TEST_F(SXEditorViewTest, TakesTheScaleOfItsPhrase) {
     ZTToneScale* toneScale = sample.phrase->getToneScale();
     toneScale->_setTuningOffset(30);
