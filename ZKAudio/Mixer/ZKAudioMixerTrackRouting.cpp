@@ -135,9 +135,12 @@ float ZKAudioMixerTrack::getAuxGainFloatValueAtIndex(int32_t index) const { retu
 void ZKAudioMixerTrack::setAuxGainFloatValueAtIndex(float gain, int32_t index) {
     ZKAudioMixer::edit(_mixer, this, getAuxGainChangeKind(), [&] {
         const float formerGain = getAuxGainFloatValueAtIndex(index);
+        const bool isOff = getAuxSend(index) < 0;
+        if (gain == 0 && isOff) // which a silent send doesn't know
+            registerUndo<&ZKAudioMixerTrack::setIsAuxBypassingAtIndex>(true, index);
         if (gain != formerGain)
             registerUndo<&ZKAudioMixerTrack::setAuxGainFloatValueAtIndex>(formerGain, index);
-        setAuxSend(getAuxSend(index) < 0 ? -gain : gain, index);
+        setAuxSend(isOff ? -gain : gain, index);
     });
 }
 

@@ -157,6 +157,19 @@ TEST_F(ZKAudioMixerTest, GivesTracksTheirSlotsOnce) {
     EXPECT_EQ(track->getNumberOfEqualizers(), 1);
 }
 
+TEST_F(ZKAudioMixerTest, LeavesASendOffThatWasSilentMeanwhile) {
+    ZKAudioMixerTrack* track = mixer.addSource(1);
+    mixer.addAux(nullptr);
+    track->setAuxGainFloatValueAtIndex(0.5f, 0);
+    track->setIsAuxBypassingAtIndex(true, 0);
+    document->_undoManager->closeCurrentFrame();
+    for (const float gain : {0.2f, 0.0f, 0.3f}) // as the user drags it
+        track->setAuxGainFloatValueAtIndex(gain, 0);
+    document->undo();
+    EXPECT_EQ(track->getAuxGainFloatValueAtIndex(0), 0.5f);
+    EXPECT_TRUE(track->isAuxBypassingAtIndex(0));
+}
+
 TEST_F(ZKAudioMixerTest, BringsSendsBackWithTheirAux) {
     ZKAudioMixerTrack* track = mixer.addSource(1);
     ZKAudioMixerTrack* bypassing = mixer.addSource(1);
