@@ -3,6 +3,8 @@
 #include "Common/Application/Documents/SXDefArrangementDocument.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "ZKAudio/Effects/ZKPeakingEqualizer.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "tests/Common/Application/Application/DesktopTime.h"
@@ -23,7 +25,7 @@ namespace {
 /// command. After each one the controls that weren't there before are used.
 struct Walk {
     std::string name;
-    std::vector<std::string> way; ///< to where it begins
+    std::vector<std::string> way; ///< to where it begins; other walks use what is there
     std::vector<std::string> steps;
 };
 
@@ -39,6 +41,11 @@ const Walk walks[] = {
      {},
      {"Window/Show Editor", "View/Show Play Algorithm Parameters", "View/Show Audio-to-MIDI Parameters",
       "SXSetEditPitchToolAction", "SXSetPitchAlignToolAction", "SXSetEditTimeToolAction"}},
+    {"Definition", {}, {"Definition/Open SXD Editor..."}},
+    {"Mixer", {}, {"Window/Mixer"}},
+    {"OtherTracks",
+     {"Window/Mixer"},
+     {"Configure/Group Tracks/Add Group Track", "Configure/Instrument Tracks/Add Instrument Track"}},
     {"Reverb", {"Window/Mixer"}, {"Reverb"}},
 };
 
@@ -88,6 +95,10 @@ protected:
         if (SXArrangementDocument* document = SXCurrentWork::get()->getCurrentDocument())
             _song = document;
         saveSong();
+    }
+    void passControls() {
+        while (findNewUse()) {
+        }
     }
     void useNewControls() {
         while (const std::optional<ControlUser::Use> next = findNewUse()) {
@@ -143,7 +154,14 @@ private:
 
     // -- Questions
 
-    std::string describeSong() { return UndoWatch::describe(_song->getArrangement()); }
+    std::string describeSong() {
+        SXArrangement* phrase = _song->getArrangement();
+        std::string text = UndoWatch::describe(phrase);
+        if (isDefinition())
+            for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(phrase->getSourceWaves()))
+                text += ArchivedText::of(sourceWave->getDetectSoundfileParameters());
+        return text;
+    }
 
     std::string findFaults(const ControlUser::Use& use, const std::string& name) {
         if (ZKMenuItem* selectAll = findMenuItem("Edit/Select/Select All"))
@@ -169,29 +187,31 @@ private:
         saveSong();
         return faults;
     }
-    /// Whether the step is in the file, and can be taken back and made again after saving.
+    /// Whether the step is in the file, and can be taken back and made again. Saving a definition ends its steps.
     std::string findLostStep(const std::string& before) {
         std::string faults;
         ZKUndoStackFrame* step = _song->getUndoManager()->getLastUndoFrame();
         if (!step || !step->getActionName() || step->getActionName()->getLength() == 0)
             faults += "\nIts step has no name.";
-        doAndAnswer([&] { _song->save(); });
+        if (!isDefinition())
+            faults += saveAndOpen();
         const std::string after = describeSong();
-        if (_song->isDocumentEdited())
-            faults += "\nSaved, it counts as a change.";
-        if (!ZKCast<SXDefArrangementDocument>(_song)) {
-            const ZKRef<SXArrangement> stored = SXArrangement::createWithContentsOfFile(_song->getFilePath());
-            faults += UndoWatch::compare("\nOpened", after, UndoWatch::describe(stored));
-            stored->releaseResources();
-        }
         undo();
         faults += UndoWatch::compare("\nUndone", before, describeSong()) + findStalePictures();
         undo(platform::ShiftModifier);
         faults += UndoWatch::compare("\nMade again", after, describeSong());
-        if (_song->isDocumentEdited())
-            faults += "\nMade again, it counts as a change.";
+        if (_song->isDocumentEdited() != isDefinition())
+            faults += "\nMade again, it counts as another change.";
         return faults;
     }
+    std::string saveAndOpen() {
+        doAndAnswer([this] { _song->save(); });
+        const ZKRef<SXArrangement> stored = SXArrangement::createWithContentsOfFile(_song->getFilePath());
+        const ZKScopeExit end([&] { stored->releaseResources(); });
+        return (_song->isDocumentEdited() ? "\nSaved, it counts as a change." : "") +
+               UndoWatch::compare("\nOpened", describeSong(), UndoWatch::describe(stored));
+    }
+    bool isDefinition() const { return ZKCast<SXDefArrangementDocument>(_song); }
     static bool isUnstoredStep(const std::string& control) {
         return std::ranges::any_of(unstoredSteps, [&](const auto& step) { return control.starts_with(step.control); });
     }
@@ -214,8 +234,10 @@ private:
 
 // With CONTROLS=1 it tells which ones it has used.
 TEST_P(EveryControlTest, IsAStepOfTheSongOrLeavesItAlone) {
-    for (const std::string& step : GetParam().way)
+    for (const std::string& step : GetParam().way) {
         take(step);
+        passControls();
+    }
     for (const std::string& step : GetParam().steps) {
         take(step);
         useNewControls();
