@@ -101,6 +101,8 @@ TEST_F(SXSongRecorderTest, GoesOnRecordingWhateverWouldMoveTheSong) {
     ASSERT_TRUE(save("Song.sar"));
     phrase->setPlayRangeUnsnapped(1, 2, true);
     phrase->getTrackAtIndex(1)->getMixerTrack()->setIsRecording(true);
+    document->getUndoManager()->closeCurrentFrame();
+    ASSERT_TRUE(document->validateAction("ZKUndo"_zk));
     perform("SXToggleRecordingAction");
     application->setCurrentPosition(1);
     perform("SXStartPlayingAction");
