@@ -230,8 +230,14 @@ private:
     std::optional<int32_t> getSourceInputFormat() const;
     void updateMidiInput();
 
+    void goThroughGroup(ZKAudioMixerTrack* groupTrack);
     bool computeIsAudible() const;
     bool isInExportedGroup() const;
+    bool isInMixdown() const;
+    bool hasExportedMember(bool countsGroups) const;
+    /// Among those that are selected for an export.
+    template <class Test>
+    bool hasOtherTrack(Test&& test) const;
     template <class Function>
     void forEachMember(Function&& function);
 

@@ -60,7 +60,7 @@ bool ZKAudioMixerTrack::computeIsAudible() const {
     if (_mixer && _mixer->getPermanentlyProcessedTrack() == this)
         return true;
     switch (_mixer ? _mixer->getRecordingMode() : ZKAudioMixer::NoRecording) {
-    case ZKAudioMixer::MixdownRecording: return _isSelectedForExport;
+    case ZKAudioMixer::MixdownRecording: return isInMixdown();
     case ZKAudioMixer::TrackRecording: return _isSelectedForExport || (!_isMuted && isInExportedGroup());
     }
     if (_isSolo || _isInvisible)
@@ -68,11 +68,30 @@ bool ZKAudioMixerTrack::computeIsAudible() const {
     return !_isMuted && !_isApplicationMuted && !(_mixer && _mixer->hasSoloTrack());
 }
 
+template <class Test>
+bool ZKAudioMixerTrack::hasOtherTrack(Test&& test) const {
+    return _mixer && std::ranges::any_of(*_mixer->getTracks(), [&](ZKObject* object) {
+               const auto* track = static_cast<ZKAudioMixerTrack*>(object);
+               return track != this && track->_isSelectedForExport && test(track);
+           });
+}
+
 bool ZKAudioMixerTrack::isInExportedGroup() const {
-    for (const ZKAudioMixerTrack* group = _outGroupTrack; group; group = group->_outGroupTrack)
-        if (group->_isSelectedForExport)
-            return true;
-    return false;
+    return hasOtherTrack([this](const ZKAudioMixerTrack* group) { return reaches(group); });
+}
+
+bool ZKAudioMixerTrack::hasExportedMember(bool countsGroups) const {
+    return hasOtherTrack([=, this](const ZKAudioMixerTrack* member) {
+        return (countsGroups || member->_type != ZKAudioMixerGroupTrack) && member->reaches(this);
+    });
+}
+
+// A chosen track is heard through its groups, and a group for which none of its tracks was chosen, with all of them.
+bool ZKAudioMixerTrack::isInMixdown() const {
+    return _isSelectedForExport || hasExportedMember(true) ||
+           (!_isMuted && hasOtherTrack([this](const ZKAudioMixerTrack* group) {
+               return reaches(group) && !group->hasExportedMember(false);
+           }));
 }
 
 // -- With the other tracks of a group

@@ -74,8 +74,19 @@ void ZKAudioMixerTrack::setOutGroupTrack(ZKAudioMixerTrack* groupTrack) {
         return ZKLog("Cannot route %s to %s: the sound would go in a circle.", _title, groupTrack->getTitle());
     ZKAudioMixer::edit(_mixer, this, getOutChangeKind(), [&] {
         registerUndo<&ZKAudioMixerTrack::setOutGroupTrack>(_outGroupTrack);
-        _outGroupTrack = groupTrack;
+        goThroughGroup(groupTrack);
     });
+}
+
+// A track that is played solo takes its solo along: else nobody would hear it.
+void ZKAudioMixerTrack::goThroughGroup(ZKAudioMixerTrack* groupTrack) {
+    if (groupTrack == _outGroupTrack)
+        return;
+    if (_isSolo && _outGroupTrack)
+        _outGroupTrack->updateSoloFromMemberTracks(false);
+    _outGroupTrack = groupTrack;
+    if (_isSolo && groupTrack)
+        groupTrack->updateSoloFromMemberTracks(true);
 }
 
 // Ends also where a damaged archive has made a circle.
@@ -105,7 +116,7 @@ void ZKAudioMixerTrack::setOutChannelStringValue(ZKString* string) {
             registerUndo<&ZKAudioMixerTrack::setOutChannelStringValue>(
                 ZKAudioMixer::getStringValueOfChannels(_outFirstChannel, _outChannelCount));
         _isRoutedToMainOut = isMain;
-        _outGroupTrack = groupTrack;
+        goThroughGroup(groupTrack);
         if (!isMain && !groupTrack)
             readChannels(string, _outFirstChannel, _outChannelCount);
     });

@@ -98,10 +98,12 @@ bool ZKDocument::saveToFile(ZKFilePath* path) {
     return isWritten;
 }
 
+bool ZKDocument::hasFileChanged() const { return _fileVersion && getVersion(_filePath) != _fileVersion; }
+
 bool ZKDocument::mayReplaceFile() {
-    const std::optional<platform::FileVersion> present = getVersion(_filePath);
-    if (!_fileVersion || present == _fileVersion)
+    if (!hasFileChanged())
         return true;
+    const std::optional<platform::FileVersion> present = getVersion(_filePath);
     enum { Cancel, Save }; // what Return answers loses nothing
     const char* question = present
                                ? "%@ has been saved by somebody else since it was opened. Do you want to replace "

@@ -55,6 +55,8 @@ public:
     /// Called after every event.
     virtual void updateEditedState();
     virtual void updateWindowsEditedState() {}
+    /// Whether its file is another one than was read or written here, or gone.
+    bool hasFileChanged() const;
     /// False when the user wants to keep it open. Null asks for the document as a whole.
     virtual bool shouldCloseDocument(ZKViewController* windowController);
 
@@ -115,9 +117,9 @@ private:
     static const ZKActionTable<ZKDocument>& getActions();
     bool saveToChosenFile();
     bool saveToFile(ZKFilePath* path);
-    bool mayReplaceFile();
     ZKFilePath* keepCopyInFolder(ZKFilePath* folder, ZKFilePath* neighbour);
     ZKFilePath* createFileForCopy(ZKFilePath* folder, ZKFilePath* neighbour);
+    bool mayReplaceFile();
     bool isSavingDenied();
     void didSave();
     void reportFailure(const char* title, const char* message);

@@ -1,5 +1,5 @@
 // Tempo, pitch and formant of all tracks of the current arrangement. While something is recorded, the song keeps its
-// tempo: else the take would fit at none.
+// tempo and pitch: else the take would fit at none.
 
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
@@ -21,7 +21,7 @@ bool isPointerAtWork() {
 
 void SXSonopticApplication::setArrangementPitch(float pitch) {
     SXArrangement* arrangement = getCurrentArrangement();
-    if (!arrangement)
+    if (!arrangement || isRecordingSound())
         return;
     arrangement->_setArrPitch(pitch);
     if (!isPointerAtWork())
@@ -30,7 +30,7 @@ void SXSonopticApplication::setArrangementPitch(float pitch) {
 
 void SXSonopticApplication::resetArrangementPitch() {
     SXArrangement* arrangement = getCurrentArrangement();
-    if (!arrangement)
+    if (!arrangement || isRecordingSound())
         return;
     arrangement->_setArrPitch(1);
     arrangement->applyGlobalOffsetsToMelodies();

@@ -71,6 +71,16 @@ bool saveChanges(SXArrangementDocument* document) {
             document->save() && !document->isDocumentEdited());
 }
 
+/// A song that was saved elsewhere may play what this one doesn't.
+bool isSavedByOthers(SXArrangementDocument* document) {
+    if (!document->hasFileChanged())
+        return false;
+    tell(textOf(
+        "The arrangement has been saved by somebody else since it was opened, and may use the files. Please open "
+        "it again before you delete any."));
+    return true;
+}
+
 /// False for a sound that somebody else still uses.
 bool deleteSound(ZKFilePath* path) {
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
@@ -88,7 +98,7 @@ bool deleteSound(ZKFilePath* path) {
 void SXAudioFolderPanel::deleteUnusedFiles() {
     const ZKRef<SXArrangementDocument> document = SXCurrentWork::get()->getCurrentDocument();
     const ZKRef<ZKList> files = getDeletableFiles();
-    if (files->getCount() == 0 || !document ||
+    if (files->getCount() == 0 || !document || isSavedByOthers(document) ||
         !confirm(textOf("Do you really want to delete the unused soundfiles from the arangement's audio folder? They "
                         "go to the trash, and undo will not bring them back."),
                  "OK") ||

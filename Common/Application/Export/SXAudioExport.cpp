@@ -3,6 +3,7 @@
 #include "Common/Model/CommonModel.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "ZKAudio/Devices/Clients/ZKAudioClientDevice.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileClient.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileSpotting.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
@@ -57,6 +58,39 @@ private:
     bool _isSuspended;
     bool _wasOpen;
     bool _wasRunning;
+};
+
+/// The sounds that songs play, while one is rendered. What can't be read of them is silence, as when their disk has
+/// gone.
+class PlayedSounds {
+public:
+    PlayedSounds() {
+        for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(SXSourceWavePool::getSharedPool()->getSourceWaves()))
+            if (ZKSoundFile* file = sourceWave->getSoundFile(); file && sourceWave->getWaveSegments()->getCount() > 0) {
+                ZKSoundFileClient* client = file->addClient();
+                _sounds.push_back({file, client, client->getDropoutCount()});
+            }
+    }
+    ~PlayedSounds() {
+        for (const Sound& sound : _sounds)
+            sound.file->removeClient(sound.client);
+    }
+    PlayedSounds(const PlayedSounds&) = delete;
+
+    /// Null where all were read.
+    ZKSoundFile* findUnreadable() const {
+        const auto sound = std::ranges::find_if(
+            _sounds, [](const Sound& each) { return each.client->getDropoutCount() != each.dropoutCount; });
+        return sound == _sounds.end() ? nullptr : sound->file.get();
+    }
+
+private:
+    struct Sound {
+        ZKRef<ZKSoundFile> file;
+        ZKRef<ZKSoundFileClient> client;
+        int32_t dropoutCount;
+    };
+    std::vector<Sound> _sounds;
 };
 
 constexpr double longestRinging = 30; // seconds: some effects never end
@@ -215,6 +249,7 @@ bool SXAudioExport::renderPass(double start, double end, ZKList* recordedTracks)
     const double frames = (lastTime - start) / tempo * _request.sampleRate;
     if (!(frames < std::numeric_limits<int32_t>::max()))
         return false;
+    const PlayedSounds sounds;
     const ZKRef<ZKAudioTimeStamp> startStamp = ZKAudioTimeStamp::createWithSongTime(start);
     _transport->setPlayRange(startStamp, ZKAudioTimeStamp::createWithSongTime(lastTime));
     _mixer->setRecordingFrameLimit(std::max(ZKTruncate<int32_t>(frames), 0));
@@ -240,7 +275,13 @@ bool SXAudioExport::renderPass(double start, double end, ZKList* recordedTracks)
     });
     _transport->updateSyncMode();
     const size_t fileCount = recordedTracks ? static_cast<size_t>(recordedTracks->getCount()) : 1;
-    const bool isPlayed = getWrittenFiles(recordedTracks).size() == fileCount && playToTheEnd(end);
+    bool isPlayed = getWrittenFiles(recordedTracks).size() == fileCount && playToTheEnd(end);
+    // In real time a sound may also come too late, which the device tells.
+    if (ZKSoundFile* file = _nullDevice ? sounds.findUnreadable() : nullptr) {
+        _failure = ZKString::createWithFormatString(ZKLocalizedString("Sound file %@ cannot be read.", "Arrangement"),
+                                                    file->getFilePathOfChannel(0)->getLastPathComponent());
+        isPlayed = false;
+    }
     isWhole = isPlayed && !_isCancelled;
     return isPlayed;
 }

@@ -12,6 +12,7 @@
 #include "ZKAudio/Midi/ZKMidiFileReader.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
@@ -147,6 +148,7 @@ void OVProcessorController::exportSelectedKeyAsMidi() {
     if (!mapping)
         return;
     const ZKRef<SXArrangement> phrase = mapping->getPhrase();
+    const ZKUndoPause pause(phrase->getUndoManager());
     if (!phrase->hasAudioMixer())
         phrase->setupAudioMixer();
     const ZKRef<ZKList> mixerTracks = ZKNew<ZKList>();

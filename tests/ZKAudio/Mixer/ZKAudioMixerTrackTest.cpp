@@ -138,6 +138,36 @@ TEST_F(ZKAudioMixerTrackTest, MutesAndSoloesWithItsGroup) {
     EXPECT_THROW(track->updateSoloFromMemberTracks(true), ZKException*);
 }
 
+TEST_F(ZKAudioMixerTrackTest, TakesItsSoloAlongToAnotherGroup) {
+    ZKAudioMixerTrack* first = mixer.addTrack(ZKAudioMixerGroupTrack, ZKAudioStereo, "First");
+    ZKAudioMixerTrack* second = mixer.addTrack(ZKAudioMixerGroupTrack, ZKAudioStereo, "Second");
+    track->changeIsSolo(true);
+    track->setOutChannelStringValue("First"_zk);
+    EXPECT_THAT(mixer.render(), ElementsAre(1, 1));
+    track->setOutGroupTrack(second);
+    EXPECT_TRUE(second->isSolo());
+    EXPECT_FALSE(first->isSolo());
+    EXPECT_THAT(mixer.render(), ElementsAre(1, 1));
+}
+
+TEST_F(ZKAudioMixerTrackTest, IsInAMixdownThroughItsGroups) {
+    ZKAudioMixerTrack* group = mixer.addTrack(ZKAudioMixerGroupTrack, ZKAudioStereo, "Group");
+    ZKAudioMixerTrack* other = mixer.addSource(0.5f);
+    track->setOutGroupTrack(group);
+    other->setOutGroupTrack(group);
+    const struct {
+        std::vector<ZKAudioMixerTrack*> chosen;
+        float level;
+    } rows[] = {{{track}, 1}, {{other}, 0.5f}, {{track, group}, 1}, {{group}, 1.5f}, {{}, 0}};
+    for (const auto& row : rows) {
+        for (ZKAudioMixerTrack* each : {track, other, group})
+            each->setIsSelectedForExport(std::ranges::find(row.chosen, each) != row.chosen.end());
+        mixer->setRecordingMode(ZKAudioMixer::MixdownRecording);
+        EXPECT_THAT(mixer.render(), Each(row.level)) << row.chosen.size();
+        mixer->setRecordingMode(ZKAudioMixer::NoRecording);
+    }
+}
+
 TEST_F(ZKAudioMixerTrackTest, KeepsWhatItWasWhenTextsTellNothing) {
     track->setOutChannelStringValue("3-4"_zk);
     track->setOutChannelStringValue(""_zk);

@@ -167,6 +167,16 @@ TEST_F(SXAudioFolderPanelTest, KeepsWhatTheSavedSongPlaysUntilItIsSavedWithoutIt
     EXPECT_TRUE(application->getCurrentDocument());
 }
 
+TEST_F(SXAudioFolderPanelTest, DeletesNothingThatASongMayPlayWhichSomebodyElseHasSaved) {
+    document->save();
+    writeMelody("Song.sar Audio/Theirs.wav");
+    folder.write("Song.sar", "a song with it");
+    show();
+    select(inFolder(), {0});
+    EXPECT_THAT(press("Delete Unused Files", {"OK"}), ElementsAre(HasSubstr("saved by somebody else")));
+    EXPECT_TRUE(exists("Song.sar Audio/Theirs.wav"));
+}
+
 TEST_F(SXAudioFolderPanelTest, DeletesNothingBehindALink) {
     std::filesystem::create_directory(folder / "Music");
     writeMelody("Music/Mine.wav");

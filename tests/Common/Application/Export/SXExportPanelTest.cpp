@@ -497,6 +497,22 @@ TEST_F(SXExportPanelTest, LeavesTheFormerMixUntilANewOneIsWhole) {
         }
 }
 
+// As when the disk has gone on which they lie.
+TEST_F(SXExportPanelTest, LeavesTheFormerMixWhereItsSoundsCannotBeRead) {
+    folder.write("Song.wav", "of last year");
+    chooser.answer = {folder / "Song.wav"};
+    std::filesystem::resize_file(folder / "Lead.wav", 10'000);
+    answerAlerts("OK");
+    desktop.later([&] {
+        pressButton(desktop, "Save As ...");
+        pressButton(desktop, "Cancel");
+    });
+    SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+    passTime(1);
+    EXPECT_EQ(folder.read("Song.wav"), "of last year");
+    EXPECT_THAT(questions, ElementsAre(AllOf(HasSubstr("Export failed."), HasSubstr("Lead.wav cannot be read"))));
+}
+
 TEST_F(SXExportPanelTest, SoundsAsWithTheEffectsInTheMixer) {
     const auto getExportedLevel = [this](const char* name) {
         chooser.answer = {folder / name};
