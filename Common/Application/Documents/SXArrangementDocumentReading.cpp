@@ -13,6 +13,7 @@
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/Model/Time/ZTToneScale.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/Files/ZKNewFileType.h"
@@ -176,8 +177,10 @@ void SXArrangementDocument::adoptArrangement(SXArrangement* arrangement, ZKFileP
 
     setFilePath(ZKCast<ZKFileArchiveFilePath>(path) ? nullptr : path);
     updateWindowTitles();
-    ZKWorkWithoutUndo(getUndoManager(),
-                      [this] { SXPanelServices::get()->registerToneScale(_arrangement->getToneScale()); });
+    ZKWorkWithoutUndo(getUndoManager(), [this] {
+        const ZTToneScale::Silence silence; // the notes are in it
+        SXPanelServices::get()->registerToneScale(_arrangement->getToneScale());
+    });
 }
 
 /// Those that the file knows belong to sounds that are gone.

@@ -113,9 +113,11 @@ bool SXArrangementDocument::copySoundFilesForArrangement(ZKList* sourceWaves, ZK
 
 // -- What the user does
 
-// A scale that he finds among the others keeps its name in the file. That is no step of his.
+// A scale that he finds among the others keeps its name in the file. That is no step of his, and no reason to move
+// notes into the scale.
 void SXArrangementDocument::nameToneScale() {
     ZKWorkWithoutUndo(getUndoManager(), [this] {
+        const ZTToneScale::Silence silence;
         ZTToneScale* toneScale = _arrangement->getToneScale();
         if (ZKString* name = SXPanelServices::get()->registerToneScale(toneScale))
             toneScale->_setScaleName(name->getImmutableString());

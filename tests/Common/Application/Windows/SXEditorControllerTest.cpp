@@ -5,6 +5,7 @@
 #include "Common/Application/Definition/SXDefEditorView.h"
 #include "Common/Application/Documents/SXDefArrangementDocument.h"
 #include "Common/Application/Documents/SXInsertTrackController.h"
+#include "Common/Application/ToneScales/ZTToneScaleController.h"
 #include "Common/Application/Windows/SXArrangementController.h"
 #include "Common/Application/Windows/SXDefEditorController.h"
 #include "Common/Application/Windows/SXZoroViewControllerLogic.h"
@@ -21,6 +22,7 @@
 #include "ZKUserInterface/Graphics/ZKFont.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Views/ZKScrollView.h"
+#include "tests/Common/Application/Documents/DescribePhrase.h"
 #include "tests/Common/Application/SampleApplication.h"
 #include "tests/ZKUserInterface/ColorAt.h"
 #include "tests/ZKUserInterface/Pictures.h"
@@ -443,6 +445,32 @@ TEST_F(SXEditorControllerTest, LeavesAnAnalysisOnceTheUserHasAnswered) {
     EXPECT_NE(application->getCurrentController(), controller);
     EXPECT_EQ(application->getDocuments()->getCount(), 1);
     idle();
+}
+
+// It gets a name then.
+TEST_F(SXDocumentWindowsTest, LeaveNotesAloneWhenASongIsSavedWithATuningOfItsOwn) {
+    const ZKRef<SXArrangement> song = document->getArrangement();
+    ZTToneScale* toneScale = song->getToneScale();
+    ZTToneScaleController::getSharedController()->setToneScale(toneScale);
+    document->getArrangementController();
+    SXEditorView* view = openEditor()->getEditorView();
+    view->setPitchSnapMode(SXPitchModeRelativeScale);
+    view->selectNote(melody(0)->getFirstNote());
+    toneScale->setKeyFromScale(11); // the recordings are in C
+    idle();
+    chooser.answer = {folder / "Song.sar"};
+    for (const bool changesAll : {false, true}) {
+        SCOPED_TRACE(changesAll);
+        toneScale->_setScaleNoteCentAtIndex(changesAll ? 386 : 390, 4);
+        idle();
+        song->setToneScaleChangesWillChangeAllNotes(changesAll);
+        const std::string before = describePhrase(song);
+        EXPECT_TRUE(document->save());
+        idle();
+        EXPECT_EQ(describePhrase(song), before);
+        EXPECT_FALSE(document->isDocumentEdited());
+    }
+    ZTToneScaleController::getSharedController()->setToneScale(nullptr);
 }
 
 } // namespace
