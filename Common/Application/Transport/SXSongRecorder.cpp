@@ -5,6 +5,7 @@
 #include "Common/Application/Preferences/SXRecordingDirectory.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Playing/SXPlaySettings.h"
 #include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
@@ -190,7 +191,10 @@ void SXSongRecorder::audioTimeManagerDidStopPlaying(ZKAudioTimeManager* timeMana
     resumeCycleAfterRecording(timeManager);
     if (timeManager->getThirdPreferenceFlag())
         finishTempoRecording(timeManager);
+    const bool wasOriginal = playsOriginal();
     SXSongTransport::audioTimeManagerDidStopPlaying(timeManager);
+    if (wasOriginal && _wasRecording)
+        SXPlaySettings::get().playsOriginal = true; // until the takes are where they were played
 }
 
 // A track may be armed at any time until then.
@@ -210,6 +214,10 @@ void SXSongRecorder::tellIfNothingWasArmed() {
 }
 
 void SXSongRecorder::finishPlaying() {
+    const ZKScopeExit end([wasRecording = _wasRecording] {
+        if (wasRecording && !getTimeManager()->isPlaying())
+            SXPlaySettings::get().playsOriginal = false;
+    });
     tellIfNothingWasArmed();
     finishRecordingFromClock();
     finishTempoTapping();

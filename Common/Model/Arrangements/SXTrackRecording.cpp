@@ -2,6 +2,7 @@
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Playing/SXPlaySettings.h"
 #include "Common/Model/SXModelServices.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
@@ -90,16 +91,17 @@ void SXTrack::insertRecordedFile(ZKSoundFile* soundFile, int32_t gridQuanta, boo
     if (!firstNote)
         return;
     cutLeadIn(firstNote, soundFile, gridQuanta);
-    _melody->takeGlobalPitchOffNotes(notes);
+    if (!SXPlaySettings::get().playsOriginal)
+        _melody->takeGlobalPitchOffNotes(notes);
     if (playTempo != 1)
         _melody->updateTempoCompensation();
 }
 
-// A machine or a host that leads the song decides how fast it passes.
+// A machine or a host that leads the song decides how fast it passes, and the original has its own tempo.
 double SXTrack::getPlayTempoOfRecordings() {
     constexpr double slowest = 0.01; // also in a damaged song
     const bool isLed = ZKAudioTimeManager::getDefaultTimeManager()->getSyncMode() == ZKAudioTimeManager::Synchronous;
-    return isLed ? 1 : std::max(getPlayTempo(), slowest);
+    return isLed || SXPlaySettings::get().playsOriginal ? 1 : std::max(getPlayTempo(), slowest);
 }
 
 // The song time at which the recording began; a host may have told its beat or the system's time instead.

@@ -209,6 +209,18 @@ TEST_F(SXSongRecorderPlayTempo, KeepsWhatWasPlayedBetweenTheLocators) {
     EXPECT_THAT(getTimes(track), ElementsAreArray(near({2.6, 3})));
 }
 
+// Which sounds neither slower nor transposed.
+TEST_F(SXSongRecorderPlayTempo, PutsATakeWhereItWasPlayedToTheOriginalOfTheSong) {
+    ASSERT_TRUE(save("Song.sar"));
+    phrase->setPlayTempo(0.8);
+    phrase->_setArrPitch(std::exp2(-2.0F / 12));
+    application->setPlaysOriginal(true);
+    SXTrack* track = phrase->getTrackAtIndex(1);
+    recordFrom(2, track);
+    EXPECT_THAT(getTimes(track), ElementsAreArray(near({2.25, 2.75, 3.25, 3.75})));
+    EXPECT_NEAR(track->getMelody()->getTonalNoteAtTimeFrom(nullptr, 2.4)->getPitch(), 6000, 20);
+}
+
 TEST_F(SXSongRecorderPlayTempo, LetsATakeSoundAsItWasSungToATransposedSong) {
     ASSERT_TRUE(save("Song.sar"));
     phrase->_setArrPitch(std::exp2(-2.0F / 12));
