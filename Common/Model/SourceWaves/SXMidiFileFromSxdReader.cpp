@@ -123,9 +123,8 @@ ZKData* SXMidiFileFromSxdReader::getMidiData(ZKFilePath* soundFilePath, ZKString
     if (!sxdFilePath || !sxdFilePath->isFile())
         return nullptr;
     ZKData* midiData = readEntry(soundFilePath, "MIDI"_zk);
-    if (!midiData) // whoever only looks at a folder is not asked about a damaged file in it
-        pool->lookIntoDocument(
-            [&] { midiData = readMidiDataOfOldFile(soundFilePath, fileArchiveIdentifier, timeOffset); });
+    if (!midiData)
+        midiData = readMidiDataOfOldFile(soundFilePath, fileArchiveIdentifier, timeOffset);
 
     double storedOffset = 0;
     ZKData* offsetData = readEntry(soundFilePath, "MITO"_zk);
@@ -138,19 +137,26 @@ ZKData* SXMidiFileFromSxdReader::getMidiData(ZKFilePath* soundFilePath, ZKString
     return midiData;
 }
 
-/// Early analysis files hold no MIDI file. They get one, or it is made from the analysis each time.
+/// Early analysis files hold no MIDI file. They get one, or it is made from the analysis each time. Whoever only looks
+/// at a folder is not asked about a damaged file in it.
 ZKData* SXMidiFileFromSxdReader::readMidiDataOfOldFile(ZKFilePath* soundFilePath, ZKString* fileArchiveIdentifier,
                                                        double* timeOffset) {
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
     bool isDetected = false;
-    if (pool->readSXDInfo(fileArchiveIdentifier, soundFilePath, &isDetected, nullptr) != 0 || !isDetected)
+    pool->lookIntoDocument([&] { pool->readSXDInfo(fileArchiveIdentifier, soundFilePath, &isDetected, nullptr); });
+    if (!isDetected)
         return nullptr;
-    if (shouldUpdateOldFiles()) {
-        pool->rewriteSXDFile(soundFilePath);
-        return readEntry(soundFilePath, "MIDI"_zk);
-    }
-    showProgressUntilIdle();
-    return pool->createMIDIFileData(fileArchiveIdentifier, soundFilePath, timeOffset);
+    const bool updates = shouldUpdateOldFiles();
+    if (!updates)
+        showProgressUntilIdle();
+    ZKData* midiData = nullptr;
+    pool->lookIntoDocument([&] {
+        if (updates)
+            pool->rewriteSXDFile(soundFilePath);
+        midiData = updates ? readEntry(soundFilePath, "MIDI"_zk)
+                           : pool->createMIDIFileData(fileArchiveIdentifier, soundFilePath, timeOffset);
+    });
+    return midiData;
 }
 
 // -- Progress: it is shown while one action of the user opens one old file after the other

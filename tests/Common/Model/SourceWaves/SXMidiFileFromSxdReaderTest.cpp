@@ -132,6 +132,14 @@ TEST(SXMidiFileFromSxdReader, KeepsTheHundredSoundsThatWereUsedLast) {
     EXPECT_EQ(reader->getSxdInfo(nullptr), nullptr);
 }
 
+/// While the user thinks, a song may be opened, about which he is asked as ever.
+struct ThinkingUser : SampleServices {
+    int32_t ask(ZKString* title, ZKString* message, ZKList* buttonTitles) override {
+        EXPECT_TRUE(pool()->isInteractive());
+        return SampleServices::ask(title, message, buttonTitles);
+    }
+};
+
 /// Early analysis files hold no MIDI file.
 TEST(SXMidiFileFromSxdReader, BringsOldFilesUpToDateIfTheUserWantsIt) {
     ZKPoolScope pool;
@@ -144,7 +152,7 @@ TEST(SXMidiFileFromSxdReader, BringsOldFilesUpToDateIfTheUserWantsIt) {
     const int32_t update = 0;
     for (const int32_t answer : {dontUpdate, update}) {
         preferences->setObjectForKey(nullptr, "SXAskForSXDUpdating"_zk);
-        SampleServices services;
+        ThinkingUser services;
         services.answers = {answer};
         for (const char* name : {"One.wav", "Two.wav"}) {
             ZKNew<SampleAnalysis>()->write(folder, name);
