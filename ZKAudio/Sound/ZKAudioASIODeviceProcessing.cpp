@@ -3,6 +3,7 @@
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/ZKFoundation.h"
 
+#include <algorithm>
 #include <cmath>
 
 // What happens on the card's thread.
@@ -72,6 +73,7 @@ void ZKAudioASIODevice::softenStop(size_t frames) {
 void ZKAudioASIODevice::playSilence(size_t half) {
     for (const platform::SoundCard::Channel& output : _outputs)
         ZKSilenceSoundCardSamples(output.sampleType, output.halves[half], static_cast<size_t>(getBufferSize()));
+    std::ranges::fill(_lastSamples, 0.0F);
 }
 
 // The main thread opens the card anew.

@@ -301,6 +301,18 @@ TEST_F(ZKAudioASIODeviceTest, EndsWithoutAClickWhereTheSongIsStopped) {
     heard.clear();
     cards.run("Studio", 3);
     EXPECT_THAT(heard, ElementsAre(Gt(loud / 100 * 95), _, 0));
+
+    sample = loud;
+    transport->setIsPlaying(true);
+    cards.run("Studio", 2);
+    transport->setIsPlaying(false);
+    device->stop(); // as before a file is opened
+    sample = 0;
+    cards.run("Studio", 1);
+    device->run();
+    heard.clear();
+    cards.run("Studio", 2);
+    EXPECT_THAT(heard, Each(0)) << "nothing was heard any more";
 }
 
 TEST_F(ZKAudioASIODeviceTest, OpensACardAnewThatAsksForIt) {
