@@ -183,6 +183,8 @@ void SXRemoteMixerCtrl::pressTransportButton(int32_t button) {
         return transport->toggleScrubPlayback();
     if (button == _recordButton)
         return transport->toggleRecording();
+    if (transport->isRecordingSound()) // many press it together with the record button
+        return;
     if (transport->isPlaying())
         transport->stopPlaying();
     transport->startPlaying();

@@ -160,11 +160,12 @@ void SXSongRecorder::setPunchRange(ZKAudioTimeManager* timeManager) {
     mixer->setPunchOutTimeStamp(canPunch && _isPunchOut ? timeManager->getCycleEnd() : nullptr);
 }
 
-// A recording goes on beyond the end of the cycle.
+// A recording goes on beyond the end of the cycle, also of one that the user switches on meanwhile.
 void SXSongRecorder::pauseCycleForRecording(ZKAudioTimeManager* timeManager) {
-    if (timeManager->getCycleMode() != 1 || !isRecording())
+    if (!isRecording())
         return;
-    giveCycleModeToTimeManager(false);
+    if (timeManager->getCycleMode() == 1)
+        giveCycleModeToTimeManager(false);
     _isCyclePaused = true;
 }
 

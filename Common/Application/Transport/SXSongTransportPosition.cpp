@@ -107,7 +107,7 @@ void SXSongTransport::setLoopMode(bool loops) {
     getArrangement()->setLoopMode(loops);
     if (!_guards.isCycleLocked) {
         giveCycleRangeToTimeManager();
-        giveCycleModeToTimeManager(loops);
+        giveCycleModeToTimeManager(loops && !isRecordingSound());
     }
     resyncPlaybackIfPlaying();
 }

@@ -34,6 +34,8 @@ void SXSongTransport::setScrubTarget(double time) { _songClock.setScrubTarget(ti
 void SXSongTransport::moveScrubTarget(double difference) { setScrubTarget(_songClock.getScrubTarget() + difference); }
 
 void SXSongTransport::toggleScrubPlayback() {
+    if (isRecordingSound())
+        return;
     const bool scrubs =
         getTimeManager()->isPlaying() && getTimeManager()->getSyncMode() == ZKAudioTimeManager::Scrubbing;
     if (getTimeManager()->isPlaying())
@@ -89,7 +91,7 @@ std::optional<double> SXScrubbing::takeWheelSteps(int32_t steps, double systemTi
 
 void SXSongTransport::jogScrub(int32_t steps, double systemTime, double scale) {
     const std::optional<double> difference = _scrubbing.takeWheelSteps(steps, systemTime, scale);
-    if (!difference)
+    if (!difference || isRecordingSound())
         return;
     ZKAudioTimeManager* timeManager = getTimeManager();
     if (!timeManager->isPlaying())

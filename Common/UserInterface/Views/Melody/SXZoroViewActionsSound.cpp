@@ -4,6 +4,7 @@
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/UserInterface/Views/Melody/SXZoroViewActions.h"
+#include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <cmath>
@@ -53,7 +54,7 @@ void setPhraseFormant(SXZoroView& view, float ratio, const char* undoTitle) {
 
 void setPhraseTempo(SXZoroView& view, float factor, bool updatesNotes, const char* undoTitle) {
     SXArrangement* arrangement = view.getArrangement();
-    if (!arrangement || !std::isfinite(factor) || factor <= 0)
+    if (!arrangement || !std::isfinite(factor) || factor <= 0 || SXTransportServices::get()->isRecordingSound())
         return;
     if (arrangement->getArrPlayTempo() != factor)
         arrangement->setPlayTempo(factor);

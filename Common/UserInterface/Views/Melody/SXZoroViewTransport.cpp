@@ -68,8 +68,10 @@ void SXZoroView::playSelection() {
 }
 
 double SXZoroView::playRange(SXTimeRange range) {
-    stopIfPlaying();
     SXTransportServices* transport = SXTransportServices::get();
+    if (transport->isRecordingSound())
+        return 0;
+    stopIfPlaying();
     transport->closePendingEdits();
     transport->setPlayRange(range.start, range.end);
     transport->startPlaying();

@@ -277,6 +277,8 @@ TEST_F(SXRemoteMixerMackieTest, RecordsWhereItCanAndBeyondTheCycle) {
     send({0x90, 95, 127, 95, 0});
     EXPECT_TRUE(application->isRecording());
     EXPECT_EQ(timeManager->getCycleMode(), 0);
+    send({0x90, 94, 127, 94, 0}); // as on machines where both begin a recording
+    EXPECT_TRUE(application->isRecording());
     send({0x90, 95, 127, 95, 0});
     EXPECT_FALSE(application->isRecording());
 }

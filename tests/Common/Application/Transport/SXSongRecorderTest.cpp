@@ -66,6 +66,15 @@ TEST_F(SXSongRecorderTest, RecordsOnBeyondTheCycle) {
     perform("SXToggleRecordingAction");
     perform("SXStopPlayingAction");
     EXPECT_EQ(timeManager->getCycleMode(), 1) << "recording ended before the song did";
+
+    perform("SXToggleRecordingAction");
+    perform("SXStartPlayingAction");
+    for (const bool loops : {false, true}) { // as the user looks at what he has played
+        application->setLoopMode(loops);
+        EXPECT_EQ(timeManager->getCycleMode(), 0);
+    }
+    perform("SXStopPlayingAction");
+    EXPECT_EQ(timeManager->getCycleMode(), 1);
 }
 
 TEST_F(SXSongRecorderTest, KeepsTheTrackThatItRecords) {
@@ -121,7 +130,15 @@ TEST_F(SXSongRecorderTest, GoesOnRecordingWhateverWouldMoveTheSong) {
     }
     EXPECT_EQ(takeQuestions().size(), 1U) << "notes that follow would leave the take behind";
     application->setPlayTempoFromBPM(tempo);
+    ZKAction* knob = ZKAction::actionWithName("SXChangeGlobalTempoAction"_zk);
+    knob->getUserInfo()->setObjectForKey(ZKNumber::createWithFloat(0.5F), "value"_zk);
+    view->performAction(knob);
     EXPECT_EQ(phrase->getArrPlayTempo(), 1);
+    application->jogScrub(10, ZKAudioTimeManager::getCurrentSystemTime(), 1); // the wheel of a control surface
+    EXPECT_FALSE(application->isScrubbing());
+    perform("SXToggleScrubStateAction");
+    EXPECT_TRUE(application->isRecording());
+    view->selectAdjacentNote(false, true, false);
     EXPECT_FALSE(document->validateAction("ZKUndo"_zk)) << "the last step may have armed the track";
 
     device->render(0.51);
