@@ -137,10 +137,13 @@ bool SXAudioExport::run() {
     const int32_t clientMode = _transport->getClientMode();
     ZKAudioMixerTrack* click = _arrangement->getTimeTrack()->getMixerTrack();
     const bool wasClickMuted = click->isMuted();
+    const bool wasIdle = _transport->isIdle();
     const ZKScopeExit putBack([&] {
         if (ZKString* failure = _mixer->getRecordingFailure())
             _failure = failure;
         SXPlaySettings::get().isExporting = false;
+        if (wasIdle)
+            _transport->setBusy(false);
         _transport->setClientMode(clientMode);
         _transport->setCycleMode(cycleMode); // which the arrangement only follows when nothing is exported
         _mixer->setRecordingFrameLimit(-1);
@@ -154,6 +157,8 @@ bool SXAudioExport::run() {
     });
 
     SXPlaySettings::get().isExporting = true;
+    if (wasIdle)
+        _transport->setBusy(true); // control surfaces are heard meanwhile, and would stop the song
     _mixer->setRecordingFailure(nullptr);
     _transport->setCycleMode(0);
     click->setIsMuted(true);

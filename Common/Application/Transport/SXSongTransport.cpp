@@ -117,7 +117,8 @@ void SXSongTransport::wind(bool winds, void (ZKAudioTimeManager::*setWinding)(bo
         return;
     }
     const bool isPlaying = timeManager->isPlaying();
-    if (isRecording() || !timeManager->applicationCanControlTransport() || !(isPlaying || timeManager->isIdle()))
+    if (isRecording() || isExporting() || !timeManager->applicationCanControlTransport() ||
+        !(isPlaying || timeManager->isIdle()))
         return;
     if (!isWinding()) // both keys may be held
         _playModes.wasPlayingBeforeWinding = isPlaying;

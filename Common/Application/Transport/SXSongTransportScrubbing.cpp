@@ -91,7 +91,7 @@ std::optional<double> SXScrubbing::takeWheelSteps(int32_t steps, double systemTi
 
 void SXSongTransport::jogScrub(int32_t steps, double systemTime, double scale) {
     const std::optional<double> difference = _scrubbing.takeWheelSteps(steps, systemTime, scale);
-    if (!difference || isRecordingSound())
+    if (!difference || isRecordingSound() || isExporting())
         return;
     ZKAudioTimeManager* timeManager = getTimeManager();
     if (!timeManager->isPlaying())

@@ -1,6 +1,7 @@
 #include "Common/Application/Export/SXExportPanel.h"
 #include "Common/Application/Assistants/SXEditAssistantPanel.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Transport/SXSongTransport.h"
 #include "Common/Application/Transport/SXTransportBarController.h"
 #include "Common/Application/Transport/SXTransportBarViewController.h"
 #include "Common/Application/Windows/SXEditorController.h"
@@ -246,7 +247,8 @@ TEST_F(SXExportPanelTest, LeavesTheTransportAsItWas) {
         EXPECT_EQ(phrase()->getArrLoopMode(), cycles);
         EXPECT_EQ(ZKAudioTimeManager::getDefaultTimeManager()->getCycleMode(), cycles);
         ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
-        for (const char* action : {"SXToggleRecordingAction", "SXTogglePunchInAction", "SXTogglePunchOutAction"})
+        for (const char* action :
+             {"SXStopPlayingAction", "SXToggleRecordingAction", "SXTogglePunchInAction", "SXTogglePunchOutAction"})
             EXPECT_TRUE(isEnabled(action)) << action << ", " << cycles;
     }
 }
@@ -511,6 +513,25 @@ TEST_F(SXExportPanelTest, LeavesTheFormerMixWhereItsSoundsCannotBeRead) {
     passTime(1);
     EXPECT_EQ(folder.read("Song.wav"), "of last year");
     EXPECT_THAT(questions, ElementsAre(AllOf(HasSubstr("Export failed."), HasSubstr("Lead.wav cannot be read"))));
+}
+
+// As at a control surface, which is heard meanwhile.
+TEST_F(SXExportPanelTest, ExportsAllOfASongThatSomebodyWantsToStopOrWind) {
+    chooser.answer = {folder / "Song.wav"};
+    desktop.later([&] {
+        pressButton(desktop, "Stereo Mix");
+        desktop.later([] {
+            SXSongTransport* transport = SXSongTransport::get();
+            transport->setFastForward(true);
+            transport->jogScrub(10, ZKAudioTimeManager::getCurrentSystemTime(), 1);
+            EXPECT_FALSE(transport->isScrubbing() || ZKAudioTimeManager::getDefaultTimeManager()->isWindingForward());
+            transport->stopPlaying();
+        });
+        pressButton(desktop, "Save As ...");
+    });
+    SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+    EXPECT_GT(ZKSoundFile::soundFileWithPath(pathOf("Song.wav"))->getDuration(), 1.9);
+    EXPECT_TRUE(ZKAudioTimeManager::getDefaultTimeManager()->isIdle());
 }
 
 TEST_F(SXExportPanelTest, SoundsAsWithTheEffectsInTheMixer) {
