@@ -107,6 +107,8 @@ void SXSongRecorder::setRecording(bool records) {
     setFastRewind(false);
     mixer->setRecordingDirectory(folder);
     mixer->setRecordingMode(ZKAudioMixer::PunchRecording);
+    if (getTimeManager()->isPlaying())
+        pauseCycleForRecording(getTimeManager());
 }
 
 void SXSongRecorder::toggleRecording() {
@@ -121,8 +123,6 @@ void SXSongRecorder::toggleRecording() {
         return;
     }
     setRecording(true);
-    if (isRecording() && getTimeManager()->isPlaying())
-        pauseCycleForRecording(getTimeManager());
 }
 
 void SXSongRecorder::toggleSixTracksRecording() {

@@ -75,6 +75,11 @@ TEST_F(SXSongRecorderTest, RecordsOnBeyondTheCycle) {
     }
     perform("SXStopPlayingAction");
     EXPECT_EQ(timeManager->getCycleMode(), 1);
+
+    perform("SXStartPlayingAction");
+    perform("SXToggleSixTracksRecordingStateAction");
+    EXPECT_EQ(timeManager->getCycleMode(), 0);
+    perform("SXStopPlayingAction");
 }
 
 TEST_F(SXSongRecorderTest, KeepsTheTrackThatItRecords) {
