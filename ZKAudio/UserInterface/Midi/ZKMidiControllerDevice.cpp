@@ -197,7 +197,7 @@ void ZKMidiControllerDevice::noteHeldKey(ZKMidiControllerMapping* mapping, ZKAct
         return;
     _heldMappings.remove(mapping);
     if (isPressed->getBoolValue())
-        _heldMappings.add(mapping);
+        _heldMappings.insert(mapping, 0);
 }
 
 // As nobody can on a controller that is no longer heard.
@@ -209,9 +209,10 @@ void ZKMidiControllerDevice::releaseHeldKeys() {
     }
 }
 
+// Some pads never tell when they are let go: pressed once more, they do what they do in the bank of now.
 ZKMidiControllerMapping* ZKMidiControllerDevice::findMapping(const ZKMidiEvent* event) const {
     for (ZKMidiControllerMapping* mapping : _heldMappings)
-        if (mapping->matchesEvent(event))
+        if (ZKMidiControllerMapping::isRelease(event) && mapping->matchesEvent(event))
             return mapping;
     for (ZKMidiControllerMapping* mapping : getCurrentBank()->getMappings())
         if (mapping->matchesEvent(event))

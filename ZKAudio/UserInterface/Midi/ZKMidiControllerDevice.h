@@ -91,7 +91,7 @@ private:
 
     ZKListOf<ZKMidiControllerBank> _banks;
     int32_t _currentBankIndex = 0;
-    /// Whose actions go on until their keys are let go, also in another bank.
+    /// Whose actions go on until their keys are let go, also in another bank. The last one that was pressed first.
     ZKListOf<ZKMidiControllerMapping> _heldMappings;
     ZKMidiControllerDeviceDelegate* _delegate = nullptr;
 };

@@ -63,13 +63,13 @@ bool isKey(const ZKMidiEvent* event, ZKString* actionName) {
     return pool->getRegistrationForAction(actionName) && !pool->actionHasInfoForKey(actionName, "value"_zk);
 }
 
-bool isReleased(const ZKMidiEvent* event) {
+} // namespace
+
+bool ZKMidiControllerMapping::isRelease(const ZKMidiEvent* event) {
     constexpr int32_t lowestPressedValue = 64;
     return event->getStatus() == ZKMidiEvent::ControlChange ? event->getControllerValue() < lowestPressedValue
                                                             : event->isNoteOff();
 }
-
-} // namespace
 
 bool ZKMidiControllerMapping::hearsRelease() const {
     return _actionName && ZKActionPool::getSharedActionPool()->isKeyReleaseSensitive(_actionName);
@@ -95,7 +95,7 @@ ZKAction* ZKMidiControllerMapping::createAction(const ZKMidiEvent* event) const 
     if (!_actionName || _actionName->getLength() == 0)
         return nullptr;
     if (isKey(event, _actionName))
-        return createKeyAction(!isReleased(event));
+        return createKeyAction(!isRelease(event));
     ZKAction* action = createPlainAction();
     const auto setPosition = [&](float position) { // from 0 to 1
         action->getUserInfo()->setObjectForKey(

@@ -26,6 +26,8 @@ public:
     ZKAction* createKeyAction(bool isPressed) const;
     /// Whether the action goes on while its key is held.
     bool hearsRelease() const;
+    /// Of a key or button.
+    static bool isRelease(const ZKMidiEvent* event);
 
     void setFromMapping(const ZKMidiControllerMapping* mapping);
 

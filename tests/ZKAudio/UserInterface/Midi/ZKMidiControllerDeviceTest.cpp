@@ -98,8 +98,15 @@ TEST_F(ZKMidiControllerDeviceTest, TellsActionsThatWantToKnowOfReleasedKeys) {
     play({0x90, 60, 100});
     device->selectBank(1);
     EXPECT_EQ(play({0x90, 60, 0}), released) << "in another bank";
+    Mapping* sameKey = device->getCurrentBank()->getMappings().getLast();
+    sameKey->setMidiEventClass(Mapping::Note);
+    sameKey->setNoteOrControllerNumber(60);
+    sameKey->setActionName("SampleAction"_zk);
     device->selectBank(0);
     play({0x90, 60, 100});
+    device->selectBank(1);
+    EXPECT_EQ(play({0x90, 60, 100}), "SampleAction keyPressed=YES channel=0 index=0\n") << "its release never came";
+    device->selectBank(0);
     devices.plugInInput("Pads");
     EXPECT_EQ(play({}), "") << "it is still held";
     devices.unplug("Knobs");
