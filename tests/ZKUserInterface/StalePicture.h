@@ -5,7 +5,10 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <cstring>
+#include <span>
 #include <string>
+#include <utility>
 
 inline bool isAlike(uint32_t color, uint32_t other, int tolerance) {
     for (int shift = 0; shift < 32; shift += 8)
@@ -28,12 +31,17 @@ inline std::string findStalePicture(ZKRootView* rootView, int tolerance = 0) {
     const platform::Surface& whole = picture();
     platform::PixelPoint first{whole.width(), whole.height()};
     platform::PixelPoint last{-1, -1};
-    for (int y = 0; y < whole.height(); ++y)
+    for (int y = 0; y < whole.height(); ++y) {
+        const std::span<const uint32_t> row = whole.row(y);
+        const std::span<const uint32_t> rowBefore = std::as_const(*before).row(y);
+        if (std::memcmp(row.data(), rowBefore.data(), row.size_bytes()) == 0)
+            continue; // as nearly all are, in much less time than pixel by pixel
         for (int x = 0; x < whole.width(); ++x)
-            if (!isAlike(whole.row(y)[static_cast<size_t>(x)], before->row(y)[static_cast<size_t>(x)], tolerance)) {
+            if (!isAlike(row[static_cast<size_t>(x)], rowBefore[static_cast<size_t>(x)], tolerance)) {
                 first = {std::min(first.x, x), std::min(first.y, y)};
                 last = {std::max(last.x, x), std::max(last.y, y)};
             }
+    }
     if (last.x < 0)
         return {};
     keepPicture(*before, "stale");

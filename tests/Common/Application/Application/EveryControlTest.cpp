@@ -28,6 +28,7 @@ struct Walk {
     std::vector<std::string> way; ///< to where it begins; other walks use what is there
     std::vector<std::string> steps;
 };
+void PrintTo(const Walk& walk, std::ostream* stream) { *stream << walk.name; }
 
 const Walk walks[] = {
     {"TransportBar", {}, {"Window/Transport Bar"}},
@@ -37,10 +38,13 @@ const Walk walks[] = {
       "SXTakeArrangementPlayTempoAction", "SXTakeDisplayModeAction"}},
     {"ToneScale", {}, {"Window/Tone Scale", "Edit..."}},
     {"Song", {}, {"Window/Show Arrangement"}},
-    {"Editor",
-     {},
-     {"Window/Show Editor", "View/Show Play Algorithm Parameters", "View/Show Audio-to-MIDI Parameters",
-      "SXSetEditPitchToolAction", "SXSetPitchAlignToolAction", "SXSetEditTimeToolAction"}},
+    {"Editor", {}, {"Window/Show Editor"}},
+    {"EditorParameters",
+     {"Window/Show Editor"},
+     {"View/Show Play Algorithm Parameters", "View/Show Audio-to-MIDI Parameters"}},
+    {"EditorTools",
+     {"Window/Show Editor"},
+     {"SXSetEditPitchToolAction", "SXSetPitchAlignToolAction", "SXSetEditTimeToolAction"}},
     {"Definition", {}, {"Definition/Open SXD Editor..."}},
     {"Mixer", {}, {"Window/Mixer"}},
     {"OtherTracks",
@@ -101,6 +105,7 @@ protected:
         }
     }
     void useNewControls() {
+        selectAll();
         while (const std::optional<ControlUser::Use> next = findNewUse()) {
             const std::string name = getFrontWindow()->getTitle()->getUTF8String() + ", " + next->name;
             EXPECT_EQ(findFaults(*next, name), "") << name;
@@ -140,6 +145,11 @@ private:
         });
     }
 
+    /// So that there is something to change.
+    static void selectAll() {
+        if (ZKMenuItem* item = findMenuItem("Edit/Select/Select All"))
+            item->performAction();
+    }
     std::optional<ControlUser::Use> findNewUse() {
         for (const ControlUser::Use& use : ControlUser::findUses(getFrontWindow()->getRootView()))
             if (_used.insert(use.name).second)
@@ -164,8 +174,7 @@ private:
     }
 
     std::string findFaults(const ControlUser::Use& use, const std::string& name) {
-        if (ZKMenuItem* selectAll = findMenuItem("Edit/Select/Select All"))
-            selectAll->performAction(); // so that there is something to change
+        selectAll();
         const std::string before = describeSong();
         const ZKRef<ZKList> windows = ZKList::createWithList(ZKWindow::getOpenWindows());
         doAndAnswer([&] { _user.perform(use); });
@@ -244,7 +253,6 @@ TEST_P(EveryControlTest, IsAStepOfTheSongOrLeavesItAlone) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Windows, EveryControlTest, testing::ValuesIn(walks),
-                         [](const auto& walk) { return walk.param.name; });
+INSTANTIATE_TEST_SUITE_P(Windows, EveryControlTest, testing::ValuesIn(walks));
 
 } // namespace
