@@ -528,18 +528,20 @@ uint32_t getNumber(const char* name, uint32_t otherwise) {
     return text ? static_cast<uint32_t>(std::atoi(text)) : otherwise;
 }
 
-} // namespace
+/// Each seed has a process of its own. USER_SEEDS=1000 runs it as long as that, and USER_FIRST_SEED=17 begins there.
+class SXProgramFuzzTest : public testing::TestWithParam<uint32_t> {};
 
-// Each seed has a process of its own. USER_SEEDS=1000 runs it as long as that, and USER_FIRST_SEED=17 begins there.
-TEST(SXProgramFuzzTest, GivesBackAllThatSomebodyTries) {
+TEST_P(SXProgramFuzzTest, GivesBackAllThatSomebodyTries) {
     setenv("PATH", "", 1); // the pages that the application opens stay closed
-    const uint32_t first = getNumber("USER_FIRST_SEED", 1);
-    for (uint32_t seed = first; seed < first + getNumber("USER_SEEDS", 2); ++seed) {
-        const auto useOnce = [seed] {
-            const std::string fault = useProgram(seed);
-            std::fputs(fault.c_str(), stderr);
-            std::exit(!fault.empty());
-        };
-        EXPECT_EXIT(useOnce(), testing::ExitedWithCode(0), "") << "seed " << seed;
-    }
+    const auto useOnce = [] {
+        const std::string fault = useProgram(GetParam());
+        std::fputs(fault.c_str(), stderr);
+        std::exit(!fault.empty());
+    };
+    EXPECT_EXIT(useOnce(), testing::ExitedWithCode(0), "");
 }
+
+const uint32_t firstSeed = getNumber("USER_FIRST_SEED", 1);
+INSTANTIATE_TEST_SUITE_P(Seed, SXProgramFuzzTest, testing::Range(firstSeed, firstSeed + getNumber("USER_SEEDS", 2)));
+
+} // namespace
