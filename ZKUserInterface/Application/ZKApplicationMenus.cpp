@@ -34,10 +34,9 @@ ZKMenu* ZKApplication::getMainMenu() const {
 }
 
 void ZKApplication::processPendingUpdates() {
-    if (ZKUndoManager* undoManager = ZKUndoManager::getCurrentUndoManager()) {
+    if (ZKUndoManager* undoManager = ZKUndoManager::getCurrentUndoManager())
         undoManager->closeCurrentFrame();
-        updateUndoMenuItems();
-    }
+    updateUndoMenuItems(); // also after the last document: they would keep its objects
     for (int32_t index = 0; index < _documents->getCount(); ++index) {
         const ZKRef<ZKDocument> document = getDocumentAtIndex(index);
         ZKUndoManager* undoManager = document->getUndoManager();

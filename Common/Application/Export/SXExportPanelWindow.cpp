@@ -271,7 +271,7 @@ bool SXExportPanel::isInitiallySelected(ZKAudioMixerTrack* mixerTrack) {
         return false;
     for (ZKAudioMixerTrack* other : ZKEach<ZKAudioMixerTrack>(getMixer()->getVisibleTracks()))
         if (other->isSolo())
-            return mixerTrack->isSolo();
+            return mixerTrack->isSolo() && !mixerTrack->isMuted();
     return !mixerTrack->isMuted();
 }
 
