@@ -103,8 +103,8 @@ void ZKParagraphLayout::LineBreaker::addWord() {
 int32_t ZKParagraphLayout::LineBreaker::findWordEnd() const {
     const int32_t formatEnd = _formatRange.location + _formatRange.length;
     const auto start = static_cast<size_t>(_end);
-    const size_t last = std::min({_text.size(), static_cast<size_t>(std::max(formatEnd, _end + 1)),
-                                  start + _pieceLength + longestCharacter});
+    const size_t last = std::min(
+        {_text.size(), static_cast<size_t>(std::max(formatEnd, _end + 1)), start + _pieceLength + longestCharacter});
     size_t end = start + 1;
     while (end < last && !isBlank(_text[end]))
         ++end;
