@@ -98,13 +98,20 @@ ZKWindow* findHeir(const ZKWindow* closing) {
     return panel;
 }
 
+/// The panel that goes on waiting for its answer, or null.
+ZKWindow* findAskingWindow(const ZKWindow* closing) {
+    const ZKApplication* application = ZKApplication::getApplication();
+    ZKWindow* window = application ? application->getActivityWindow() : nullptr;
+    return window && window != closing && window->isVisible() ? window : nullptr;
+}
+
 // Else the desktop may give it to the program that was used before, where the user's next key means something else. In
-// a host it is the host's.
+// a host it is the host's, unless a panel of ours still asks.
 void passKeyboardOn(const ZKWindow* closing) {
-    const bool isHosted = ZKAtomicRootView::getEmbeddedRootViews()->getCount() > 0;
-    if (isHosted || !(closing->isActive() || heir == closing))
+    if (!(closing->isActive() || heir == closing))
         return;
-    const ZKRef<ZKWindow> next = findHeir(closing);
+    const bool isHosted = ZKAtomicRootView::getEmbeddedRootViews()->getCount() > 0;
+    const ZKRef<ZKWindow> next = isHosted ? findAskingWindow(closing) : findHeir(closing);
     heir = next;
     if (!next)
         return;

@@ -1,5 +1,6 @@
 #include "ZKUserInterface/Windows/ZKHostedEditor.h"
 
+#include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
@@ -7,6 +8,21 @@
 #include <gtest/gtest.h>
 
 namespace {
+
+/// A window that is none of ours.
+class SampleHostWindow : platform::WindowHandler {
+public:
+    explicit SampleHostWindow(platform::WindowSystem& desktop)
+        : _window(desktop.createWindow({.frame = {200, 100, 800, 600}, .title = "Host"}, *this)) {
+        _window->show();
+    }
+    platform::Window* operator->() const { return _window.get(); }
+
+private:
+    bool handleInput(const platform::InputEvent&) override { return false; }
+
+    std::unique_ptr<platform::Window> _window;
+};
 
 class ZKHostedEditorTest : public testing::Test, protected WindowFixture {};
 
@@ -19,6 +35,30 @@ TEST_F(ZKHostedEditorTest, MayGoWhileItIsIdle) {
     editor->idle();
     EXPECT_FALSE(editor);
     EXPECT_FALSE(controller->isViewInstalled());
+}
+
+TEST_F(ZKHostedEditorTest, LeavesTheKeysToThePanelThatStillAsks) {
+    const auto application = ZKNew<ZKApplication>();
+    const SampleHostWindow host(desktop);
+    const auto controller = ZKNew<ZKViewController>();
+    ZKHostedEditor editor;
+    ASSERT_TRUE(editor.open(controller, host->handle(), [] {}));
+    const ZKRef<ZKWindow> panel = ZKNew<ZKWindow>();
+    const ZKRef<ZKWindow> question = ZKNew<ZKWindow>();
+    for (ZKWindow* asking : {panel.get(), question.get()}) {
+        asking->initWithStyleMask(ZKWindow::Panel);
+        asking->makeKeyAndOrderFront();
+        application->beginModalActivity(asking);
+    }
+    const auto answer = [&](ZKWindow* asking) {
+        host->bringToFront(); // the desktop's next choice
+        application->endModalActivity(asking);
+        asking->close();
+    };
+    answer(question);
+    EXPECT_TRUE(panel->isActive());
+    answer(panel);
+    EXPECT_TRUE(host->hasKeyboard());
 }
 
 } // namespace
