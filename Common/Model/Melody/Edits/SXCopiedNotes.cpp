@@ -67,6 +67,7 @@ void SXCopiedNotes::write(SXMelody* melody, ZKList* notes) {
     content->setObjectForKey(copies.notes, "Notes"_zk);
     content->setObjectForKey(melody->getToneScale()->copy(), "ToneScale"_zk);
     content->setObjectForKey(ZKNumber::createWithBool(isTrackStereo(melody->getTrack())), "SourceTrackWasStereo"_zk);
+    content->setObjectForKey(ZKNumber::createWithBool(melody->notesHaveTonalMeaning()), "NotesHaveTonalMeaning"_zk);
     content->setObjectForKey(ZKNumber::createWithDouble(start), "ExternalStart"_zk);
     content->setObjectForKey(ZKNumber::createWithDouble(offsetFromPosition),
                              "FirstNoteTimeOffsetToCurrentPositionQuanta"_zk);
@@ -129,6 +130,7 @@ SXCopiedNotes SXCopiedNotes::read() {
         return {};
     copies.toneScale = content->getObjectForKey<ZTToneScale>("ToneScale"_zk);
     copies.wasTrackStereo = getNumber(content, "SourceTrackWasStereo"_zk) != 0;
+    copies.hadPitches = getNumber(content, "NotesHaveTonalMeaning"_zk) != 0;
     copies.startTime = getNumber(content, "ExternalStart"_zk);
     copies.offsetFromPosition = getNumber(content, "FirstNoteTimeOffsetToCurrentPositionQuanta"_zk);
     return copies;

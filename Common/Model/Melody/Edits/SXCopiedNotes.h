@@ -17,7 +17,8 @@ struct SXCopiedNotes {
     ZKRef<ZKList> notes = ZKNew<ZKList>(); ///< of all of them
     ZKRef<ZTToneScale> toneScale;          ///< null when it is not known
     bool wasTrackStereo = false;
-    double startTime = 0; ///< where they were played
+    bool hadPitches = false; ///< in their melody, whatever their sound was taken for; false when it is not known
+    double startTime = 0;    ///< where they were played
     double offsetFromPosition =
         0; ///< by how much the first note was played later than it stands in the score, in seconds
 

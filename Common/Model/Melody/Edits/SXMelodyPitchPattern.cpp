@@ -41,20 +41,31 @@ int32_t findScaleNote(ZKList* pitchPattern, int64_t start, int64_t end) {
     return static_cast<int32_t>(longest - quantaOfNotes.begin());
 }
 
-} // namespace
+/// A copy lies in no melody and asks its sound, which may count as percussive though the melody showed pitches.
+int32_t getScaleNote(SXMelodyNote* note, ZTToneScale* toneScale, bool hadPitches) {
+    if (!hadPitches || note->hasTonalMeaning())
+        return note->getAssignedNoteNumber(SXPitchModeFree, toneScale);
+    return (toneScale ? toneScale : note->getToneScale())->getNearestKeyNote(note->getPitch());
+}
 
-ZKList* SXMelody::makePitchPattern(ZKList* notes, ZTToneScale* toneScale) {
+ZKList* makePattern(ZKList* notes, ZTToneScale* toneScale, bool hadPitches) {
     auto* last = notes ? notes->getLastObject<SXMelodyNote>() : nullptr;
     if (!last)
         return nullptr;
     ZKRef<ZKList> pattern = ZKNew<ZKList>();
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
         if (!note->isNonTonal())
-            pattern->addObject(ZTPosValue::create(note->getCurrentScorePositionQuanta(),
-                                                  note->getAssignedNoteNumber(SXPitchModeFree, toneScale)));
+            pattern->addObject(
+                ZTPosValue::create(note->getCurrentScorePositionQuanta(), getScaleNote(note, toneScale, hadPitches)));
     const double end = double(last->getCurrentScorePositionQuanta()) + last->getQuantaToNextNote(false);
     pattern->addObject(ZTPosValue::create(end, noScaleNote));
     return pattern.autorelease();
+}
+
+} // namespace
+
+ZKList* SXMelody::makePitchPattern(ZKList* notes, ZTToneScale* toneScale) {
+    return makePattern(notes, toneScale, false);
 }
 
 void SXMelody::applyPitchPattern(ZKList* notes, ZKList* pitchPattern, int32_t offsetQuanta) {
@@ -108,7 +119,7 @@ int32_t SXMelody::pastePitchesFromPasteboard() {
     if (distance > bar / 2)
         distance -= bar;
     const int64_t start = first->getCurrentScorePositionQuanta() + distance;
-    ZKList* pattern = makePitchPattern(copies.notes, copies.toneScale);
+    ZKList* pattern = makePattern(copies.notes, copies.toneScale, copies.hadPitches);
     pattern->getLastObject<ZTPosValue>()->setPosition(getEndOfCopy(copies.notes->getLastObject<SXMelodyNote>()));
     applyPitchPattern(notes, pattern, ZKSaturate<int32_t>(start - copied->getCurrentScorePositionQuanta()));
     return PitchesWerePasted;

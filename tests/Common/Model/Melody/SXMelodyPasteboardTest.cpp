@@ -269,6 +269,16 @@ TEST_F(SXMelodyPasteboard, PitchesEndWithTheShortNoteThatHadThem) {
     EXPECT_EQ(sample.getNote(1)->getPitch(), 6100);
 }
 
+TEST_F(SXMelodyPasteboard, PitchesAreThoseThatTheMelodyShowsThoughTheSoundIsPercussive) {
+    melody->_setNotesHaveTonalMeaning(true);
+    sample.sourceWave->getDetectSoundfileParameters()->setNotesHaveTonalMeaning(false);
+    copy({0, 1, 2});
+    sample.select({0, 1, 2});
+    EXPECT_EQ(melody->pastePitchesFromPasteboard(), SXMelody::PitchesWerePasted);
+    for (const int32_t index : {0, 1, 2})
+        EXPECT_EQ(sample.getNote(index)->getPitch(), 6000 + 100 * index);
+}
+
 TEST_F(SXMelodyPasteboard, NotesMayTakeThePitchesOfThoseThatTheyReplace) {
     melody->_setNotesHaveTonalMeaning(true);
     copy({0, 1});
