@@ -347,8 +347,9 @@ float SXAudioExport::takePeaks() {
     float trackPeak = 0;
     for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_mixer->getTracks())) {
         const float peak = track->takePeakLevel();
-        if (_request.mixerTracks->containsObject(track))
-            trackPeak = std::max(trackPeak, peak);
+        if (!_request.mixerTracks->containsObject(track))
+            continue; // a group's member may be loud: what counts is the group
+        trackPeak = std::max(trackPeak, peak);
         if (peak > 1)
             _peaks.add({track, peak});
     }

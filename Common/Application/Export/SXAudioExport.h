@@ -46,7 +46,7 @@ struct SXAudioExportPeaks {
     void add(const SXAudioExportPeaks& others);
 
     float mainOutput = 0;
-    std::vector<LoudTrack> loudTracks; ///< of the mixer, those beyond 1
+    std::vector<LoudTrack> loudTracks; ///< of those that are exported, beyond 1
 };
 
 /// Renders tracks of a phrase into sound files: the phrase plays, and its mixer records. Without instruments that need

@@ -451,6 +451,34 @@ TEST_F(SXExportPanelTest, AsksOnceForAllFilesWhetherATrackThatClipsShallBeSofter
     EXPECT_THAT(questions, ElementsAre(HasSubstr("exceeded 0 db")));
 }
 
+TEST_F(SXExportPanelTest, CallsOnlyTracksTooLoudThatAreWritten) {
+    ZKAudioMixerTrack* member = phrase()->getTrackAtIndex(0)->getMixerTrack();
+    const ZKRef<ZKAudioMixerTrack> group = ZKNew<ZKAudioMixerTrack>();
+    group->setType(ZKAudioMixerGroupTrack);
+    group->setChannelFormat(ZKAudioStereo);
+    phrase()->getAudioMixer()->_addTrack(group);
+    member->setOutGroupTrack(group);
+    member->setGainFloatValue(100);
+    const auto findLoudTracks = [&](float groupGain) {
+        group->setGainFloatValue(groupGain);
+        SXAudioExportPeaks peaks;
+        EXPECT_TRUE(SXExportPanel::getSharedPanel()->exportAudio(phrase(),
+                                                                 {.mixerTracks = ZKList::createWithObjects(group),
+                                                                  .path = pathOf("Group.wav"),
+                                                                  .fileFormat = ZKSoundFileWAVE,
+                                                                  .sampleFormat = ZKAudioInt16,
+                                                                  .start = 0,
+                                                                  .end = 1},
+                                                                 &peaks));
+        std::vector<ZKAudioMixerTrack*> tracks;
+        for (const SXAudioExportPeaks::LoudTrack& loud : peaks.loudTracks)
+            tracks.push_back(loud.track);
+        return tracks;
+    };
+    EXPECT_THAT(findLoudTracks(0.001F), IsEmpty());
+    EXPECT_THAT(findLoudTracks(1), ElementsAre(group.get()));
+}
+
 TEST_F(SXExportPanelTest, SaysWhyAFileCouldNotBeWritten) {
     chooser.answer = {folder / "missing/Song.wav"};
     std::string message;
