@@ -60,6 +60,15 @@ private:
     bool _wasRunning;
 };
 
+/// Of a compressed sound that is damaged, a part is silence wherever it is played. Others have all that their file
+/// tells.
+bool isOnlyDamaged(ZKSoundFile* file) {
+    if (ZKAudioGetBytesPerSample(file->getSampleFormat()) > 0)
+        return false;
+    const ZKSoundFile* present = ZKSoundFile::soundFileWithPath(file->getFilePathOfChannel(0));
+    return present && present->getSampleCount() == file->getSampleCount();
+}
+
 /// The sounds that songs play, while one is rendered. What can't be read of them is silence, as when their disk has
 /// gone.
 class PlayedSounds {
@@ -79,8 +88,9 @@ public:
 
     /// Null where all were read.
     ZKSoundFile* findUnreadable() const {
-        const auto sound = std::ranges::find_if(
-            _sounds, [](const Sound& each) { return each.client->getDropoutCount() != each.dropoutCount; });
+        const auto sound = std::ranges::find_if(_sounds, [](const Sound& each) {
+            return each.client->getDropoutCount() != each.dropoutCount && !isOnlyDamaged(each.file);
+        });
         return sound == _sounds.end() ? nullptr : sound->file.get();
     }
 
@@ -259,11 +269,11 @@ bool SXAudioExport::renderPass(double start, double end, ZKList* recordedTracks)
     _transport->setPlayRange(startStamp, ZKAudioTimeStamp::createWithSongTime(lastTime));
     _mixer->setRecordingFrameLimit(std::max(ZKTruncate<int32_t>(frames), 0));
     _arrangement->resetProcessors();
-    _arrangement->syncPlaySegments(startStamp);
     if (_nullDevice)
         _nullDevice->run();
     _mixer->resetPeakLevels();
     _mixer->setRecordingMode(recordedTracks ? ZKAudioMixer::TrackRecording : ZKAudioMixer::MixdownRecording);
+    _arrangement->syncPlaySegments(startStamp); // of the tracks that are heard now
     _mixer->startRecording();
     _mixdown = _mixer->getRecordingSoundFile();
     bool isWhole = false;

@@ -74,8 +74,12 @@ void SXTrack::rebuildPlayChain() {
 }
 
 void SXTrack::syncPlaySegments(ZKAudioTimeStamp* timeStamp) {
-    if (_mixerTrack && !_mixerTrack->isCapturing() && !_mixerTrack->isSelectedForExport()) {
-        const ZKAudioMixer* mixer = _mixerTrack->getMixer();
+    const ZKAudioMixer* mixer = _mixerTrack ? _mixerTrack->getMixer() : nullptr;
+    const int32_t recordingMode = mixer ? mixer->getRecordingMode() : ZKAudioMixer::NoRecording;
+    if (recordingMode == ZKAudioMixer::MixdownRecording || recordingMode == ZKAudioMixer::TrackRecording) {
+        if (!_mixerTrack->isAudible()) // also one that is in the files through its group
+            timeStamp = nullptr;
+    } else if (_mixerTrack && !_mixerTrack->isCapturing() && !_mixerTrack->isSelectedForExport()) {
         const bool isOutdone = mixer && mixer->hasSoloTrack() && !_mixerTrack->isSolo();
         if (_mixerTrack->isMuted() || _mixerTrack->isApplicationMuted() || isOutdone)
             timeStamp = nullptr;

@@ -265,6 +265,24 @@ TEST_F(SXDetectionActionsTest, HearAFileThatWasWrittenAnew) {
     }
 }
 
+// As when its disk has gone.
+TEST_F(SXDetectionActionsTest, LeaveNotesAndUndoAloneWhereTheSoundCannotBeRead) {
+    endAction();
+    const ZKRef<ZKUndoStackFrame> lastStep = phrase->getUndoManager()->getLastUndoFrame();
+    const std::string before = UndoWatch::describe(phrase);
+    const std::string analysis = describeAnalysis();
+    std::filesystem::resize_file(folder / "Lead.wav", 0);
+    for (int round = 0; round < 2; ++round) {
+        answer("Yes");
+        EXPECT_THROW(perform("SXRedetectWithCustomParametersAction"), ZKException*);
+        endAction();
+        EXPECT_EQ(UndoWatch::compare("Failed", before, UndoWatch::describe(phrase)), "");
+        EXPECT_EQ(UndoWatch::compare("Failed", analysis, describeAnalysis()), "");
+        EXPECT_EQ(phrase->getUndoManager()->getLastUndoFrame(), lastStep);
+        EXPECT_FALSE(document->isDocumentEdited());
+    }
+}
+
 // The former notes belong to a sound that is gone.
 TEST_F(SXDetectionActionsTest, KeepTheNotesOfAFileThatWasWrittenAnewThoughNothingIsSaved) {
     const ZKRef<SXSourceWave> wave = getWave();

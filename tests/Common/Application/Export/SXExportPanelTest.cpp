@@ -1,6 +1,7 @@
 #include "Common/Application/Export/SXExportPanel.h"
 #include "Common/Application/Assistants/SXEditAssistantPanel.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Export/SXAudioExport.h"
 #include "Common/Application/Transport/SXSongTransport.h"
 #include "Common/Application/Transport/SXTransportBarController.h"
 #include "Common/Application/Transport/SXTransportBarViewController.h"
@@ -62,6 +63,34 @@ private:
                                   std::deque<float>(static_cast<size_t>(delay* sampleRate))};
 };
 ZK_DESCRIBE(SampleEcho);
+
+/// A triangle of 459 Hz as IMA ADPCM, whose last block lacks some bytes.
+std::string makeCutAdpcmWave() {
+    constexpr int32_t blockCount = 90;
+    constexpr int32_t nibblesInBlock = 960;
+    constexpr int32_t blockLength = 4 + nibblesInBlock / 2;
+    std::string bytes;
+    const auto add = [&](int32_t number, int32_t length) {
+        for (int32_t i = 0; i < length; ++i)
+            bytes += static_cast<char>(number >> 8 * i);
+    };
+    bytes += "RIFF";
+    add(40 + blockCount * blockLength, 4);
+    bytes += "WAVEfmt ";
+    for (const auto& [number, length] :
+         {std::pair{20, 4}, {17, 2}, {1, 2}, {44100, 4}, {22050, 4}, {blockLength, 2}, {4, 2}, {2, 2}, {961, 2}})
+        add(number, length);
+    bytes += "data";
+    add(blockCount * blockLength, 4);
+    for (int32_t block = 0; block < blockCount; ++block) {
+        add(40 << 16, 4); // from silence, with steps of a middle size, which these differences keep
+        for (int32_t i = 0; i < nibblesInBlock; i += 2) {
+            const auto getNibble = [](int32_t place) { return (place % 3 == 2 ? 4 : 3) | (place / 48 % 2 ? 8 : 0); };
+            add(getNibble(i) | getNibble(i + 1) << 4, 1);
+        }
+    }
+    return bytes.substr(0, bytes.size() - 5);
+}
 
 // Somebody has opened the program, and a recording of four notes in it.
 class SXExportPanelTest : public Test, protected SampleProgram {
@@ -541,6 +570,43 @@ TEST_F(SXExportPanelTest, LeavesTheFormerMixWhereItsSoundsCannotBeRead) {
     passTime(1);
     EXPECT_EQ(folder.read("Song.wav"), "of last year");
     EXPECT_THAT(questions, ElementsAre(AllOf(HasSubstr("Export failed."), HasSubstr("Lead.wav cannot be read"))));
+}
+
+// Its end has been silent since it was opened.
+TEST_F(SXExportPanelTest, ExportsACompressedSoundThatWasCutLongAgo) {
+    folder.write("Old.wav", makeCutAdpcmWave());
+    ASSERT_TRUE(document->importSoundFile(pathOf("Old.wav")));
+    answerAlerts("OK");
+    exportTo("Song.wav");
+    EXPECT_THAT(questions, Not(Contains(HasSubstr("Export failed."))));
+    EXPECT_TRUE(std::filesystem::exists(folder / "Song.wav"));
+}
+
+TEST_F(SXExportPanelTest, NeedsOnlyTheSoundsOfTheTracksThatAreExported) {
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Other.wav")));
+    ZKAudioMixerTrack* lead = phrase()->getTrackAtIndex(0)->getMixerTrack();
+    ZKAudioMixerTrack* other = phrase()->getTrackAtIndex(1)->getMixerTrack();
+    const ZKRef<ZKAudioMixerTrack> group = ZKNew<ZKAudioMixerTrack>();
+    group->setType(ZKAudioMixerGroupTrack);
+    group->setChannelFormat(ZKAudioStereo);
+    phrase()->getAudioMixer()->_addTrack(group);
+    lead->setOutGroupTrack(group);
+    std::filesystem::resize_file(folder / "Other.wav", 10'000);
+    for (const bool isOtherSolo : {false, true})
+        for (ZKAudioMixerTrack* chosen : {lead, group.get()}) {
+            SCOPED_TRACE(std::to_string(isOtherSolo) + std::to_string(chosen == group));
+            other->setIsSolo(isOtherSolo);
+            SXAudioExport run(phrase(),
+                              {.mixerTracks = ZKList::createWithObjects(chosen),
+                               .path = pathOf("Song.wav"),
+                               .fileFormat = ZKSoundFileWAVE,
+                               .sampleFormat = ZKAudioInt16,
+                               .isMixdown = true,
+                               .end = 2},
+                              false, [](float) { return true; });
+            EXPECT_TRUE(run.run());
+            EXPECT_GT(run.getPeaks().mainOutput, 0.1f);
+        }
 }
 
 // As at a control surface, which is heard meanwhile.
