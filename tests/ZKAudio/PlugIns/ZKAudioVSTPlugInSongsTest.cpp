@@ -13,6 +13,14 @@
 
 namespace {
 
+/// One frame at a time.
+void prepareToPlay(ZKAudioProcessor* effect) {
+    effect->setInputChannelFormat(ZKAudioStereo);
+    effect->setOutputChannelFormat(ZKAudioStereo);
+    effect->setSampleRate(48000);
+    effect->setBufferSize(1);
+}
+
 /// A song with one effect, which is known on this machine.
 class ZKAudioVSTPlugInSongsTest : public testing::Test {
 protected:
@@ -65,10 +73,7 @@ TEST_F(ZKAudioVSTPlugInSongsTest, DoWithoutAnEffectThatFailsWhenTheyAreOpened) {
 TEST_F(ZKAudioVSTPlugInSongsTest, PlayOnWithoutAnEffectThatFailsWhenItIsSwitchedOn) {
     ZKAudioProcessor* effect = slot->getProcessor();
     effect->setParameterValue(0, 0);
-    effect->setInputChannelFormat(ZKAudioStereo);
-    effect->setOutputChannelFormat(ZKAudioStereo);
-    effect->setSampleRate(48000);
-    effect->setBufferSize(1);
+    prepareToPlay(effect);
     float left = 1, right = 1;
     float* channels[] = {&left, &right};
     {
@@ -86,10 +91,7 @@ TEST_F(ZKAudioVSTPlugInSongsTest, PlayOnWithoutAnEffectThatFailsWhenItIsSwitched
 
 TEST_F(ZKAudioVSTPlugInSongsTest, GoOnWhateverTheirEffectFailsToAnswer) {
     const ZKRef<ZKAudioVSTPlugIn> effect = ZKCast<ZKAudioVSTPlugIn>(slot->getProcessor());
-    effect->setInputChannelFormat(ZKAudioStereo);
-    effect->setOutputChannelFormat(ZKAudioStereo);
-    effect->setSampleRate(48000);
-    effect->setBufferSize(1);
+    prepareToPlay(effect);
     float left = 1, right = 1;
     float* channels[] = {&left, &right};
     for (const int32_t opcode :
@@ -125,10 +127,7 @@ TEST_F(ZKAudioVSTPlugInSongsTest, DoWithoutAnEffectThatHasCrashedAsTheyBeganToPl
     ZKPreferences::setRegistryPath("HKEY_CURRENT_USER\\Software\\PlugInSongsTest"_zk);
     const ZKRef<ZKData> song = save();
     ZKAudioProcessor* effect = slot->getProcessor();
-    effect->setInputChannelFormat(ZKAudioStereo);
-    effect->setOutputChannelFormat(ZKAudioStereo);
-    effect->setSampleRate(48000);
-    effect->setBufferSize(1);
+    prepareToPlay(effect);
     effect->run();
     ZKAudioVSTPlugIn::findCrashedEffect();
     EXPECT_EQ(ZKAudioPlugInActivation::disableCrashedPlugIns()->getCount(), 0);
