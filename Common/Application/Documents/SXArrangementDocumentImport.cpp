@@ -14,7 +14,6 @@
 #include "Common/Model/Time/SXMusicalTime.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
-#include "ZKAudio/SoundFiles/Formats/ZKSoundFileWAVEReader.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -95,14 +94,9 @@ SXPanelServices::Region chooseRegion(ZKFilePath* path) {
 
 ZKString* SXArrangementDocument::explainUnreadableFile(ZKFilePath* path) {
     ZKString* name = path->getLastPathComponent();
-    if (ZKString* problem = SXSourceWavePool::getSharedPool()->getReadingProblem(path))
-        return formatText("Sound file %@ cannot be opened: %@.", name, problem);
-    return formatText(
-        ZKSoundFileWAVEReader::isExtensible(path)
-            ? "Sound file %@ cannot be opened. Most programs write 24 bits in a form of WAVE that is not read; "
-              "\"sox in.wav -t wavpcm out.wav\" makes one that is."
-            : "Sound file %@ cannot be opened.",
-        name);
+    ZKString* problem = SXSourceWavePool::getSharedPool()->getReadingProblem(path);
+    return problem ? formatText("Sound file %@ cannot be opened: %@.", name, problem)
+                   : formatText("Sound file %@ cannot be opened.", name);
 }
 
 bool SXArrangementDocument::importSoundFile(ZKFilePath* path) {

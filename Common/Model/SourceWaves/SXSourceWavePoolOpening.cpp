@@ -7,6 +7,7 @@
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Platform/Errors.h"
 #include "Platform/Files.h"
+#include "ZKAudio/SoundFiles/Formats/ZKSoundFileWAVEReader.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
@@ -30,13 +31,26 @@ platform::File openOnDisk(ZKFilePath* path) {
 
 bool canOpen(ZKFilePath* path) { return !SXSourceWavePool::isOutsideFileArchive(path) || openOnDisk(path); }
 
+/// Closed again at once: a song may have hundreds.
+bool isSound(ZKFilePath* path) {
+    const ZKPoolScope pool;
+    return ZKSoundFile::soundFileWithPath(path) != nullptr;
+}
+
 } // namespace
 
 // Whoever reads a sound with its analysis has both open at once, which may be one file too many.
 ZKString* SXSourceWavePool::getReadingProblem(ZKFilePath* soundFilePath) {
     const platform::File analysis = openOnDisk(getSXDFilePath(soundFilePath));
-    return canOpen(soundFilePath) ? nullptr
-                                  : ZKString::createWithUTF8String(platform::errorText(platform::lastError()));
+    if (!canOpen(soundFilePath))
+        return ZKString::createWithUTF8String(platform::errorText(platform::lastError()));
+    if (isSound(soundFilePath))
+        return nullptr;
+    return ZKSoundFileWAVEReader::isExtensible(soundFilePath)
+               ? ZKLocalizedString("most programs write 24 bits in a form of WAVE that is not read; "
+                                   "\"sox in.wav -t wavpcm out.wav\" makes one that is",
+                                   "SourceWave")
+               : ZKLocalizedString("it holds no sound that can be read", "SourceWave");
 }
 
 SXSourceWave* SXSourceWavePool::openSourceWave(SXDetectSoundfileParameters* parameters, ZKString* fileArchiveIdentifier,

@@ -526,7 +526,8 @@ TEST_F(SXArrangementDocumentTest, TakesInSoundFilesByTheirNames) {
     answer("OK");
     answer("OK");
     document->importSoundFiles(paths);
-    EXPECT_THAT(takeQuestions(), ElementsAre("Sound file d.wav cannot be opened.", "File e.txt cannot be opened."));
+    EXPECT_THAT(takeQuestions(), ElementsAre("Sound file d.wav cannot be opened: it holds no sound that can be read.",
+                                             "File e.txt cannot be opened."));
     SXArrangement* phrase = document->getArrangement();
     ASSERT_EQ(phrase->getTracks()->getCount(), 8);
     for (int32_t index = 0; index < 3; ++index)

@@ -7,6 +7,8 @@
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 
+using namespace std::string_literals;
+
 namespace {
 
 /// Has nothing but the reference that a wave segment stores, and reads it as one does.
@@ -196,20 +198,35 @@ TEST_F(SXSourceWaveReferenceTest, FindsSoundsInArchives) {
     EXPECT_EQ(services.questions.size(), 3u);
 }
 
-// Here nobody is kept from reading a file: one that is a link to nowhere stands for it.
+// Here nobody is kept from reading a file: one that is a link to nowhere stands for it. The others are what remains of
+// a copy that was stopped, and what another program has written over the sound.
 TEST_F(SXSourceWaveReferenceTest, OffersForAnUnreadableSoundWhatItDoesForAMissingOne) {
     makeSound("Other.wav");
-    makeSound("Vox.wav");
-    std::filesystem::remove(folder / "Vox.wav");
-    std::filesystem::create_symlink("/Locked/Vox.wav", folder / "Vox.wav");
-    const std::string question = "Sound file Vox.wav cannot be read: No such file or directory.";
-    services.answers = {1, 0, 2};
-    EXPECT_EQ(read(folder / "Vox.wav"), "Missing soundfile " + folder / "Vox.wav");
-    services.chosenFile = folder / "Other.wav";
-    EXPECT_EQ(read(folder / "Vox.wav"), "/Other.wav");
-    pool()->forgetMissingSounds();
-    EXPECT_EQ(read(folder / "Vox.wav"), "dropped");
-    EXPECT_EQ(services.questions, (std::vector{question, question, question}));
+    const std::string sound = folder / "Vox.wav";
+    const std::string extensible = "RIFF\x24\0\0\0WAVEfmt \x10\0\0\0\xFE\xFF\1\0\x44\xAC\0\0\xCC\4\2\0\3\0\x18\0"
+                                   "data\0\0\0\0"s;
+    const std::pair<std::string, std::function<void()>> problems[] = {
+        {"No such file or directory", [&] { std::filesystem::create_symlink("/Locked/Vox.wav", sound); }},
+        {"it holds no sound that can be read", [&] { folder.write("Vox.wav", ""); }},
+        {"most programs write 24 bits in a form of WAVE that is not read; \"sox in.wav -t wavpcm out.wav\" makes one "
+         "that is",
+         [&] { folder.write("Vox.wav", extensible); }}};
+    for (const auto& [problem, spoil] : problems) {
+        makeSound("Vox.wav");
+        std::filesystem::remove(sound);
+        spoil();
+        services.questions.clear();
+        const std::string question = "Sound file Vox.wav cannot be read: " + problem + ".";
+        services.answers = {1, 0, 2};
+        EXPECT_EQ(read(sound), "Missing soundfile " + sound);
+        services.chosenFile = folder / "Other.wav";
+        EXPECT_EQ(read(sound), "/Other.wav");
+        pool()->forgetMissingSounds();
+        EXPECT_EQ(read(sound), "dropped");
+        EXPECT_EQ(services.questions, (std::vector{question, question, question}));
+        pool()->forgetMissingSounds();
+        std::filesystem::remove(sound);
+    }
 }
 
 TEST_F(SXSourceWaveReferenceTest, BlamesNoAnalysisWhenTooManyFilesAreOpen) {
