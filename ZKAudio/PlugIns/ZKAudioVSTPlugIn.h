@@ -197,13 +197,15 @@ private:
 
     std::string askForProgramName() const;
     void sendProgramName(std::string_view name);
-    /// Switches from one to the next, and back in the end.
+    /// Switches from one to the next, and back in the end. What was set since the current one was chosen stays.
     template <class Function>
     void forEachProgram(Function&& function);
     void takeProgram(std::span<const uint8_t> record);
-    void takeBank(std::span<const uint8_t> content);
-    void takePrograms(std::span<const uint8_t> records, int32_t count, bool areOfOtherVersion);
+    void takeBank(std::span<const uint8_t> content, int32_t program);
+    void takePrograms(std::span<const uint8_t> records, int32_t count, bool areOfOtherVersion, int32_t program);
     void takeChunk(std::span<const uint8_t> bytes);
+    void chooseProgram(int32_t index);
+    std::span<const uint8_t> askForChunk() const;
     ZKData* askForBank();
     ZKData* askForState();
     void takeState(ZKData* state);

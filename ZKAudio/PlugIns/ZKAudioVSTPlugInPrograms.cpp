@@ -188,18 +188,42 @@ void ZKAudioVSTPlugIn::setCachedProgramName(ZKString* name, int32_t index) {
         _programNames->setObjectAtIndex(name, index);
 }
 
+// Many effects set their values anew when a program is chosen, even the current one.
+void ZKAudioVSTPlugIn::chooseProgram(int32_t index) {
+    if (index < _effect->numPrograms && index != getProgram())
+        setProgram(index);
+}
+
 template <class Function>
 void ZKAudioVSTPlugIn::forEachProgram(Function&& function) {
     const int32_t current = getProgram();
+    const std::span<const uint8_t> toldChunk = askForChunk();
+    const std::vector<uint8_t> chunk(toldChunk.begin(), toldChunk.end());
+    std::vector<float> values;
+    for (int32_t index = 0; index < _effect->numParams; ++index)
+        values.push_back(getParameterValue(index));
+    const auto returnToCurrent = [&] {
+        if (getProgram() == current)
+            return;
+        setProgram(current);
+        if (!chunk.empty())
+            takeChunk(chunk);
+        for (int32_t index = 0; index < _effect->numParams; ++index)
+            if (const float value = values[static_cast<size_t>(index)]; getParameterValue(index) != value)
+                setEffectParameter(value, index);
+        chooseProgram(current);
+    };
     const ZKScopeExit end([&] {
         try {
-            if (getProgram() != current)
-                setProgram(current);
+            returnToCurrent();
         } catch (...) { // the effect has failed before, and that is on its way
         }
     });
     for (int32_t index = 0; index < _effect->numPrograms; ++index) {
-        setProgram(index);
+        if (index == current)
+            returnToCurrent();
+        else
+            setProgram(index);
         function();
     }
 }
@@ -260,17 +284,24 @@ ZKData* ZKAudioVSTPlugIn::askForBank() {
         writer.write(_vstVersion >= currentProgramVersion ? getProgram() : 0);
         writer.writeZeros(unusedLength);
     };
-    void* chunk = nullptr;
-    const intptr_t chunkLength = hasFlag(effFlagsProgramChunks) ? send(effGetChunk, 0, 0, &chunk) : 0;
-    if (chunk && chunkLength > 0 && chunkLength <= greatestChunkLength) {
+    if (const std::span<const uint8_t> chunk = askForChunk(); !chunk.empty()) {
         writeBankHeader(chunkKind, 1);
-        writer.write(static_cast<int32_t>(chunkLength));
-        writer.writeBytes(chunk, static_cast<size_t>(chunkLength));
+        writer.write(static_cast<int32_t>(chunk.size()));
+        writer.writeBytes(chunk.data(), chunk.size());
     } else {
         writeBankHeader(bankKind, _effect->numPrograms);
         forEachProgram([&] { writeProgram(askForProgramName(), _effect, writer); });
     }
     return writer.getData();
+}
+
+// Belongs to the effect. Empty for one that has no such form.
+std::span<const uint8_t> ZKAudioVSTPlugIn::askForChunk() const {
+    void* chunk = nullptr;
+    const intptr_t length = hasFlag(effFlagsProgramChunks) ? send(effGetChunk, 0, 0, &chunk) : 0;
+    if (!chunk || length <= 0 || length > greatestChunkLength)
+        return {};
+    return {static_cast<const uint8_t*>(chunk), static_cast<size_t>(length)};
 }
 
 void ZKAudioVSTPlugIn::setBankData(ZKData* data) {
@@ -280,27 +311,28 @@ void ZKAudioVSTPlugIn::setBankData(ZKData* data) {
     const bool isOfThisVersion =
         bytes.size() >= headerLength && Reader(bytes).readHeader().effectVersion == _effect->version;
     if (isOfThisVersion)
-        takeBank(bytes);
+        takeBank(bytes, getProgram());
 }
 
-void ZKAudioVSTPlugIn::takeBank(std::span<const uint8_t> content) {
+// The program is the one that is current afterwards.
+void ZKAudioVSTPlugIn::takeBank(std::span<const uint8_t> content, int32_t program) {
     if (content.size() < bankHeaderLength)
         return;
     Reader reader(content.subspan(bankHeaderLength));
     const Header header = Reader(content).readHeader();
     if (header.magic != recordMagic || header.version > recordVersion || header.effectID != _effect->uniqueID)
         return;
-    const int32_t current = getProgram();
     if (header.kind == bankKind)
-        takePrograms(reader.readBytes(reader.getRest()), header.count, header.effectVersion != _effect->version);
+        takePrograms(reader.readBytes(reader.getRest()), header.count, header.effectVersion != _effect->version,
+                     program);
     else if (header.kind == chunkKind && reader.getRest() >= wordLength)
         if (const uint32_t length = reader.readWord(); length <= reader.getRest())
-            takeChunk(reader.readBytes(length));
-    setProgram(current);
+            takeChunk(reader.readBytes(length)); // which knows its program
 }
 
 // All of them or none. Another version of the effect may have had fewer programs, of fewer parameters.
-void ZKAudioVSTPlugIn::takePrograms(std::span<const uint8_t> records, int32_t count, bool areOfOtherVersion) {
+void ZKAudioVSTPlugIn::takePrograms(std::span<const uint8_t> records, int32_t count, bool areOfOtherVersion,
+                                    int32_t program) {
     const auto fits = [&](int32_t stored, int32_t present) {
         return stored == present || (areOfOtherVersion && stored >= 0 && stored < present);
     };
@@ -320,6 +352,9 @@ void ZKAudioVSTPlugIn::takePrograms(std::span<const uint8_t> records, int32_t co
         takeProgram(getRecord(index));
         setCachedProgramName(getProgramName(), index);
     }
+    setProgram(program);
+    if (program < count)
+        takeProgram(getRecord(program)); // choosing it may have set its values anew
 }
 
 // The effect gets a copy: the data stays as it is, whatever the effect does with it.
@@ -371,10 +406,10 @@ void ZKAudioVSTPlugIn::takeState(ZKData* data) {
         return Inherited::setParameterState(data); // an old song knew the values alone, and met no such plug-in since
     if (!_effect || bytes.size() < wordLength)
         return;
-    takeBank(bytes); // an effect that was updated since reads what its earlier versions have stored
     const uint32_t word = Reader(std::span(bytes).last(wordLength)).readWord();
+    const auto program = static_cast<int32_t>(word & ~replacingFlag);
+    chooseProgram(program);        // before what was set in it
+    takeBank(bytes, getProgram()); // an effect that was updated since reads what its earlier versions have stored
     setUsesProcessReplacing(word & replacingFlag);
-    const int32_t program = static_cast<int32_t>(word & ~replacingFlag);
-    if (program < _effect->numPrograms && program != getProgram())
-        setProgram(program);
+    chooseProgram(program);
 }

@@ -154,6 +154,35 @@ TEST_F(ZKAudioVSTPlugInProgramsTest, AreTheStateOfTheProcessor) {
     EXPECT_THROW(copy->setParameterState(nullptr), ZKException*);
 }
 
+// Such an effect forgets what the user has set as soon as it is told which program is current.
+TEST_F(ZKAudioVSTPlugInProgramsTest, KeepWhatWasSetInAnEffectThatLoadsPresets) {
+    for (const char* name : {"Gain", "Tone"}) { // one tells its values, the other a block of bytes
+        SCOPED_TRACE(name);
+        const auto make = [&] {
+            ZKRef<ZKAudioVSTPlugIn> plugIn = newEffect(name);
+            getLastEffect(name).presets = getLastEffect(name).programs;
+            return plugIn;
+        };
+        const ZKRef<ZKAudioVSTPlugIn> first = make();
+        const auto expectAsSet = [](ZKAudioVSTPlugIn* plugIn) {
+            EXPECT_EQ(plugIn->getProgram(), 1);
+            EXPECT_EQ(plugIn->getParameterValue(0), 0.75f);
+        };
+        first->setProgram(1);
+        first->setParameterValue(0.75f, 0);
+        const ZKRef<ZKData> state = first->getParameterState();
+        expectAsSet(first);
+        EXPECT_GT(first->getProgramNames()->getCount(), 1);
+        expectAsSet(first);
+        const ZKRef<ZKAudioVSTPlugIn> opened = make();
+        opened->setParameterState(state);
+        expectAsSet(opened);
+        opened->setParameterValue(0.5f, 0);
+        opened->setBankData(first->getBankData());
+        expectAsSet(opened);
+    }
+}
+
 TEST_F(ZKAudioVSTPlugInProgramsTest, SurviveAnUpdateOfTheEffect) {
     const ZKRef<ZKAudioVSTPlugIn> tone = newEffect("Tone");
     getLastEffect("Tone").version = 6;

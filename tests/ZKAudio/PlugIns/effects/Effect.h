@@ -64,7 +64,8 @@ public:
     std::vector<int32_t> calls;       ///< the opcodes that the host has sent since somebody cleared this
     std::vector<Program> programs{{"First", {}}};
     int32_t program = 0;
-    intptr_t lastValue = 0; ///< and what came with the last of them
+    std::vector<Program> presets; ///< those whose values are set anew when they are chosen, as many makers do
+    intptr_t lastValue = 0;       ///< and what came with the last of them
     float lastOpt = 0;
 
 protected:
@@ -81,7 +82,11 @@ protected:
         case effGetVstVersion: return interfaceVersion;
         case effGetEffectName: return write(title, pointer);
         case effGetProgram: return program;
-        case effSetProgram: program = static_cast<int32_t>(value); return 0;
+        case effSetProgram:
+            program = static_cast<int32_t>(value);
+            if (!presets.empty())
+                getParameters() = presets[static_cast<size_t>(program)].parameters;
+            return 0;
         case effGetProgramName: return write(programs[static_cast<size_t>(program)].name, pointer);
         case effSetProgramName:
             programs[static_cast<size_t>(program)].name = static_cast<const char*>(pointer);
