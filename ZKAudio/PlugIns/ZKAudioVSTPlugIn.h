@@ -103,8 +103,9 @@ public:
     ZKString* getProgramName();
     /// The effect may shorten the name.
     void setProgramName(ZKString* name);
-    /// All names as they were at the first call.
+    /// All names as they were at the first call, or the first since they were forgotten.
     ZKList* getProgramNames();
+    void forgetProgramNames() { _programNames = nullptr; }
     /// Keeps the list right after a program got another name.
     void setCachedProgramName(ZKString* name, int32_t index);
 

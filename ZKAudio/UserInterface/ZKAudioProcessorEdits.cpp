@@ -5,8 +5,11 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKPostEventProcessing.h"
 
+#include <cstring>
+
 ZK_DESCRIBE(ZKAudioProcessorEdits)
     .method<&ZKAudioProcessorEdits::setParameterValue>("setParameterValue")
+    .method<&ZKAudioProcessorEdits::setParameterValues>("setParameterValues")
     .method<&ZKAudioProcessorEdits::setParameterState>("setParameterState");
 
 ZKRef<ZKAudioProcessorEdits> ZKAudioProcessorEdits::newForProcessor(ZKAudioProcessor* processor,
@@ -23,16 +26,54 @@ ZKUndoManager* ZKAudioProcessorEdits::getUndoManager() const {
 
 // -- Values
 
-void ZKAudioProcessorEdits::setParameterValue(float value, int32_t index) {
-    if (const float present = _processor->getParameterValue(index); present != value)
-        recordFormerValue(present, index);
-    _processor->setParameterValue(value, index);
+std::vector<float> ZKAudioProcessorEdits::getParameterValues() const {
+    std::vector<float> values;
+    for (int32_t index = 0; index < _processor->getParameterCount(); ++index)
+        values.push_back(_processor->getParameterValue(index));
+    return values;
 }
 
-void ZKAudioProcessorEdits::recordFormerValue(float formerValue, int32_t index) {
-    if (ZKUndoManager* undoManager = getUndoManager())
-        undoManager->registerUndoOn<&ZKAudioProcessorEdits::setParameterValue>(this, formerValue, index);
+void ZKAudioProcessorEdits::setParameterValue(float value, int32_t index) {
+    const std::vector<float> formerValues = getParameterValues();
+    _processor->setParameterValue(value, index);
+    std::vector<Value> changed;
+    for (size_t place = 0; place < formerValues.size(); ++place) {
+        const auto each = static_cast<int32_t>(place);
+        if (formerValues[place] == (each == index ? value : _processor->getParameterValue(each)))
+            continue;
+        changed.push_back({each, formerValues[place]});
+        if (each != index)
+            _processor->notifyParameterObservers(each, true);
+    }
+    if (!changed.empty())
+        recordFormerValues(changed);
+}
+
+void ZKAudioProcessorEdits::recordFormerValues(const std::vector<Value>& values) {
+    if (ZKUndoManager* undoManager = getUndoManager()) {
+        if (values.size() == 1)
+            undoManager->registerUndoOn<&ZKAudioProcessorEdits::setParameterValue>(this, values[0].value,
+                                                                                   values[0].index);
+        else
+            undoManager->registerUndoOn<&ZKAudioProcessorEdits::setParameterValues>(
+                this, ZKData::createWithBytes(values.data(), static_cast<int32_t>(values.size() * sizeof(Value))));
+    }
     nameStep();
+}
+
+// Nobody knows which of them moves the others: those that it has moved once more are set again.
+void ZKAudioProcessorEdits::setParameterValues(ZKData* data) {
+    const ZKLockedBytes bytes(data);
+    std::vector<Value> values(bytes.size() / sizeof(Value));
+    std::memcpy(values.data(), bytes.data(), values.size() * sizeof(Value));
+    std::vector<Value> formerValues;
+    for (const Value& each : values)
+        formerValues.push_back({each.index, _processor->getParameterValue(each.index)});
+    recordFormerValues(formerValues);
+    for (int32_t round = 0; round < 2; ++round)
+        for (const Value& each : values)
+            if (_processor->getParameterValue(each.index) != each.value)
+                _processor->setParameterValue(each.value, each.index);
 }
 
 // -- All of them

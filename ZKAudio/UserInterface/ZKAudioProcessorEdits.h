@@ -2,6 +2,8 @@
 
 #include "ZKAudio/Processing/ZKAudioProcessor.h"
 
+#include <vector>
+
 /// What the user sets in an effect is a change of the song that the effect belongs to: a step of undo with a name,
 /// which works as long as the song is open, whatever window the user did it in.
 ///
@@ -12,9 +14,14 @@ public:
     /// The song is known by one of its objects, such as its mixer. Null for a processor that belongs to none.
     static ZKRef<ZKAudioProcessorEdits> newForProcessor(ZKAudioProcessor* processor, ZKModelObject* songObject);
 
+    struct Value {
+        int32_t index;
+        float value;
+    };
+
     void setParameterValue(float value, int32_t index);
-    /// For a value that has changed already.
-    void recordFormerValue(float formerValue, int32_t index);
+    /// For what has changed already, at one time: a knob may move others.
+    void recordFormerValues(const std::vector<Value>& values);
     void setParameterState(ZKData* state);
     /// For many values that are about to change, as with another program.
     void recordParameterState();
@@ -22,6 +29,8 @@ public:
     void endStep();
 
 private:
+    void setParameterValues(ZKData* values);
+    std::vector<float> getParameterValues() const;
     ZKUndoManager* getUndoManager() const;
     void nameStep();
 

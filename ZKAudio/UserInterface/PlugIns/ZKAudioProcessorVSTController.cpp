@@ -198,15 +198,18 @@ void ZKAudioProcessorVSTController::rememberState() {
 
 void ZKAudioProcessorVSTController::recordMovements() {
     const ZKRef<ZKAudioVSTPlugIn> plugIn = getPlugIn();
+    std::vector<ZKAudioProcessorEdits::Value> formerValues;
     for (size_t place = 0; place < _knownValues.size(); ++place) {
         const auto index = static_cast<int32_t>(place);
         if (!plugIn->takeMovementOfParameter(index))
             continue;
         const float value = plugIn->getParameterValue(index);
         const float formerValue = std::exchange(_knownValues[place], value);
-        if (value == formerValue)
-            continue;
-        getEdits()->recordFormerValue(formerValue, index);
+        if (value != formerValue)
+            formerValues.push_back({index, formerValue});
+    }
+    if (!formerValues.empty()) {
+        getEdits()->recordFormerValues(formerValues);
         _endOfMovement = _endOfChange = getEndOfRest();
     }
     if (plugIn->takeEndOfMovement() && _endOfMovement)
@@ -336,14 +339,7 @@ void ZKAudioProcessorVSTController::load(bool isBank) {
 // An effect tells only the name of its current program.
 void ZKAudioProcessorVSTController::reloadProgramNames() {
     ZKAudioVSTPlugIn* plugIn = getPlugIn();
-    const int32_t current = plugIn->getProgram();
-    const ZKRef<ZKList> names = ZKNew<ZKList>();
-    for (int32_t index = 0; index < plugIn->getProgamCount(); ++index) {
-        plugIn->setProgram(index);
-        names->addObject(plugIn->getProgramName());
-        plugIn->setCachedProgramName(plugIn->getProgramName(), index);
-    }
-    plugIn->setProgram(current);
-    fillProgramMenu(names);
+    plugIn->forgetProgramNames();
+    fillProgramMenu(plugIn->getProgramNames());
     _programNameField->setStringValue(plugIn->getProgramName());
 }

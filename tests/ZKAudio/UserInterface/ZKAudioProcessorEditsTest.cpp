@@ -1,0 +1,59 @@
+#include "ZKAudio/UserInterface/ZKAudioProcessorEdits.h"
+
+#include "ZKFoundation/ZKFoundation.h"
+
+#include <array>
+#include <gtest/gtest.h>
+
+namespace {
+
+/// Its second knob chooses a kind, which has a loudness of its own, as effects of other makers do.
+class LinkedKnobs : public ZKAudioProcessor {
+    ZK_OBJECT(LinkedKnobs, ZKAudioProcessor)
+public:
+    int32_t getParameterCount() override { return 3; }
+    float getParameterValue(int32_t index) override { return values[static_cast<size_t>(index)]; }
+    void setParameterValue(float value, int32_t index) override {
+        if (index == 1 && value != values[1])
+            values[0] = values[2] = value / 2;
+        values[static_cast<size_t>(index)] = value;
+    }
+
+    std::array<float, 3> values{0.9F, 0, 0.7F};
+};
+ZK_DESCRIBE(LinkedKnobs);
+
+class SongOfEffect : public ZKModelObject {
+    ZK_OBJECT(SongOfEffect, ZKModelObject)
+public:
+    ZKUndoManager* getUndoManager() override { return undoManager; }
+
+    ZKRef<ZKUndoManager> undoManager = ZKNew<ZKUndoManager>();
+};
+ZK_DESCRIBE(SongOfEffect);
+
+TEST(ZKAudioProcessorEditsTest, TakeBackWhatAKnobHasMoved) {
+    const ZKPoolScope pool;
+    const ZKRef<SongOfEffect> song = ZKNew<SongOfEffect>();
+    ZKUndoManager* undoManager = song->undoManager;
+    const ZKRef<LinkedKnobs> effect = ZKNew<LinkedKnobs>();
+    const ZKRef<ZKAudioProcessorEdits> edits = ZKAudioProcessorEdits::newForProcessor(effect, song);
+    const auto original = effect->values;
+    for (const float kind : {0.2F, 0.4F}) // as it is turned
+        edits->setParameterValue(kind, 1);
+    undoManager->closeCurrentFrame();
+    edits->setParameterValue(0.5F, 0);
+    undoManager->closeCurrentFrame();
+    const auto changed = effect->values;
+    for (int32_t round = 0; round < 2; ++round) {
+        undoManager->undo();
+        undoManager->undo();
+        EXPECT_EQ(effect->values, original);
+        undoManager->redo();
+        undoManager->redo();
+        EXPECT_EQ(effect->values, changed);
+    }
+    undoManager->removeAllActions();
+}
+
+} // namespace
