@@ -200,8 +200,11 @@ private:
     std::string getPathOf(const std::string& name) const {
         return recordings.pathOf(name)->getPosixPath()->getUTF8String();
     }
-    /// Otherwise others find older or newer ones.
+    /// Otherwise others find older or newer ones. What is corrected in a window of its own is heard here at once.
     static bool areAnalysesSaved(SXArrangement* phrase) {
+        for (SXArrangementDocument* document : ZKEach<SXArrangementDocument>(getDocuments()))
+            if (ZKCast<SXDefArrangementDocument>(document) && document->isDocumentEdited())
+                return false;
         SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
         for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(phrase->getSourceWaves()))
             if (sourceWave->needsSXDWrite() || pool->isSXDFileSavedByOthers(sourceWave))
