@@ -6,6 +6,7 @@
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFile.h"
 #include "ZKFoundation/Files/ZKFileType.h"
+#include "ZKFoundation/Files/ZKLastingFile.h"
 #include "ZKFoundation/Files/ZKWindowsFilePath.h"
 #include "ZKFoundation/Runtime/ZKClassDescription.h"
 #include "ZKFoundation/Runtime/ZKException.h"
@@ -218,7 +219,7 @@ ZKFilePath* ZKFilePath::findFileWithNameAndType(ZKString*, ZKString*) {
     raiseForSubclass("ZKFilePath::findFileWithNameAndType() should be implemented by all subclasses");
 }
 
-ZKFile* ZKFilePath::openFileForReading() { return ZKFile::createForReading(this); }
+ZKFile* ZKFilePath::openFileForReading() { return ZKLastingFile::createForReading(this); }
 ZKFile* ZKFilePath::openFileForWriting() { return ZKFile::createForWriting(this); }
 ZKFile* ZKFilePath::openFileForAppending() { return ZKFile::createForAppending(this); }
 ZKFile* ZKFilePath::openFileForReplacing() { return ZKFile::createForReplacing(this); }

@@ -85,10 +85,12 @@ void storeForNextStart(ZKList* sentences) {
 
 } // namespace
 
-void ZKKeepCopiesForNextStart(ZKApplication* application) {
+void ZKKeepCopiesForNextStart(ZKApplication* application, ZKList* otherSentences) {
     const ZKRef<ZKString> reason =
         ZKLocalizedString("The program has ended before everything was saved.", "Application");
-    const ZKRef<ZKString> report = application->keepCopiesAndNameThem(reason);
+    const ZKRef<ZKList> paragraphs = ZKList::createWithObjects(application->keepCopiesAndNameThem(reason));
+    paragraphs->addObjectsFromList(otherSentences);
+    const ZKRef<ZKString> report = ZKString::createByJoiningComponents(paragraphs, "\n\n"_zk);
     if (report->isEqual(reason))
         return; // everything was
     ZKLog("%@", report);

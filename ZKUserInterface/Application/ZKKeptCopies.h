@@ -4,6 +4,6 @@
 
 // Unsaved documents whose user can't be asked any more, nor told where their copies are. The next start tells him.
 
-/// Keeps copies of what is unsaved while the process goes on to its end.
-void ZKKeepCopiesForNextStart(ZKApplication* application);
+/// Keeps copies of what is unsaved while the process goes on to its end. The other sentences tell of what else is kept.
+void ZKKeepCopiesForNextStart(ZKApplication* application, ZKList* otherSentences);
 void ZKTellOfKeptCopies(ZKApplication* application);

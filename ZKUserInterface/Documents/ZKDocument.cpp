@@ -2,6 +2,7 @@
 
 #include "Platform/Files.h"
 #include "Platform/OwnFiles.h"
+#include "ZKFoundation/Files/ZKWritingFailure.h"
 #include "ZKFoundation/Runtime/ZKCaughtException.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKActionTable.h"
@@ -28,6 +29,11 @@ void post(const char* name, ZKDocument* document, ZKObject* userInfo, ZKPostStyl
 
 std::optional<platform::FileVersion> getVersion(ZKFilePath* path) {
     return path ? platform::fileVersion(path->getPosixPath()->getUTF8String()) : std::nullopt;
+}
+
+ZKString* formatMessage(const char* message, ZKFilePath* path) {
+    ZKString* name = path->getLastPathComponent();
+    return ZKString::createWithFormatString(ZKLocalizedString(message, "Application"), name ? name : ""_zk);
 }
 
 } // namespace
@@ -93,7 +99,8 @@ bool ZKDocument::saveToFile(ZKFilePath* path) {
     if (isWritten)
         didSave();
     else
-        reportFailure("Save", "Saving %s failed.");
+        getApplication()->runAlertPanel(ZKLocalizedString("Save", "Application"),
+                                        ZKExplainWritingFailure(formatMessage("Saving %s failed.", path), path));
     updateWindowsEditedState();
     return isWritten;
 }
@@ -136,10 +143,7 @@ void ZKDocument::didSave() {
 }
 
 void ZKDocument::reportFailure(const char* title, const char* message) {
-    ZKString* name = _filePath->getLastPathComponent();
-    getApplication()->runAlertPanel(
-        ZKLocalizedString(title, "Application"),
-        ZKString::createWithFormatString(ZKLocalizedString(message, "Application"), name ? name : ""_zk));
+    getApplication()->runAlertPanel(ZKLocalizedString(title, "Application"), formatMessage(message, _filePath));
 }
 
 void ZKDocument::updateWindowTitles() {

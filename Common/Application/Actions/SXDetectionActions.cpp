@@ -94,19 +94,22 @@ void takeNewToneScale(const Subject& subject) {
         subject.view->getArrangement()->getToneScale()->takeValuesFromToneScale(subject.sourceWave->getToneScale());
 }
 
-/// What is played stops meanwhile, and goes on afterwards. The step is called what the menu calls it.
+/// What is played stops meanwhile, and goes on afterwards, also when the change fails. The step is called what the menu
+/// calls it.
 template <class Change>
 void changeSourceWave(const Subject& subject, const char* stepName, Change change) {
     ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
-    const bool goesOn = timeManager->stopForChange();
+    const bool wasPlaying = timeManager->stopForChange();
+    const ZKScopeExit end([=] {
+        if (wasPlaying)
+            ZKCallWithoutRaising([=] { timeManager->updateSyncMode(); });
+    });
     change();
     takeNewToneScale(subject);
     subject.view->setUndoActionName(textOf(stepName), false);
     subject.view->invalidateAllRepresentations();
     subject.view->refreshToolState();
     subject.view->revealAllPitches();
-    if (goesOn)
-        timeManager->updateSyncMode();
 }
 
 // -- With the user's parameters

@@ -4,6 +4,7 @@
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Help/SXOnlineHelp.h"
 #include "Common/Application/Reports/ZKReportCommands.h"
+#include "Common/Model/Arrangements/SXArrangement.h"
 #include "Platform/CrashedThreads.h"
 #include "Platform/OpenFileLimit.h"
 #include "Platform/Threads.h"
@@ -28,13 +29,30 @@ void wakeDesktop() noexcept {
         desktop->wake();
 }
 
+/// They are on the disk up to the crash, but in no song.
+void describeRunningTakes(ZKApplication* application, ZKList* sentences) {
+    for (ZKDocument* document : ZKEach<ZKDocument>(application->getDocuments())) {
+        auto* song = ZKCast<SXArrangementDocument>(document);
+        ZKAudioMixer* mixer = song && song->getArrangement() ? song->getArrangement()->getAudioMixer() : nullptr;
+        if (!mixer || mixer->getRecordingMode() != ZKAudioMixer::PunchRecording)
+            continue;
+        for (const ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(mixer->getTracks()))
+            if (const ZKSoundFile* take = track->getRecordingSoundFile())
+                sentences->addObject(ZKString::createWithFormatString(
+                    ZKLocalizedString("The recording that was running is in %@.", "Application"),
+                    take->getFilePath()->getPosixPath()));
+    }
+}
+
 // The thread that has crashed is held meanwhile. Whatever else runs is left alone.
 void keepCopiesInCrash(ZKApplication* application) {
     static bool isKeeping = false; // and has come by here again
     if (!platform::hasThreadCrashed() || std::exchange(isKeeping, true))
         return;
     const ZKScopeExit end([] { platform::letCrashGoOn(); });
-    ZKKeepCopiesForNextStart(application);
+    const ZKRef<ZKList> takes = ZKNew<ZKList>();
+    ZKCallWithoutRaising([&] { describeRunningTakes(application, takes); }); // who keeps a copy may stop them
+    ZKKeepCopiesForNextStart(application, takes);
     ZKAudioVSTPlugIn::findCrashedEffect();
 }
 

@@ -10,6 +10,7 @@
 #include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/SXModelServices.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Common/Model/SourceWaves/SXUnreadableSound.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXMusicalTime.h"
 #include "Common/Model/Time/SXTimeTrack.h"
@@ -124,7 +125,7 @@ bool SXArrangementDocument::takeSoundFile(ZKFilePath* givenPath) {
     } catch (ZKException* exception) {
         if (exception->hasName("SXUserCancelException"))
             return false;
-        if (!exception->hasName("ZKOutOfMemoryException"))
+        if (!exception->hasName("ZKOutOfMemoryException") && !SXIsUnreadableSound(exception))
             throw;
         ask("Open", exception->getReason());
         return false;

@@ -9,6 +9,7 @@
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/ZTToneScale.h"
+#include "ZKFoundation/Files/ZKWritingFailure.h"
 #include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/ZKFoundation.h"
 
@@ -86,7 +87,7 @@ void SXArrangementDocument::saveSourceWaveAnalyses(ZKList* sourceWaves) {
         if (!saves)
             continue;
         if (!pool->writeSXDFile(sourceWave))
-            ask("Save", formatText("Saving melody definition failed."));
+            ask("Save", ZKExplainWritingFailure(formatText("Saving melody definition failed."), path));
     }
 }
 

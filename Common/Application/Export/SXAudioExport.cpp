@@ -2,6 +2,7 @@
 
 #include "Common/Model/CommonModel.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/SourceWaves/SXUnreadableSound.h"
 #include "ZKAudio/Devices/Clients/ZKAudioClientDevice.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileClient.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileSpotting.h"
@@ -60,15 +61,6 @@ private:
     bool _wasRunning;
 };
 
-/// Of a compressed sound that is damaged, a part is silence wherever it is played. Others have all that their file
-/// tells.
-bool isOnlyDamaged(ZKSoundFile* file) {
-    if (ZKAudioGetBytesPerSample(file->getSampleFormat()) > 0)
-        return false;
-    const ZKSoundFile* present = ZKSoundFile::soundFileWithPath(file->getFilePathOfChannel(0));
-    return present && present->getSampleCount() == file->getSampleCount();
-}
-
 /// The sounds that songs play, while one is rendered. What can't be read of them is silence, as when their disk has
 /// gone.
 class PlayedSounds {
@@ -89,7 +81,7 @@ public:
     /// Null where all were read.
     ZKSoundFile* findUnreadable() const {
         const auto sound = std::ranges::find_if(_sounds, [](const Sound& each) {
-            return each.client->getDropoutCount() != each.dropoutCount && !isOnlyDamaged(each.file);
+            return each.client->getDropoutCount() != each.dropoutCount && !SXIsOnlyDamaged(each.file);
         });
         return sound == _sounds.end() ? nullptr : sound->file.get();
     }

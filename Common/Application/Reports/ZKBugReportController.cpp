@@ -2,6 +2,7 @@
 
 #include "Common/Application/Reports/ZKBugReport.h"
 #include "ZKFoundation/Files/ZKNewFileType.h"
+#include "ZKFoundation/Files/ZKWritingFailure.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
@@ -57,8 +58,9 @@ void ZKBugReportController::saveWinCrashLog() {
     ZKApplication* application = ZKApplication::getApplication();
     const ZKRef<ZKFilePath> path = application->runSavePanel(nullptr, ZKList::createWithObjects(getCrashLogFileType()));
     if (path && !crashLog->writeToFile(path))
-        application->runAlertPanel(
-            ZKLocalizedString("Save", "Application"),
-            ZKString::createWithFormatString(ZKLocalizedString("Saving %s failed.", "Application"),
-                                             path->getLastPathComponent()));
+        application->runAlertPanel(ZKLocalizedString("Save", "Application"),
+                                   ZKExplainWritingFailure(ZKString::createWithFormatString(
+                                                               ZKLocalizedString("Saving %s failed.", "Application"),
+                                                               path->getLastPathComponent()),
+                                                           path));
 }

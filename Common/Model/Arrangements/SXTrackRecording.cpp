@@ -4,14 +4,19 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Playing/SXPlaySettings.h"
 #include "Common/Model/SXModelServices.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Common/Model/SourceWaves/SXUnreadableSound.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Runtime/ZKScopeExit.h"
+#include "ZKFoundation/System/ZKNotificationCenter.h"
 #include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKNumber.h"
@@ -51,6 +56,32 @@ void cutLeadIn(SXMelodyNote* firstNote, const ZKSoundFile* soundFile, int32_t gr
         firstNote->getMelody()->moveSegmentStart(firstNote, unwanted, gridQuanta);
 }
 
+/// The take is whole, but on a disk that has gone.
+void tellThatTakeIsAway(ZKFilePath* path) {
+    ZKString* message = ZKString::createWithFormatString(
+        ZKLocalizedString("The recording \"%@\" is not in the song, as its disk cannot be read at the moment. You can "
+                          "import it when the disk is back:\n\n%@",
+                          "Arrangement"),
+        path->getLastPathComponent(), path->getPosixPath());
+    ZKNotificationCenter::getDefaultCenter()->postNotification(
+        ZKSoundFile::getRecordingProblemNotificationName(), path,
+        ZKDictionary::createWithObjectsAndKeys(message, "message"_zk), ZKPostWhenIdle);
+}
+
+/// Null when there are no notes, of which the user is told when the file can't be read.
+ZKRef<ZKList> insertTake(SXMelody* melody, const SXMelody::SoundFileInsertion& take) {
+    try {
+        ZKList* notes = melody->insertSoundFile(take);
+        if (notes || !SXSourceWavePool::getSharedPool()->getReadingProblem(take.path))
+            return notes;
+    } catch (ZKException* exception) {
+        if (!SXIsUnreadableSound(exception))
+            throw;
+    }
+    tellThatTakeIsAway(take.path);
+    return nullptr;
+}
+
 } // namespace
 
 void SXTrack::insertRecordedFiles(int32_t gridQuanta, bool determinesTempo) {
@@ -79,14 +110,14 @@ void SXTrack::insertRecordedFile(ZKSoundFile* soundFile, int32_t gridQuanta, boo
     const ZKScopeExit endOfProgress([] { SXModelServices::get()->endProgress(); });
     SXModelServices::get()->showProgress(
         ZKLocalizedString(isTransferred ? "Detecting Transferred File" : "Detecting Recorded File", "Arrangement"));
-    const ZKRef<ZKList> notes = _melody->insertSoundFile({.path = soundFile->getFilePath(),
-                                                          .playTime = part.playTime,
-                                                          .length = part.length,
-                                                          .sourceStart = part.sourceStart,
-                                                          .playTempo = playTempo,
-                                                          .scoreGridQuanta = gridQuanta,
-                                                          .detectsAgainstTempoMap = true,
-                                                          .adoptsTempo = determinesTempo});
+    const ZKRef<ZKList> notes = insertTake(_melody, {.path = soundFile->getFilePath(),
+                                                     .playTime = part.playTime,
+                                                     .length = part.length,
+                                                     .sourceStart = part.sourceStart,
+                                                     .playTempo = playTempo,
+                                                     .scoreGridQuanta = gridQuanta,
+                                                     .detectsAgainstTempoMap = true,
+                                                     .adoptsTempo = determinesTempo});
     auto* firstNote = notes ? notes->getFirstObject<SXMelodyNote>() : nullptr;
     if (!firstNote)
         return;

@@ -1,9 +1,14 @@
 #include "Common/Model/SourceWaves/SXSoundChecksum.h"
 
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/Archives/ZKUnarchiver.h"
+#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Runtime/ZKMemory.h"
+#include "ZKFoundation/Values/ZKData.h"
 
 #include <algorithm>
 #include <bit>
+#include <cstring>
 #include <vector>
 
 namespace {
@@ -37,4 +42,21 @@ uint32_t SXCalcSoundChecksum(ZKSoundFile* soundFile) {
                 checksum.add(std::bit_cast<uint32_t>(sample));
         }
     return checksum.getValue();
+}
+
+uint32_t SXReadSoundChecksum(ZKFilePath* sxdFilePath) {
+    const ZKRef<ZKUnarchiver> unarchiver = ZKNew<ZKUnarchiver>();
+    ZKData* data = nullptr;
+    try {
+        if (unarchiver->hasChunk(sxdFilePath, "CSUM"_zk))
+            data = unarchiver->getDataForChunk("CSUM"_zk, sxdFilePath);
+    } catch (ZKException* exception) {
+        exception->log();
+    }
+    uint32_t checksum = 0;
+    if (!data || data->getLength() != sizeof checksum)
+        return 0;
+    std::memcpy(&checksum, ZKLockedBytes(data).data(), sizeof checksum);
+    ZKSwapBytes32(&checksum);
+    return checksum;
 }

@@ -2,8 +2,13 @@
 
 #include <cstdint>
 
+class ZKFilePath;
 class ZKSoundFile;
 
 /// Tells a sound from others of the same length. Of a long one it reads some stretches only, from the first sample to
 /// the last. 0 when it can't be read.
 uint32_t SXCalcSoundChecksum(ZKSoundFile* soundFile);
+
+/// That of the sound for which an analysis file was written, though it may not fit the present one. 0 where it has
+/// none.
+uint32_t SXReadSoundChecksum(ZKFilePath* sxdFilePath);

@@ -1,3 +1,4 @@
+#include "Common/Model/SXModelServices.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "ZKFoundation/Archives/ZKArchiver.h"
@@ -7,6 +8,7 @@
 #include "ZKFoundation/Files/ZKFileArchive.h"
 #include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
 #include "ZKFoundation/Values/ZKNumber.h"
@@ -126,7 +128,8 @@ void SXSourceWavePool::takeAnalysesOfDocument(ZKDictionary* soundFiles, ZKList* 
     });
 }
 
-/// The search goes by names, and many sounds are called "01.wav".
+/// The search goes by names, and many sounds are called "01.wav". One that is where it was may have been replaced by a
+/// longer or a shorter one, and detected, while another document was open.
 void SXSourceWavePool::checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictionary* sampleCounts) {
     const auto isFoundBySearch = [this](ZKString* path) {
         return _locatedFiles->containsKey(path) && !_chosenSoundFilePaths->containsObject(path);
@@ -136,6 +139,22 @@ void SXSourceWavePool::checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictiona
         const SXSourceWave* sourceWave = findSourceWave(file);
         return count && sourceWave && sourceWave->getSampleCount() != count->getIntValue();
     };
+    const auto askForNewNotes = [this](ZKFilePath* file) {
+        ZKString* message = ZKString::createWithFormatString(
+            ZKLocalizedString("Sound File %@ has changed since this arrangement was saved.", "SourceWave"),
+            file->getLastPathComponent());
+        const auto ask = [this, file = ZKRef<ZKFilePath>(file), message = ZKRef<ZKString>(message)] {
+            enum { KeepNotes, TakeNewNotes };
+            ZKList* buttons = ZKList::createWithObjects(ZKLocalizedString("Keep Notes", "SourceWave"),
+                                                        ZKLocalizedString("Take New Notes", "SourceWave"));
+            const int32_t answer =
+                SXModelServices::get()->ask(ZKLocalizedString("Open Arrangement", "SourceWave"), message, buttons);
+            if (answer == TakeNewNotes)
+                _newSoundFiles->addObject(file);
+            return answer;
+        };
+        _readingQuestions.ask(message->getUTF8String(), ask);
+    };
     const ZKRef<ZKList> usedFiles = ZKNew<ZKList>();
     for (const bool isSearched : {false, true}) {
         for (ZKString* path : ZKEach<ZKString>(soundFiles->getKeys())) {
@@ -144,6 +163,9 @@ void SXSourceWavePool::checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictiona
                 continue;
             if (isSearched && (containsFile(usedFiles, file) || hasOtherLength(path, file)))
                 refuseFoundFile(file, path);
+            if (!_locatedFiles->containsKey(path) && isInteractive() && !_newSoundFiles->containsObject(file) &&
+                hasOtherLength(path, file))
+                askForNewNotes(file);
             usedFiles->addObject(file);
         }
     }

@@ -47,20 +47,6 @@ void postProgress(SXSourceWave* sourceWave, float progress) {
     post("ZKCodingProgressNotification"_zk, sourceWave, userInfo);
 }
 
-/// Where a file can't be opened anew, its disk may be away: what is left of the sound in memory is no sound to analyse.
-void requireSamples(ZKSoundFile* soundFile, ZKFilePath* path) {
-    constexpr int32_t blockLength = 1 << 16;
-    std::vector<float> samples(blockLength);
-    for (int64_t start = 0; start < soundFile->getSampleCount(); start += blockLength) {
-        const auto count = static_cast<int32_t>(std::min<int64_t>(blockLength, soundFile->getSampleCount() - start));
-        if (!soundFile->getSamplesOfChannelForRange(samples.data(), 0, start, count))
-            ZKRaiseException(
-                "ZKFileException", "%@",
-                ZKString::createWithFormatString(ZKLocalizedString("Sound file %@ cannot be read.", "SourceWave"),
-                                                 path->getLastPathComponent()));
-    }
-}
-
 std::shared_ptr<std::vector<float>> makeTable(std::vector<float>&& values, int32_t frameCount) {
     values.resize(static_cast<size_t>(frameCount) + 1, values.empty() ? 0 : values.back());
     return std::make_shared<std::vector<float>>(std::move(values));
@@ -74,15 +60,15 @@ SXSourceWave* SXSourceWave::detect(ZKFilePath* path, SXSourceWave* sourceWave, Z
                                    SXDetectSoundfileParameters* parameters) {
     // It may have been written anew since it was opened.
     const ZKRef<ZKSoundFile> formerFile = sourceWave->_soundFile;
-    const ZKRef<ZKSoundFile> presentFile = openSoundFileAtPath(path);
-    const ZKRef<ZKSoundFile> soundFile = presentFile ? presentFile : formerFile;
+    ZKRef<ZKSoundFile> soundFile = openSoundFileAtPath(path);
+    if (!soundFile)
+        soundFile = formerFile;
     if (!soundFile) {
         ZKLog("Sound File reading failed!");
         return nullptr;
     }
     SXRequireMemoryForDetection(soundFile);
-    if (!presentFile)
-        requireSamples(soundFile, path);
+    const uint32_t formerChecksum = sourceWave->_soundChecksum;
     sourceWave->_soundFile = soundFile;
     sourceWave->resetAnalysis();
 
@@ -100,6 +86,7 @@ SXSourceWave* SXSourceWave::detect(ZKFilePath* path, SXSourceWave* sourceWave, Z
         if (formerFile) {
             sourceWave->_soundFile = formerFile;
             sourceWave->takePropertiesOfSoundFile();
+            sourceWave->_soundChecksum = formerChecksum; // it may not be there to be read
         }
         post("ZKSourceWaveDidFinishDetectionNotification"_zk, sourceWave);
         SXRethrowFromDetection(path);

@@ -3,6 +3,7 @@
 #include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/SXModelServices.h"
 #include "Common/Model/SXPasteboard.h"
+#include "Common/Model/SourceWaves/SXSoundChecksum.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Platform/Errors.h"
@@ -68,15 +69,21 @@ SXSourceWave* SXSourceWavePool::findOrMakeSourceWave(SXDetectSoundfileParameters
         return sourceWave;
 
     ZKFilePath* sxdFilePath = getSXDFilePath(soundFilePath);
+    uint32_t formerChecksum = 0;
     if (sxdFilePath && sxdFilePath->isFile()) {
         if (SXSourceWave* sourceWave = readSXDFile(fileArchiveIdentifier, sxdFilePath, soundFilePath))
             return sourceWave;
         if (getReadingProblem(soundFilePath) || !wantsNewDetection(soundFilePath))
             return nullptr;
+        formerChecksum = SXReadSoundChecksum(sxdFilePath);
     }
     const ZKRef<SXDetectSoundfileParameters> chosen = chooseParameters(parameters);
-    SXSourceWave* sourceWave = ZKNew<SXSourceWave>().autorelease();
-    return SXSourceWave::detect(soundFilePath, sourceWave, fileArchiveIdentifier, chosen);
+    SXSourceWave* sourceWave =
+        SXSourceWave::detect(soundFilePath, ZKNew<SXSourceWave>().autorelease(), fileArchiveIdentifier, chosen);
+    // A damaged analysis of the same sound says nothing against the notes that a song has of it.
+    if (sourceWave && formerChecksum != 0 && formerChecksum != sourceWave->getSoundChecksum())
+        _newSoundFiles->addObject(soundFilePath);
+    return sourceWave;
 }
 
 /// Another program may have written the sound anew since its notes were detected.

@@ -2,6 +2,7 @@
 #include "Common/Model/Midi/SXMidiFile.h"
 #include "Common/Model/SXModelServices.h"
 #include "Common/Model/SourceWaves/SXFrameTables.h"
+#include "Common/Model/SourceWaves/SXSoundChecksum.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
@@ -13,6 +14,7 @@
 #include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
 #include "ZKFoundation/Files/ZKFileType.h"
 #include "ZKFoundation/Files/ZKOwnFilePath.h"
+#include "ZKFoundation/Files/ZKWritingFailure.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKMemory.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"
@@ -71,18 +73,6 @@ ZKData* createBigEndianData(double value) {
 ZKData* createBigEndianData(uint32_t value) {
     ZKSwapBytes32(&value);
     return ZKData::createWithBytes(&value, sizeof value);
-}
-
-/// 0 where the file has none.
-uint32_t readSoundChecksum(ZKUnarchiver* unarchiver, ZKFilePath* sxdFilePath) {
-    uint32_t checksum = 0;
-    ZKData* data =
-        unarchiver->hasChunk(sxdFilePath, "CSUM"_zk) ? unarchiver->getDataForChunk("CSUM"_zk, sxdFilePath) : nullptr;
-    if (!data || data->getLength() != sizeof checksum)
-        return 0;
-    std::memcpy(&checksum, ZKLockedBytes(data).data(), sizeof checksum);
-    ZKSwapBytes32(&checksum);
-    return checksum;
 }
 
 } // namespace
@@ -190,10 +180,12 @@ bool SXSourceWavePool::writeEditedSXDFile(SXSourceWave* sourceWave, bool tellsAg
 ZKString* SXSourceWavePool::getWriteFailureNotificationName() { return "SXSourceWaveWriteFailureNotification"_zk; }
 
 void SXSourceWavePool::tellOfWriteFailure(SXSourceWave* sourceWave) {
+    ZKString* message =
+        ZKString::createWithFormatString(ZKLocalizedString("Saving melody definition of %s failed.", "SourceWave"),
+                                         sourceWave->getSoundFilePath()->getLastPathComponent());
     SXModelServices::get()->ask(
         ZKLocalizedString("Save", "SourceWave"),
-        ZKString::createWithFormatString(ZKLocalizedString("Saving melody definition of %s failed.", "SourceWave"),
-                                         sourceWave->getSoundFilePath()->getLastPathComponent()),
+        ZKExplainWritingFailure(message, getSharedPool()->getSXDFilePath(sourceWave->getSoundFilePath())),
         ZKList::createWithObjects(ZKLocalizedString("OK", "SourceWave")));
 }
 
@@ -319,7 +311,7 @@ SXSourceWave* SXSourceWavePool::decodeSXDFile(ZKFilePath* sxdFilePath) {
         ZKRaiseExceptionWithName("SXUserCancelException");
     auto* sourceWave = ZKCast<SXSourceWave>(unarchiver->decodeObjectForChunk("DATA"_zk, sxdFilePath));
     if (sourceWave)
-        sourceWave->_soundChecksum = readSoundChecksum(unarchiver, sxdFilePath);
+        sourceWave->_soundChecksum = SXReadSoundChecksum(sxdFilePath);
     return sourceWave;
 }
 

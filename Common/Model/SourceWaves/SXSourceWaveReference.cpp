@@ -66,12 +66,15 @@ void addToUserInfo(ZKCoder* coder, ZKString* key, ZKFilePath* path) {
     userInfo->getObjectForKey<ZKList>(key)->addObjectIfAbsent(path);
 }
 
-/// By the path of its reference.
-void addSoundFileToUserInfo(ZKCoder* coder, ZKString* path, ZKFilePath* soundFilePath) {
+/// By the path of its reference. Whether it is the first one of that path.
+bool addSoundFileToUserInfo(ZKCoder* coder, ZKString* path, ZKFilePath* soundFilePath) {
     ZKDictionary* userInfo = coder->getUserInfo();
     if (!userInfo->getObjectForKey<ZKDictionary>("SoundFiles"_zk))
         userInfo->setObjectForKey(ZKNew<ZKDictionary>(), "SoundFiles"_zk);
-    userInfo->getObjectForKey<ZKDictionary>("SoundFiles"_zk)->setObjectForKey(soundFilePath, path);
+    auto* soundFiles = userInfo->getObjectForKey<ZKDictionary>("SoundFiles"_zk);
+    const bool isFirst = !soundFiles->containsKey(path);
+    soundFiles->setObjectForKey(soundFilePath, path);
+    return isFirst;
 }
 
 /// He knows why, and need not be told once more.
@@ -196,9 +199,12 @@ SXSourceWaveReference SXSourceWavePool::findSourceWaveOnDisk(ZKCoder* coder, ZKS
 
     if (isSearched)
         _locatedFiles->setObjectForKey(soundFilePath, path);
-    addSoundFileToUserInfo(coder, storedPath, soundFilePath);
-    if (SXSourceWave* held = findSourceWave(soundFilePath))
+    const bool isFirst = addSoundFileToUserInfo(coder, storedPath, soundFilePath);
+    if (SXSourceWave* held = findSourceWave(soundFilePath)) {
+        if (isFirst && _readingQuestions.isReading())
+            askIfSoundHasChanged(held, nullptr);
         return {held};
+    }
     ZKFilePath* sxdFilePath = getSXDFilePath(soundFilePath);
     if (sxdFilePath && sxdFilePath->isFile()) {
         if (SXSourceWave* sourceWave = readSXDFile(nullptr, sxdFilePath, soundFilePath)) {

@@ -1,4 +1,5 @@
 #include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXUnreadableSound.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"
 
@@ -41,31 +42,43 @@ Crossing findCrossing(const std::vector<float>& samples, int32_t start, int32_t 
     return quietest;
 }
 
+/// What lies outside the sound, and what cannot be read, is silence. False when something could not be read.
+bool fillWithSound(std::vector<float>& samples, ZKSoundFile* soundFile, int32_t channel, int64_t start) {
+    const bool isRead = samples.empty() || soundFile->getSamplesOfChannelForRange(samples.data(), channel, start,
+                                                                                  static_cast<int32_t>(samples.size()));
+    for (float& sample : samples) // files of floats may hold anything
+        if (!(std::abs(sample) <= greatestSample))
+            sample = 0;
+    return isRead;
+}
+
 } // namespace
 
 ZKAudioSampleRing* SXSourceWave::getSampleRing() { return getRing(_channel0Ring); }
 ZKAudioSampleRing* SXSourceWave::getSecondSampleRing() { return getRing(_channel1Ring); }
 
-/// What lies outside the sound, and what cannot be read, is silence.
 std::vector<float> SXSourceWave::readSamples(int32_t channel, int64_t start, int32_t count) const {
     std::vector<float> samples(static_cast<size_t>(std::max(count, 0)));
-    if (_soundFile && !samples.empty())
-        _soundFile->getSamplesOfChannelForRange(samples.data(), channel, start, count);
-    for (float& sample : samples) // files of floats may hold anything
-        if (!(std::abs(sample) <= greatestSample))
-            sample = 0;
+    if (_soundFile)
+        fillWithSound(samples, _soundFile, channel, start);
     return samples;
 }
 
-/// The whole sound; stereo becomes the mean of both channels.
+/// The whole sound; stereo becomes the mean of both channels. Raises when the disk has gone: silence has no notes.
 std::vector<float> SXSourceWave::readMonoSamples() {
-    std::vector<float> samples = readSamples(0, 0, _sampleCount);
+    const auto read = [this](int32_t channel, int64_t start, int32_t count) {
+        std::vector<float> part(static_cast<size_t>(count));
+        if (!fillWithSound(part, _soundFile, channel, start) && !SXIsOnlyDamaged(_soundFile))
+            SXRaiseUnreadableSound(_soundFile->getFilePath());
+        return part;
+    };
+    std::vector<float> samples = read(0, 0, _sampleCount);
     if (!isStereo())
         return samples;
     for (int64_t start = 0; start < _sampleCount; start += ringCapacity) {
         const auto count = static_cast<int32_t>(std::min<int64_t>(ringCapacity, _sampleCount - start));
         float* left = &samples[static_cast<size_t>(start)];
-        for (const float right : readSamples(1, start, count)) {
+        for (const float right : read(1, start, count)) {
             *left = (*left + right) / 2;
             ++left;
         }

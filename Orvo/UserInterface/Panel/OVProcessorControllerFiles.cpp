@@ -6,6 +6,7 @@
 #include "Orvo/Engine/OVProgram.h"
 #include "Orvo/UserInterface/Panel/OVPhraseFolder.h"
 #include "Orvo/UserInterface/Panel/OVProcessorController.h"
+#include "ZKFoundation/Files/ZKWritingFailure.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
@@ -37,8 +38,9 @@ void OVProcessorController::saveFile(ZKData* data, ZKString* name, ZKFileType* t
 }
 
 void OVProcessorController::tellThatFileWasNotSaved(ZKFilePath* path) {
-    tellUser(ZKString::createWithFormatString(ZKLocalizedString("%@ could not be saved.", "Application"),
-                                              path->getLastPathComponent()));
+    ZKString* message = ZKString::createWithFormatString(ZKLocalizedString("%@ could not be saved.", "Application"),
+                                                         path->getLastPathComponent());
+    tellUser(ZKExplainWritingFailure(message, path));
 }
 
 void OVProcessorController::tellThatFileWasNotRead(ZKFilePath* path) {

@@ -1,6 +1,9 @@
 #include "ZKFoundation/Files/ZKFile.h"
 
+#include "ZKFoundation/Files/ZKWritingFailure.h"
 #include "ZKFoundation/Runtime/ZKException.h"
+#include "tests/Platform/Child.h"
+#include "tests/Platform/LostFile.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
 #include "tests/ZKFoundation/Runtime/Raised.h"
 
@@ -167,6 +170,44 @@ TEST(ZKFile, SaysWhyItCannotBeOpened) {
     EXPECT_NE(log.find("\\missing.sar' (Lasterror 2)"), std::string::npos) << log;
     EXPECT_EQ(raisedBy([&] { ZKNew<ZKFile>()->initForReading(pathOf(folder / "missing.sar")); }),
               "ZKFileException: Cannot open missing.sar.");
+}
+
+TEST(ZKFile, IsReadOnWhenItsDiskHasComeBack) {
+    ZKPoolScope pool;
+    const TestFolder folder;
+    for (const std::string atItsPlace : {"0123456789", "another song"}) {
+        folder.write("song", "0123456789");
+        ZKFile* file = pathOf(folder / "song")->openFileForReading();
+        const auto read = [file] {
+            std::string bytes(4, '-');
+            int32_t length = 4;
+            return file->readBytes(bytes.data(), &length) ? bytes : "(none)";
+        };
+        EXPECT_EQ(read(), "0123");
+        LostFile lost(folder / "song");
+        EXPECT_EQ(read(), "(none)");
+        lost.comeBack();
+        std::ofstream(folder / "song") << atItsPlace;
+        EXPECT_EQ(read(), atItsPlace == "0123456789" ? "4567" : "(none)");
+    }
+}
+
+TEST(ZKFile, HasAReasonWhenItCannotBeWritten) {
+    ZKPoolScope pool;
+    const TestFolder folder;
+    folder.write("file", "");
+    std::filesystem::create_directory(folder / "folder");
+    const auto write = [&](const char* name) {
+        ZKFile* file = ZKFile::createForReplacing(pathOf(folder / name));
+        const bool isWritten = file && file->writeData(dataOf("song")) && file->close();
+        return isWritten ? "" : textOf(ZKExplainWritingFailure("It failed."_zk, pathOf(folder / name)));
+    };
+    EXPECT_EQ(write("file"), "");
+    EXPECT_EQ(write("folder"), "It failed.\n\nIs a directory");
+    EXPECT_EQ(write("file/song"), "It failed.\n\nNot a directory");
+    EXPECT_EQ(write("missing/song"), "It failed.\n\nNo such file or directory");
+    const FullDisk disk(2);
+    EXPECT_EQ(write("file"), "It failed.\n\nFile too large");
 }
 
 TEST(ZKFile, GoesBeyondTwoGigabytes) {

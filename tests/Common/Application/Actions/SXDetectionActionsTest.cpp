@@ -242,7 +242,7 @@ TEST_F(SXDetectionActionsTest, GiveOtherSongsSomethingToSaveWhereNoFileTakesTheA
     EXPECT_FALSE(document->isDocumentEdited());
     answer("OK");
     ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
-    EXPECT_THAT(takeQuestions(), ElementsAre("Saving melody definition of Lead.wav failed."));
+    EXPECT_THAT(takeQuestions(), ElementsAre("Saving melody definition of Lead.wav failed.\n\nIs a directory"));
 }
 
 TEST_F(SXDetectionActionsTest, HearAFileThatWasWrittenAnew) {

@@ -388,6 +388,28 @@ TEST_F(SXProgramTest, KeepsEditedSongsWhenAThreadCrashesWhileTheyPlay) {
     EXPECT_EQ(copy->getArrangement()->getTracks()->getCount(), trackCount);
 }
 
+TEST_F(SXProgramTest, NamesTheRecordingThatWasRunningWhenItCrashed) {
+    setenv("HOME", folder.path().c_str(), 1);
+    platform::SoundOutput::replaceWith([](const auto&) { return std::make_unique<CrashingLoudspeakers>(); });
+    const auto crash = [this] {
+        launch();
+        program->open({});
+        auto* document = program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
+        ZKAudioMixer* mixer = document->getArrangement()->getAudioMixer();
+        document->getArrangement()->getTrackAtIndex(0)->getMixerTrack()->setIsRecording(true);
+        mixer->setRecordingDirectory(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder.path())));
+        mixer->setRecordingMode(ZKAudioMixer::PunchRecording);
+        program->getApplication()->startPlaying();
+        CrashingLoudspeakers::areBroken = true;
+        for (;;)
+            program->runOnce(0.01);
+    };
+    EXPECT_EXIT(crash(), KilledBySignal(SIGABRT), "");
+    launch();
+    EXPECT_THAT(answerAlert(desktop, "OK", [this] { ZKTellOfKeptCopies(program->getApplication()); }),
+                HasSubstr("The recording that was running is in " + folder / "Track 1_1.wav"));
+}
+
 // As with a second Control-C.
 TEST_F(SXProgramTest, EndsWhenItIsAskedAgainBeforeTheUserHasAnswered) {
     setenv("HOME", folder.path().c_str(), 1);

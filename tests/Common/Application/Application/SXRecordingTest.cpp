@@ -1,4 +1,5 @@
 #include "SampleStudio.h"
+#include "UnreliableDisk.h"
 
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Platform/Sound/memory/MemorySoundCards.h"
@@ -253,6 +254,22 @@ TEST_F(SXRecordingTest, KeepsWhatWasPlayedBeforeTheDiskWasFull) {
     EXPECT_THAT(takeQuestions(), ElementsAre(AllOf(HasSubstr("A recording has ended too early."),
                                                    HasSubstr("Track 2_1.wav: File too large"))));
     EXPECT_NEAR(static_cast<double>(readTake("Track 2_1.wav").size()), freeLength / 2.0, 2 * bufferSize);
+    EXPECT_THAT(getNotes(1), SizeIs(3));
+}
+
+TEST_F(SXRecordingTest, SaysWhereItIsWhenItsDiskHasGoneBeforeTheEnd) {
+    UnreliableDisk disk(folder / "Song.sar Audio");
+    perform("SXToggleRecordingAction");
+    perform("SXStartPlayingAction");
+    pass(1.2);
+    disk.pullOut(false);
+    answer("OK");
+    perform("SXStopPlayingAction");
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    EXPECT_THAT(takeQuestions(), ElementsAre(AllOf(HasSubstr("is not in the song"),
+                                                   HasSubstr(folder / "Song.sar Audio/Track 2_1.wav"))));
+    disk.repair();
+    EXPECT_TRUE(document->importSoundFile(pathOf("Song.sar Audio/Track 2_1.wav")));
     EXPECT_THAT(getNotes(1), SizeIs(3));
 }
 

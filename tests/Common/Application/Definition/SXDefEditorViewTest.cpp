@@ -291,7 +291,7 @@ TEST_F(SXDefEditorViewTest, KeepsEditsThatCannotBeSaved) {
     std::filesystem::remove_all(folder);
     std::ofstream(folder) << "in the way";
     EXPECT_EQ(answerAlert(desktop, "OK", [&] { view->saveMelodyDefinition(); }),
-              "Saving melody definition of Take.wav failed.");
+              "Saving melody definition of Take.wav failed.\n\nNot a directory");
     EXPECT_TRUE(view->hasUnsavedDefinitionChanges());
     EXPECT_TRUE(song.phrase->getUndoManager()->canUndo());
     EXPECT_EQ(getWave()->getNotes()->getObjectAtIndex<SXMelodyNote>(1)->getNoteType(), SXMelodyNote::Tonal);

@@ -324,6 +324,34 @@ TEST_F(SXMissingSoundsTest, MayHaveBeenWrittenAnewSinceTheSongWasSaved) {
     }
 }
 
+// Whoever opens the second song has not been asked for the first one.
+TEST_F(SXMissingSoundsTest, MayHaveBecomeLongerSinceSongsWereSaved) {
+    enum { KeepNotes, TakeNewNotes };
+    constexpr auto redetect = static_cast<Button>(0);
+    const auto countNotes = [](SXArrangementDocument* song) {
+        return song->getArrangement()->getMelodiesWithNotes()->getFirstObject<SXMelody>()->getMelodyNotes()->getCount();
+    };
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));
+    for (const char* song : {"Song.sar", "Kept.sar", "Other.sar"})
+        ASSERT_TRUE(document->writeToFile(pathOf(song)));
+    closeSong();
+    writeMelody("Bass.wav", ZKSoundFileWAVE, {{0, 1, 50}, {1, 3, 53}});
+    EXPECT_THAT(open("Song.sar", redetect),
+                ElementsAre("The Detection File (.sxd) for Sound File Bass.wav is not valid.",
+                            "The SXD file of Bass.wav was not found. The sound file was redetected automatically. "
+                            "Please check if everything still sounds as expected!"));
+    EXPECT_EQ(countNotes(document), 2);
+    EXPECT_TRUE(document->isDocumentEdited());
+    const ZKRef<SXArrangementDocument> first = document;
+    for (const auto& [song, answer] : {std::pair{"Kept.sar", KeepNotes}, {"Other.sar", TakeNewNotes}}) {
+        EXPECT_THAT(open(song, static_cast<Button>(answer)),
+                    ElementsAre("Sound File Bass.wav has changed since this arrangement was saved."));
+        EXPECT_EQ(countNotes(document), answer == KeepNotes ? 4 : 2);
+        document->closeDocument();
+    }
+    first->closeDocument();
+}
+
 /// A song with a sound of a library.
 class SXLibrarySoundsTest : public SXMissingSoundsTest {
 protected:

@@ -1,0 +1,76 @@
+#include "Common/Application/Windows/SXEditorController.h"
+#include "SampleStudio.h"
+#include "tests/Common/Application/Documents/DescribePhrase.h"
+#include "tests/Platform/LostFile.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+/// The disk with the sounds goes while the user works, and comes back.
+class SXLostDiskTest : public Test, protected SampleStudio {
+protected:
+    SXLostDiskTest() {
+        ZKThread::getCurrentThread()->setMainThread(true);
+        SXMelody* melody = phrase->getTrackAtIndex(0)->getMelody();
+        application->setCurrentController(document->createEditorController(ZKList::createWithObjects(melody)));
+    }
+    ~SXLostDiskTest() override { ZKThread::getCurrentThread()->setMainThread(false); }
+
+    bool canReadSound() {
+        float samples[10];
+        return phrase->getSourceWaves()->getFirstObject<SXSourceWave>()->getSoundFile()->getSamplesOfChannelForRange(
+            samples, 0, 1000, 10);
+    }
+};
+
+TEST_F(SXLostDiskTest, LeavesTheNotesWhenTheyCannotBeDetectedAnew) {
+    const std::string notes = describePhrase(phrase);
+    const std::string analysis = folder.read("Lead.wav.sxd");
+    application->startPlaying();
+    LostFile disk(folder / "Lead.wav");
+    EXPECT_FALSE(canReadSound());
+    answer("Yes");
+    answer("OK");
+    ZKEnter([&] { perform("SXRedetectWithCustomParametersAction"); });
+    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("Redetect File"), "Sound file Lead.wav cannot be read."));
+    EXPECT_TRUE(timeManager->isPlaying());
+    EXPECT_EQ(describePhrase(phrase), notes);
+    EXPECT_EQ(folder.read("Lead.wav.sxd"), analysis);
+    disk.comeBack();
+    EXPECT_TRUE(canReadSound());
+}
+
+/// Loses a file as soon as its detection has begun.
+class Accident : public ZKObject {
+public:
+    explicit Accident(std::string path) : _path(std::move(path)) {
+        ZKNotificationCenter::getDefaultCenter()->addObserver(this, "ZKSourceWaveWillStartDetectionNotification"_zk);
+    }
+    void handleNotification(ZKNotification*) override {
+        ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
+        file.emplace(_path);
+    }
+
+    std::optional<LostFile> file;
+
+private:
+    const std::string _path;
+};
+
+TEST_F(SXLostDiskTest, SaysThatASoundCannotBeReadToItsEnd) {
+    ZKFilePath* path = writeMelody("Solo.wav");
+    const ZKRef<Accident> accident = ZKNew<Accident>(folder / "Solo.wav");
+    answer("OK");
+    EXPECT_FALSE(document->importSoundFile(path));
+    EXPECT_THAT(takeQuestions(), ElementsAre("Sound file Solo.wav cannot be read."));
+    EXPECT_EQ(phrase->getNumberOfTracksWithNotes(), 1);
+    EXPECT_FALSE(std::filesystem::exists(folder / "Solo.wav.sxd"));
+    accident->file->comeBack();
+    EXPECT_TRUE(document->importSoundFile(path));
+    EXPECT_EQ(phrase->getNumberOfTracksWithNotes(), 2);
+}
+
+} // namespace
