@@ -25,10 +25,15 @@ constexpr const char* quietNames[] = {
     "ZKUnsupportedFileFormatException",
 };
 
+// These end only what was begun, and their reason is for the user.
+constexpr const char* namesForUser[] = {"ZKOutOfMemoryException", "ZKUnreadableFileException"};
+
 std::atomic<bool (*)(ZKString* reason)> outOfMemoryHook{nullptr};
 
 void reportUncaughtException(ZKException* exception) {
-    auto* hook = exception->hasName("ZKOutOfMemoryException") ? outOfMemoryHook.load() : nullptr;
+    const bool isForUser =
+        std::ranges::any_of(namesForUser, [=](const char* name) { return exception->hasName(name); });
+    auto* hook = isForUser ? outOfMemoryHook.load() : nullptr;
     if (hook && hook(exception->getReason()))
         return;
     // Whatever follows the first failure says little.

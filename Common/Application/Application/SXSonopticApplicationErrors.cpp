@@ -3,7 +3,6 @@
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/SourceWaves/SXUnreadableSound.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -25,10 +24,6 @@ void stopTransport() {
 // -- Errors. What the user has done may still be saved.
 
 void SXSonopticApplication::handleRunLoopException(ZKException* exception) {
-    if (SXIsUnreadableSound(exception)) {
-        runAlertPanel(ZKLocalizedString("Detection", "SourceWave"), exception->getReason());
-        return;
-    }
     enum { Ignore, SaveAndQuit, Quit };
     stopTransport();
     const auto getText = [](ZKString* text) { return text ? text : ZKString::getEmptyString(); };

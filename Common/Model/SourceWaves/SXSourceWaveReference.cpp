@@ -206,7 +206,8 @@ SXSourceWaveReference SXSourceWavePool::findSourceWaveOnDisk(ZKCoder* coder, ZKS
         return {held};
     }
     ZKFilePath* sxdFilePath = getSXDFilePath(soundFilePath);
-    if (sxdFilePath && sxdFilePath->isFile()) {
+    const bool hasAnalysis = sxdFilePath && sxdFilePath->isFile();
+    if (hasAnalysis) {
         if (SXSourceWave* sourceWave = readSXDFile(nullptr, sxdFilePath, soundFilePath)) {
             askIfSoundHasChanged(sourceWave, nullptr);
             return {sourceWave};
@@ -215,7 +216,8 @@ SXSourceWaveReference SXSourceWavePool::findSourceWaveOnDisk(ZKCoder* coder, ZKS
     SXSourceWave* sourceWave = openSourceWave(nullptr, nullptr, soundFilePath);
     if (!sourceWave)
         return dropUnreadableSound(coder, soundFilePath);
-    addToUserInfo(coder, "MissingSourceWaves"_zk, soundFilePath);
+    if (!hasAnalysis) // otherwise the user has wanted a new one
+        addToUserInfo(coder, "MissingSourceWaves"_zk, soundFilePath);
     return {sourceWave};
 }
 

@@ -11,9 +11,9 @@ bool SXIsOnlyDamaged(ZKSoundFile* soundFile) {
 }
 
 void SXRaiseUnreadableSound(ZKFilePath* soundFilePath) {
-    ZKRaiseException("SXUnreadableSoundException", "%@",
+    ZKRaiseException("ZKUnreadableFileException", "%@",
                      ZKString::createWithFormatString(ZKLocalizedString("Sound file %@ cannot be read.", "SourceWave"),
                                                       soundFilePath->getLastPathComponent()));
 }
 
-bool SXIsUnreadableSound(ZKException* exception) { return exception->hasName("SXUnreadableSoundException"); }
+bool SXIsUnreadableSound(ZKException* exception) { return exception->hasName("ZKUnreadableFileException"); }

@@ -337,9 +337,7 @@ TEST_F(SXMissingSoundsTest, MayHaveBecomeLongerSinceSongsWereSaved) {
     closeSong();
     writeMelody("Bass.wav", ZKSoundFileWAVE, {{0, 1, 50}, {1, 3, 53}});
     EXPECT_THAT(open("Song.sar", redetect),
-                ElementsAre("The Detection File (.sxd) for Sound File Bass.wav is not valid.",
-                            "The SXD file of Bass.wav was not found. The sound file was redetected automatically. "
-                            "Please check if everything still sounds as expected!"));
+                ElementsAre("The Detection File (.sxd) for Sound File Bass.wav is not valid."));
     EXPECT_EQ(countNotes(document), 2);
     EXPECT_TRUE(document->isDocumentEdited());
     const ZKRef<SXArrangementDocument> first = document;
