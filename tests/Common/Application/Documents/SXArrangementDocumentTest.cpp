@@ -222,6 +222,9 @@ protected:
         for (const char* end : {"", ".sxd"})
             std::filesystem::rename(folder / (sound + end), folder / (newPlace + end));
     }
+    static int32_t countNotes(SXArrangementDocument* song) {
+        return song->getArrangement()->getMelodiesWithNotes()->getFirstObject<SXMelody>()->getMelodyNotes()->getCount();
+    }
     /// The questions that came.
     std::vector<std::string> open(const std::string& song, Button button) {
         services.answers = {button};
@@ -328,9 +331,6 @@ TEST_F(SXMissingSoundsTest, MayHaveBeenWrittenAnewSinceTheSongWasSaved) {
 TEST_F(SXMissingSoundsTest, MayHaveBecomeLongerSinceSongsWereSaved) {
     enum { KeepNotes, TakeNewNotes };
     constexpr auto redetect = static_cast<Button>(0);
-    const auto countNotes = [](SXArrangementDocument* song) {
-        return song->getArrangement()->getMelodiesWithNotes()->getFirstObject<SXMelody>()->getMelodyNotes()->getCount();
-    };
     ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));
     for (const char* song : {"Song.sar", "Kept.sar", "Other.sar"})
         ASSERT_TRUE(document->writeToFile(pathOf(song)));
@@ -347,6 +347,26 @@ TEST_F(SXMissingSoundsTest, MayHaveBecomeLongerSinceSongsWereSaved) {
         EXPECT_EQ(countNotes(document), answer == KeepNotes ? 4 : 2);
         document->closeDocument();
     }
+    first->closeDocument();
+}
+
+TEST_F(SXMissingSoundsTest, MayHaveBeenWrittenAnewWhileAnotherSongIsOpen) {
+    enum { KeepNotes, Redetect };
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    const ZKRef<SXArrangementDocument> first = document;
+    for (const int32_t answer : {KeepNotes, Redetect}) {
+        writeMelody("Bass.wav", ZKSoundFileWAVE, {{0, 0.5, answer == KeepNotes ? 50.0 : 53.0}});
+        EXPECT_THAT(open("Song.sar", static_cast<Button>(answer)),
+                    ElementsAre("Sound File Bass.wav has changed since its notes were detected."));
+        EXPECT_EQ(countNotes(document), answer == KeepNotes ? 4 : 1);
+        document->closeDocument();
+    }
+    // The first one goes on with what it has.
+    EXPECT_EQ(countNotes(first), 4);
+    first->getArrangement()->syncPlaySegments(ZKAudioTimeStamp::createWithSongTime(1.5));
+    first->getArrangement()->syncPlaySegments(nullptr);
+    EXPECT_TRUE(first->writeToFile(pathOf("Song.sar")));
     first->closeDocument();
 }
 
