@@ -24,6 +24,7 @@
 #include "ZKFoundation/Values/ZKNumber.h"
 
 #include <algorithm>
+#include <tuple>
 
 // A sound file is analysed: its signal, its notes, its tempo and its key.
 
@@ -68,7 +69,10 @@ SXSourceWave* SXSourceWave::detect(ZKFilePath* path, SXSourceWave* sourceWave, Z
         return nullptr;
     }
     SXRequireMemoryForDetection(soundFile);
-    const uint32_t formerChecksum = sourceWave->_soundChecksum;
+    const auto getFindings = [sourceWave] {
+        return std::tie(sourceWave->_soundChecksum, sourceWave->_isClipCheckDone, sourceWave->_isClipped);
+    };
+    const std::tuple<uint32_t, bool, bool> formerFindings = getFindings();
     sourceWave->_soundFile = soundFile;
     sourceWave->resetAnalysis();
 
@@ -86,7 +90,7 @@ SXSourceWave* SXSourceWave::detect(ZKFilePath* path, SXSourceWave* sourceWave, Z
         if (formerFile) {
             sourceWave->_soundFile = formerFile;
             sourceWave->takePropertiesOfSoundFile();
-            sourceWave->_soundChecksum = formerChecksum; // it may not be there to be read
+            getFindings() = formerFindings; // it may not be there to be read
         }
         post("ZKSourceWaveDidFinishDetectionNotification"_zk, sourceWave);
         SXRethrowFromDetection(path);
