@@ -88,8 +88,10 @@ public:
     /// One of the tracks, or null: others follow its timing when they are quantized.
     void setCurrentTrack(SXTrack* track) { _currentTrack = track; }
     SXTrack* getCurrentTrack() const { return _currentTrack; }
-    void setToneScaleChangesWillChangeAllNotes(bool changeAll) { _toneScaleChangesWillChangeAllNotes = changeAll; }
+    void setToneScaleChangesWillChangeAllNotes(bool changeAll);
     bool toneScaleChangesWillChangeAllNotes() const { return _toneScaleChangesWillChangeAllNotes; }
+    /// After a change of the tone scale. False where the notes stay, as they do for another tuning.
+    bool bringNotesIntoKey(bool keepsChromaticNotes);
 
     // -- Tracks
 
@@ -299,6 +301,7 @@ private:
     double _soundEndTime = 0;
     ZKListOf<SXTrack> _tracks;
     ZKRef<ZTToneScale> _toneScale;
+    ZKRef<ZTToneScale> _keyOfNotes; ///< that the notes were in when they last followed the tone scale, or began to
     ZKRef<SXTimeTrack> _timeTrack;
     ZKRef<ZKAudioMixer> _audioMixer;
     ZKRef<ZKDictionary> _userInfo;

@@ -1,7 +1,9 @@
 #include "Common/Model/Melody/Edits/SXKeyChange.h"
 
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/Time/ZTToneScale.h"
+#include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Collections/ZKStorage.h"
 
 #include <algorithm>
@@ -92,4 +94,22 @@ void SXMoveIntoKey(std::vector<SXScaleMove>& moves, ZTToneScale* previousKey, ZT
         return moveWithCourse(moves, *key, keepsChromaticNotes);
     for (SXScaleMove& move : moves)
         move.to = move.from + *table->getElementAtIndex<int32_t>(key->getPitchClass(move.from));
+}
+
+// -- The key that notes are in
+
+ZTToneScale* SXGetRecordedKey(const ZKList* notes) {
+    SXSourceWave* sourceWave = notes->getFirstObject<SXMelodyNote>()->getSourceWave();
+    ZTToneScale* toneScale = sourceWave ? sourceWave->getToneScale() : nullptr;
+    return toneScale ? toneScale : ZTToneScale::getDefaultToneScale();
+}
+
+ZTToneScale* SXFindKeyOfNotes(const ZKList* notes, ZTToneScale* movedInto) {
+    const auto countNotesInKey = [&](ZTToneScale* key) {
+        return std::ranges::count_if(ZKEach<SXMelodyNote>(notes), [&](SXMelodyNote* note) {
+            return !note->isNonTonal() && key->isNoteInKey(note->getAssignedNoteNumber(SXPitchModeFree, key));
+        });
+    };
+    ZTToneScale* recordedKey = SXGetRecordedKey(notes);
+    return countNotesInKey(recordedKey) > countNotesInKey(movedInto) ? recordedKey : movedInto;
 }

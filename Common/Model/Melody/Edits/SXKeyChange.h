@@ -4,6 +4,7 @@
 #include <vector>
 
 class SXMelodyNote;
+class ZKList;
 class ZTToneScale;
 
 /// A note that goes from one note of a tone scale to another.
@@ -18,3 +19,9 @@ struct SXScaleMove {
 /// can stay so.
 void SXMoveIntoKey(std::vector<SXScaleMove>& moves, ZTToneScale* previousKey, ZTToneScale* key,
                    bool keepsChromaticNotes);
+
+/// The key of the recording that the first of these notes comes from.
+ZTToneScale* SXGetRecordedKey(const ZKList* notes);
+/// The key that notes are in which may have been moved into this one: where they lie better in that of their recording,
+/// they were not.
+ZTToneScale* SXFindKeyOfNotes(const ZKList* notes, ZTToneScale* movedInto);

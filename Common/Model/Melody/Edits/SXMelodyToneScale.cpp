@@ -1,6 +1,5 @@
 #include "Common/Model/Melody/Edits/SXKeyChange.h"
 #include "Common/Model/Melody/Edits/SXNoteEdits.h"
-#include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/Time/ZTToneScale.h"
 
 // Moving notes onto those of a tone scale, and melodies from one key into another.
@@ -40,12 +39,6 @@ void transposeNotes(const ZKList* notes, int32_t steps, ZTToneScale* toneScale, 
     moveNotes(moves, toneScale, true, formantFactor);
 }
 
-ZTToneScale* getDetectedToneScale(const ZKList* notes) {
-    SXSourceWave* sourceWave = notes->getFirstObject<SXMelodyNote>()->getSourceWave();
-    ZTToneScale* toneScale = sourceWave ? sourceWave->getToneScale() : nullptr;
-    return toneScale ? toneScale : ZTToneScale::getDefaultToneScale();
-}
-
 ZTToneScale* getTransposedKey(ZTToneScale* toneScale, int32_t steps) {
     const ZTToneScale::Silence silence;
     ZTToneScale* transposed = toneScale->copy();
@@ -60,7 +53,7 @@ bool SXMelody::applyToneScaleToNotes(ZTToneScale* toneScale, ZKList* notes, int3
                                      ZTToneScale* previousToneScale, float formantFactor) {
     if (!toneScale || !notes || notes->getCount() == 0 || !_notesHaveTonalMeaning)
         return false;
-    ZTToneScale* previousKey = previousToneScale ? previousToneScale : getDetectedToneScale(notes);
+    ZTToneScale* previousKey = previousToneScale ? previousToneScale : SXGetRecordedKey(notes);
     if (resetsFirst)
         resetNotesPitch(notes, formantFactor);
     if (resetsFirst && transpositionSteps != 0) {

@@ -1,4 +1,5 @@
 #include "Common/Model/Melody/Edits/SXCopiedNotes.h"
+#include "Common/Model/Melody/Edits/SXKeyChange.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Time/SXMusicalTime.h"
@@ -49,19 +50,6 @@ void SXEditorView::pasteNotes(bool takesReplacedPitches) {
         pasteIntoCurrentMelody(takesReplacedPitches, "EditorWindow");
 }
 
-namespace {
-
-/// The key that the notes were in; null where they had not been put into it, and that of their recording counts.
-ZTToneScale* findFormerKey(ZKList* notes, ZTToneScale* key) {
-    const bool areInKey = std::ranges::all_of(*notes, [&](ZKObject* object) {
-        auto* note = static_cast<SXMelodyNote*>(object);
-        return note->isNonTonal() || key->isNoteInKey(note->getAssignedNoteNumber(SXPitchModeFree, key));
-    });
-    return areInKey ? key : nullptr;
-}
-
-} // namespace
-
 /// Those that come from another key adapt to this one.
 void SXEditorView::didPasteNotes(SXMelody* melody, ZKList* notes) {
     if (!notes || !isScaleSnapActive() || !snapsPastedNotesToScale())
@@ -70,5 +58,5 @@ void SXEditorView::didPasteNotes(SXMelody* melody, ZKList* notes) {
     if (copiedScale && (copiedScale->getKeyBaseNote() != _toneScale->getKeyBaseNote() ||
                         !copiedScale->hasSameKeyUsedNotes(_toneScale)))
         melody->applyToneScaleToNotes(_toneScale, notes, SXPitchModeRelativeScale, false, 0, true,
-                                      findFormerKey(notes, copiedScale), 0);
+                                      SXFindKeyOfNotes(notes, copiedScale), 0);
 }

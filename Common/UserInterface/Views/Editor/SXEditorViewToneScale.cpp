@@ -39,7 +39,7 @@ void SXEditorView::toneScaleDidChange() {
     redrawVerticalRuler();
     redrawSecondaryView();
     if (arrangement && arrangement->toneScaleChangesWillChangeAllNotes())
-        resnapNotesIfNeeded(previousScale);
+        resnapNotesIfNeeded();
     else if (isScaleSnapActive() && !(arrangement && arrangement->wasToneScaleTakenBack()))
         resnapNotesToToneScale(previousScale);
     discardDrawing();

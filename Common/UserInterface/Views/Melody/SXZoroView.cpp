@@ -253,21 +253,19 @@ ZTToneScale* SXZoroView::getToneScale() {
     return arrangement ? arrangement->getToneScale() : nullptr;
 }
 
-void SXZoroView::toneScaleDidChange() { resnapNotesIfNeeded(nullptr); }
+void SXZoroView::toneScaleDidChange() { resnapNotesIfNeeded(); }
 
-void SXZoroView::resnapNotesIfNeeded(ZTToneScale* previousScale) {
-    SXArrangement* arrangement = getArrangement();
-    if (arrangement && !arrangement->wasToneScaleTakenBack() && !_isDefinitionView && !isCorrectingDefinition() &&
+void SXZoroView::resnapNotesIfNeeded() {
+    const SXArrangement* arrangement = getArrangement();
+    if (arrangement && !_isDefinitionView && !isCorrectingDefinition() &&
         arrangement->toneScaleChangesWillChangeAllNotes())
-        applyToneScaleToMelodies(previousScale);
+        applyToneScaleToMelodies();
 }
 
-void SXZoroView::applyToneScaleToMelodies(ZTToneScale* previousScale) {
+void SXZoroView::applyToneScaleToMelodies() {
     SXArrangement* arrangement = getArrangement();
-    for (SXMelody* melody : ZKEach<SXMelody>(arrangement->getMelodiesWithNotes()))
-        melody->applyToneScaleToNotes(arrangement->getToneScale(), melody->getMelodyNotes(), SXPitchModeRelativeScale,
-                                      false, 0, keepsChromaticNotes(), previousScale, 0);
-    if (ZKUndoManager* undoManager = arrangement->getUndoManager())
+    ZKUndoManager* undoManager = arrangement->getUndoManager();
+    if (arrangement->bringNotesIntoKey(keepsChromaticNotes()) && undoManager)
         undoManager->setActionName(ZKLocalizedString("Changing Note Pitch", "Melody"));
 }
 

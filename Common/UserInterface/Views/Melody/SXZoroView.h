@@ -78,9 +78,9 @@ public:
     virtual void toneScaleDidChange();
     virtual void toneScaleTuningDidChange() {}
     virtual void toneScaleKeyStepsDidChange() {}
-    /// Takes the notes along from the previous scale, where the phrase wants that.
-    virtual void resnapNotesIfNeeded(ZTToneScale* previousScale);
-    virtual void applyToneScaleToMelodies(ZTToneScale* previousScale);
+    /// Takes the notes along into the new key, where the phrase wants that.
+    virtual void resnapNotesIfNeeded();
+    virtual void applyToneScaleToMelodies();
 
     // -- Axis of time
 

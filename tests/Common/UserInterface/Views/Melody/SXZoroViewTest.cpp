@@ -139,10 +139,11 @@ TEST_F(SXZoroViewTest, TakesNotesAlongIntoANewKeyWhereThePhraseWantsThat) {
         view->handleNotification(notification);
     };
     const float pitch = sample.getNote(0)->getPitch();
-    sample.phrase->getToneScale()->setKeyFromScale(6);
+    sample.phrase->getToneScale()->setKeyFromScale(11);
     center->fireQueuedNotifications();
     EXPECT_EQ(sample.getNote(0)->getPitch(), pitch);
     sample.phrase->setToneScaleChangesWillChangeAllNotes(true);
+    sample.phrase->getToneScale()->setKeyFromScale(6);
     announce(ZKNew<SXArrangement>());
     EXPECT_EQ(sample.getNote(0)->getPitch(), pitch) << "of another phrase";
     announce(sample.phrase);
