@@ -1,6 +1,7 @@
 // Notes of the current melody that are deleted, pasted, or go to another track.
 
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Time/SXMusicalTime.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
@@ -19,10 +20,24 @@ const char* getPasteMessage(int32_t status) {
     }
 }
 
+/// A click on a note leaves the position at its start. What is pasted there comes to its beat, before which a soft note
+/// begins to sound.
+double getPasteTime(SXZoroView* view) {
+    constexpr double shortestNote = 0.001;
+    const double position = view->getCurrentPosition();
+    if (const SXArrangement* arrangement = view->getArrangement())
+        for (SXMelody* melody : ZKEach<SXMelody>(arrangement->getMelodiesWithNotes())) {
+            SXMelodyNote* note = melody->getFirstTonalNoteFrom(position - shortestNote);
+            if (note && static_cast<float>(note->getStartTime()) == static_cast<float>(position))
+                return note->getTimeAnchorPlayTime();
+        }
+    return position;
+}
+
 SXMelody::PasteOptions getPasteOptions(SXZoroView* view, bool takesReplacedPitches) {
     const int32_t quanta = view->getQuantizeQuanta();
     SXMelody::PasteOptions options;
-    options.playTime = view->getCurrentPosition();
+    options.playTime = getPasteTime(view);
     options.snaps = view->adaptsNotesToTempo();
     options.gridQuanta = options.snaps || view->snapsTimeToGrid() ? quanta : 0;
     if (view->hasTimeGrid())

@@ -212,6 +212,24 @@ TEST_F(SXArrangementViewTest, CutsCopiesAndPastesNotesOfTheCurrentTrack) {
     EXPECT_FALSE(view->validateAction("ZKDelete"_zk));
 }
 
+TEST_F(SXArrangementViewTest, PastesNotesBesideThoseThatTheyWereCopiedFrom) {
+    view->setQuantizeQuanta(SXArrangement::SXDoNotSnap);
+    SXMelodyNote* first = tracks.getNote(1, 0);
+    first->shiftTimeAnchor(0.05); // it begins softly
+    ASSERT_GT(first->getTimeAnchorPlayTime(), first->getStartTime() + 0.04);
+    tracks.phrase->addNewTrack();
+    tracks.draw();
+    view->selectTrackAtIndex(1);
+    tracks.perform("ZKSelectAll");
+    tracks.perform("ZKCopy");
+    view->setCurrentPosition(first->getStartTime()); // as a click on it does
+    view->selectTrackAtIndex(4);
+    tracks.perform("ZKPaste");
+    ASSERT_EQ(tracks.getMelody(4)->getMelodyNotes()->getCount(), tracks.getMelody(1)->getMelodyNotes()->getCount());
+    EXPECT_NEAR(tracks.getNote(4, 0)->getStartTime(), first->getStartTime(), 0.001);
+    EXPECT_NEAR(tracks.getMelody(4)->getLastNoteEndTime(), tracks.getMelody(1)->getLastNoteEndTime(), 0.001);
+}
+
 TEST_F(SXArrangementViewTest, MovesNotesToATrackOfTheirOwnBelowTheLastOne) {
     view->selectTrackAtIndex(3);
     view->selectOnlyNotes(ZKList::createWithObjects(tracks.getNote(3, 0)));
