@@ -181,6 +181,8 @@ public:
     void applyGlobalChangesToNotes(bool inPlayRangeOnly);
     /// To be called before and after a change of the tempo map. Undoable: the play range follows the map back, too.
     void _keepBarsOfPlayRange(bool hasMapChanged);
+    /// With a change of the tempo map while the play range isn't musical. Undoable: it keeps its seconds then, too.
+    void _keepTimesOfPlayRange();
 
     // -- Position, play range and loop
 
@@ -318,6 +320,7 @@ private:
     bool _timeTrackChangedDuringUndo = false;
     bool _wasToneScaleTakenBack = false;
     bool _playRangeIsMusical = true;
+    bool _playRangeKeepsTimes = false; ///< in the step that is being undone
     bool _soundRangeLocked = false;
     bool _toneScaleChangesWillChangeAllNotes = false;
     std::vector<float> _testValues = std::vector<float>(20, 1.0F);

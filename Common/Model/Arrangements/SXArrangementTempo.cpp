@@ -96,6 +96,11 @@ void SXArrangement::_keepBarsOfPlayRange(bool hasMapChanged) {
         setPlayRangeUnsnapped(_arrPlayRangeStartPos, _arrPlayRangeEndPos, false); // which finds its bars
 }
 
+void SXArrangement::_keepTimesOfPlayRange() {
+    registerUndoOnce<&SXArrangement::_keepTimesOfPlayRange>();
+    _playRangeKeepsTimes = _isUndoing;
+}
+
 // -- Tempo map
 
 void SXArrangement::saveTimeScale() {

@@ -216,6 +216,36 @@ TEST_F(SXArrangementTest, KeepsTheBarsOfThePlayRangeWhenTheTempoChanges) {
     EXPECT_EQ(listener->count, 1); // for all that came before the application was idle
 }
 
+TEST_F(SXArrangementTest, KeepsThePlayRangeWhereItIsWhileTheMapMovesBelowIt) {
+    SXTimeTrack* timeTrack = arrangement->getTimeTrack();
+    ZKUndoManager* undoManager = arrangement->getUndoManager();
+    arrangement->setPlayRangeUnsnapped(2, 4, true);
+    arrangement->setPlayRangeIsMusical(false);
+    timeTrack->nudgeBarPositions(2 * SXQuantaPerQuarterNote); // to 1 s
+    arrangement->postTimeScaleChange(0);
+    arrangement->setPlayRangeIsMusical(true);
+    closeFrame();
+    timeTrack->setTempoOfBarPosition(timeTrack->getFirstBarPosition(), 60, true);
+    arrangement->postTimeScaleChange(0);
+    closeFrame();
+    EXPECT_EQ(getPlayRange(), std::pair(3.0, 7.0)) << "on the beats where it was";
+    for (const bool isRedo : {false, true, false}) {
+        if (isRedo)
+            undoManager->redo();
+        else
+            undo();
+        EXPECT_EQ(getPlayRange(), isRedo ? std::pair(3.0, 7.0) : std::pair(2.0, 4.0));
+    }
+    undo();
+    EXPECT_EQ(timeTrack->getFirstBarPosition()->getExternalTime(), 0);
+    EXPECT_EQ(getPlayRange(), std::pair(2.0, 4.0));
+    undoManager->redo();
+    EXPECT_EQ(timeTrack->getFirstBarPosition()->getExternalTime(), 1);
+    EXPECT_EQ(getPlayRange(), std::pair(2.0, 4.0));
+    undoManager->redo();
+    EXPECT_EQ(getPlayRange(), std::pair(3.0, 7.0));
+}
+
 TEST_F(SXArrangementTest, TakesSoundRangesBackInAnyCase) {
     arrangement->getUndoManager()->disableUndoRegistration();
     arrangement->setSoundRange(3, 2);
