@@ -112,6 +112,12 @@ ZKList* SXTimeTrack::setFollowingBarsToSameTempo(SXBarTimeDefinition* barPositio
 }
 
 ZKList* SXTimeTrack::setFollowingBarsToSameSignature(SXBarTimeDefinition* barPosition) {
+    const auto hasSignature = [=](SXBarTimeDefinition* other) {
+        return other->getSignatureNum() == barPosition->getSignatureNum() &&
+               other->getSignatureDenom() == barPosition->getSignatureDenom();
+    };
+    if (std::ranges::all_of(ZKEach<SXBarTimeDefinition>(getBarPositionsFrom(barPosition)), hasSignature))
+        return ZKList::createWithObjects();
     return rebuildFromBarPosition(barPosition, [](SubBeatEntries& old, SubBeatEntries& continued) {
         copySubBeatSignatures(continued, old);
         return old;

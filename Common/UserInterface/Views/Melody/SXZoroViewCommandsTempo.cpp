@@ -10,6 +10,7 @@
 #include "Common/UserInterface/Views/Melody/SXZoroViewActions.h"
 #include "ZKFoundation/ZKFoundation.h"
 
+#include <algorithm>
 #include <cmath>
 
 // -- The map alone
@@ -42,19 +43,35 @@ ZKList* changeFrom(SXTimeTrack& timeTrack, SXBarTimeDefinition* current) {
     return (timeTrack.*change)(current);
 }
 
+bool haveSameBeats(const SXTimeTrack& timeTrack, const SXTimeTrack& other) {
+    constexpr double tolerance = 1e-6;
+    const SXBarTimeDefinition* last = timeTrack.getLastBarPosition();
+    const double end = last->getStartQuarterNotes() + last->getQuarterNotesPerBar();
+    return timeTrack.getBarPositions()->getCount() == other.getBarPositions()->getCount() &&
+           std::ranges::equal(timeTrack.getSubBeatEntries(end), other.getSubBeatEntries(end),
+                              [](const SubBeatEntry& one, const SubBeatEntry& two) {
+                                  return std::abs(one.time - two.time) < tolerance && one.hasSignatureOf(two);
+                              });
+}
+
 } // namespace
 
 void SXZoroView::changeTimeTrack(TimeTrackChange change, bool takesNotesAlong) {
     const ZKRef<SXArrangement> arrangement = getArrangement();
     if (!arrangement)
         return;
-    SXTimeTrack* timeTrack = arrangement->getTimeTrack();
-    const auto changeFromHere = [&] {
-        return change(*timeTrack, timeTrack->getBarPositionForTime(arrangement->getArrCurrentPos()));
+    const auto changeFromHere = [&](SXTimeTrack& timeTrack) {
+        return change(timeTrack, timeTrack.getBarPositionForTime(arrangement->getArrCurrentPos()));
     };
+    // What would change nothing is no step.
+    SXTimeTrack& timeTrack = *arrangement->getTimeTrack();
+    const ZKRef<SXTimeTrack> trial = ZKNew<SXTimeTrack>()->takeBarPositionsFrom(&timeTrack);
+    changeFromHere(*trial);
+    if (haveSameBeats(timeTrack, *trial))
+        return;
     if (!takesNotesAlong)
-        retimeNotesForTimeChanges(changeFromHere());
-    else if (!changeTimeTrackWithNotes(nullptr, changeFromHere))
+        retimeNotesForTimeChanges(changeFromHere(timeTrack));
+    else if (!changeTimeTrackWithNotes(nullptr, [&] { return changeFromHere(timeTrack); }))
         tellThatTimeCannotChange();
     finishTimeTrackChange("Changing Tempo");
 }

@@ -83,6 +83,29 @@ TEST_F(SXZoroViewCommands, ChangeTheBarsFromThePlayPositionOn) {
     EXPECT_NEAR(getLength(), 4, 0.01);
 }
 
+TEST_F(SXZoroViewCommands, AreNoStepWhereTheTempoMapStaysAsItIs) {
+    ASSERT_TRUE(getTimeTrack()->toggleBarPositionAtTime(false, 4));
+    view->setSignatureNumerator(getTimeTrack()->getLastBarPosition(), 3);
+    view->changeTempo(90, getTimeTrack()->getLastBarPosition(), false, false);
+    takeStepName();
+    const auto expectNoStep = [&](const char* action) {
+        const int32_t count = sample.phrase->getUndoManager()->getUndoMenuItemTitles()->getCount();
+        send(action);
+        takeStepName();
+        EXPECT_EQ(sample.phrase->getUndoManager()->getUndoMenuItemTitles()->getCount(), count) << action;
+    };
+    view->setCurrentPosition(10); // in the last bars
+    for (const char* action : {"SXSetFollowingBarsToSameSignatureAction", "SXSetFollowingBarsToSameTempoAction",
+                               "SXSetEqualBeatsInCurrentBarAction", "SXSetEqualBeatsInFollowingBarsAction",
+                               "SXSetFollowingBarsToSameTempoAndStretchAction"})
+        expectNoStep(action);
+    view->setCurrentPosition(0);
+    send("SXSetFollowingBarsToSameTempoAction");
+    EXPECT_EQ(takeStepName(), "Changing Tempo");
+    expectNoStep("SXSetFollowingBarsToSameTempoAction");
+    expectNoStep("SXArrTakeEqualTempoAction");
+}
+
 TEST_F(SXZoroViewCommands, TakeTheTempoFromTheMelody) {
     const auto reset = [&] {
         getTimeTrack()->setTempoOfBarPosition(getTimeTrack()->getFirstBarPosition(), 100, true);
