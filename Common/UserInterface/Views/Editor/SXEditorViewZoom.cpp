@@ -105,7 +105,7 @@ void SXEditorView::zoomToRect(ZKRect rect, bool centers) {
 void SXEditorView::revealAllPitches() {
     constexpr float usedPart = 0.9F;
     updateRepresentationBounds();
-    ZKRect visibleRect = getVisibleRect();
+    const ZKRect visibleRect = getVisibleRect();
     const float top = _representationBounds.y;
     if (!(_representationBounds.height > 0) ||
         (top >= visibleRect.y && ZKGetEndY(_representationBounds) <= ZKGetEndY(visibleRect)))
@@ -114,8 +114,8 @@ void SXEditorView::revealAllPitches() {
         zoomBy(1, usedPart * visibleRect.height / _representationBounds.height, ZoomsVertically);
     updateFrameToContent();
     updateRepresentationBounds();
-    visibleRect.y = _representationBounds.y + (_representationBounds.height - visibleRect.height) / 2;
-    scrollToNewContent({visibleRect.x, truncate(visibleRect.y)});
+    const float y = _representationBounds.y + (_representationBounds.height - visibleRect.height) / 2;
+    scrollToNewContent({getVisibleRect().x, truncate(y)}); // there may be another bar before the notes
 }
 
 void SXEditorView::restoreFittedZoom() {

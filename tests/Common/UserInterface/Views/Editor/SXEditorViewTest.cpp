@@ -69,6 +69,19 @@ TEST_F(SXEditorViewTest, ZoomsAroundTheMiddleOrThePlayPosition) {
     }
 }
 
+// A new detection may do both.
+TEST_F(SXEditorViewTest, GoesOnShowingTheSameTimesWhenNotesAndBarsMove) {
+    const auto getLeftTime = [&] { return view->getTimeAtX(view->getVisibleRect().x); };
+    const double time = getLeftTime();
+    const float originX = view->getOriginX();
+    sample.phrase->getTimeTrack()->setStartTime(9);
+    sample.melody->moveNotesPitch(ZKList::createWithList(sample.melody->getMelodyNotes()), 3600, 0, false, nullptr, 0);
+    view->revealAllPitches();
+    ASSERT_NE(view->getOriginX(), originX);
+    EXPECT_NEAR(getLeftTime(), time, 2 / view->getPixelsPerSecond());
+    EXPECT_TRUE(ZKRectContainsRect(view->getVisibleRect(), getNotesRect()));
+}
+
 TEST_F(SXEditorViewTest, ZoomsByActionsAndByTheWheel) {
     const float pixelsPerSecond = view->getPixelsPerSecond();
     const float pixelsPerCent = view->getPixelsPerCent();
