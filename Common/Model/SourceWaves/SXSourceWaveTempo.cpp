@@ -1,4 +1,5 @@
 #include "Common/Model/Detection/SXTempoDetection.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
@@ -22,26 +23,67 @@ double getDistanceFromGrid(const SXSeparations& onsets, double quarterNotesPerMi
     return weight > 0 ? distance / weight : 0.5;
 }
 
+/// A tempo, and the onsets that tell it.
+struct HeardTempo {
+    std::optional<SXDetectedTempo> tempo;
+    SXSeparations onsets;
+    double distance = 0.5; ///< of the onsets from its sixteenths
+};
+
+/// An onset where each tonal note begins, all of them alike.
+SXSeparations makeOnsetsOfNotes(ZKList* notes) {
+    SXSeparations onsets;
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
+        if (!note->isNonTonal()) {
+            onsets.push_back(SXRawNoteSeparation::create(note->getTimeAnchorInSourceWave(), 1, SXLowBandSeparation));
+            onsets.back()->getMeasures().fill(1);
+        }
+    return onsets;
+}
+
 /// The tempo at which a sound has a whole number of beats, if it is nearly the detected one and the onsets keep it as
-/// well: 0 for none.
-float getTempoOfWholeBeats(const SXSeparations& onsets, double duration, const SXDetectedTempo& detected) {
+/// well, though they may all sound a little late: 0 for none. A sound that begins between its beats is no loop.
+float getTempoOfWholeBeats(const HeardTempo& heard, double duration) {
     constexpr double leastBeatCount = 3;
     constexpr double greatestChange = 0.01;
-    constexpr double tolerance = 0.03; // in sixteenths
-    const double beatCount = std::round(duration * detected.quarterNotesPerMinute / 60);
+    constexpr double tolerance = 0.05;       // in sixteenths
+    constexpr double greatestLateness = 0.1; // seconds
+    constexpr double greatestOffset = 0.2;   // in beats
+    const auto [detectedTempo, firstBeat] = *heard.tempo;
+    const double beatCount = std::round(duration * detectedTempo / 60);
     const double tempo = 60 * beatCount / duration;
-    if (beatCount < leastBeatCount || std::abs(tempo / detected.quarterNotesPerMinute - 1) > greatestChange)
+    if (beatCount < leastBeatCount || std::abs(tempo / detectedTempo - 1) > greatestChange)
         return 0;
-    const double distance = getDistanceFromGrid(onsets, detected.quarterNotesPerMinute, detected.firstBeat);
-    return getDistanceFromGrid(onsets, tempo, 0) <= distance + tolerance ? static_cast<float>(tempo) : 0;
+    const bool isLate = heard.onsets.front()->getTime() > greatestLateness;
+    if (isLate && std::abs(firstBeat) * detectedTempo / 60 > greatestOffset)
+        return 0;
+    const double lateness = firstBeat > 0 && firstBeat < greatestLateness ? firstBeat : 0;
+    const double distance =
+        std::min(getDistanceFromGrid(heard.onsets, tempo, 0), getDistanceFromGrid(heard.onsets, tempo, lateness));
+    return distance <= heard.distance + tolerance ? static_cast<float>(tempo) : 0;
 }
 
 } // namespace
 
 void SXSourceWave::detectTempoFromOnsets() {
-    const SXSeparations onsets = getSeparationsOfList(_onsets);
-    std::optional<SXDetectedTempo> detected = detectTempo(onsets, _duration, _frameCount, _frameRate);
-    if (!detected)
+    const auto hear = [this](const SXSeparations& onsets) {
+        HeardTempo heard{.tempo = detectTempo(onsets, _duration, _frameCount, _frameRate), .onsets = onsets};
+        if (heard.tempo)
+            heard.distance = getDistanceFromGrid(onsets, heard.tempo->quarterNotesPerMinute, heard.tempo->firstBeat);
+        return heard;
+    };
+    HeardTempo heard = hear(getSeparationsOfList(_onsets));
+
+    // Notes that are bowed, blown or sung softly have no attacks. What the onsets are then keeps no tempo, but the
+    // notes themselves do.
+    constexpr double distanceWithoutTempo = 0.15;
+    constexpr double clearlyNearer = 0.6;
+    constexpr size_t leastNoteCount = 4;
+    if (heard.distance > distanceWithoutTempo)
+        if (const SXSeparations starts = makeOnsetsOfNotes(_notes); starts.size() >= leastNoteCount)
+            if (HeardTempo played = hear(starts); played.distance < clearlyNearer * heard.distance)
+                heard = std::move(played);
+    if (!heard.tempo)
         return;
 
     // A short sound whose length nearly is a whole number of beats was cut as a loop, unless it was only played so
@@ -51,28 +93,27 @@ void SXSourceWave::detectTempoFromOnsets() {
     constexpr double greatestDistance = 0.15;
     constexpr double tolerance = 0.1;
     const float loopTempo = getTempoFromLength();
-    const float ratio = loopTempo / detected->quarterNotesPerMinute;
+    const float ratio = loopTempo / heard.tempo->quarterNotesPerMinute;
     const auto isAbout = [&](float other) { return std::max(ratio / other, other / ratio) < 1.02f; };
-    const double distance = getDistanceFromGrid(onsets, loopTempo, 0);
-    const double detectedDistance = getDistanceFromGrid(onsets, detected->quarterNotesPerMinute, detected->firstBeat);
+    const double distance = getDistanceFromGrid(heard.onsets, loopTempo, 0);
     const auto keepsTempoOfLength = [&] { // though its notes may all sound a little late
-        return std::min(distance, getDistanceFromGrid(onsets, loopTempo, detected->firstBeat)) <=
-               detectedDistance + tolerance;
+        return std::min(distance, getDistanceFromGrid(heard.onsets, loopTempo, heard.tempo->firstBeat)) <=
+               heard.distance + tolerance;
     };
-    const bool isOnBeatsOfLength = distance < greatestDistance && distance < detectedDistance;
+    const bool isOnBeatsOfLength = distance < greatestDistance && distance < heard.distance;
     const bool isCutOnBeats = isAbout(1) ? keepsTempoOfLength() : !isAbout(0.5f) && !isAbout(2) && isOnBeatsOfLength;
     if (_duration <= longestLoop) {
         if (isCutOnBeats)
-            detected = {std::trunc(loopTempo * 10 + 0.5f) / 10, 0};
-        else if (const float tempo = getTempoOfWholeBeats(onsets, _duration, *detected); tempo > 0)
-            detected = {tempo, 0};
+            heard.tempo = {std::trunc(loopTempo * 10 + 0.5f) / 10, 0};
+        else if (const float tempo = getTempoOfWholeBeats(heard, _duration); tempo > 0)
+            heard.tempo = {tempo, 0};
     }
 
     const ZKRef<SXBarTimeDefinition> definition = ZKNew<SXBarTimeDefinition>();
     definition->_setSignatureNum(4);
     definition->_setSignatureDenom(4);
-    definition->_setTempo(std::clamp<double>(detected->quarterNotesPerMinute, SXLowestTempo, SXHighestTempo));
-    definition->_setExternalTime(detected->firstBeat);
-    definition->_setExternalTimeAnchor(detected->firstBeat);
-    _timeTrack->takeBarDefinition(definition, detected->firstBeat);
+    definition->_setTempo(std::clamp<double>(heard.tempo->quarterNotesPerMinute, SXLowestTempo, SXHighestTempo));
+    definition->_setExternalTime(heard.tempo->firstBeat);
+    definition->_setExternalTimeAnchor(heard.tempo->firstBeat);
+    _timeTrack->takeBarDefinition(definition, heard.tempo->firstBeat);
 }

@@ -195,6 +195,36 @@ TEST_F(SXSourceWaveDetection, FindsTheExactTempoOfLoopsWithAnyNumberOfBeats) {
     }
 }
 
+/// Quarter notes that begin after so many beats.
+std::vector<SampleTone> makeWaltz(double tempo, double firstBeat, bool isLegato) {
+    std::vector<SampleTone> waltz;
+    const double beat = 60 / tempo;
+    double time = firstBeat * beat;
+    for (const double pitch : {67, 69, 71, 72, 71, 67, 66, 69, 74, 72, 69, 67}) {
+        waltz.push_back({time, time + beat * (isLegato ? 1 : 0.9), pitch, isLegato && !waltz.empty()});
+        time += beat;
+    }
+    return waltz;
+}
+
+TEST_F(SXSourceWaveDetection, FindsTheTempoOfSlurredNotes) {
+    for (const double tempo : {97.0, 141.0}) {
+        detect(renderTones(makeWaltz(tempo, 0, true), 12 * 60 / tempo, 44100));
+        EXPECT_NEAR(wave->getTimeTrack()->getFirstBarPosition()->getTempo(), tempo, 0.005);
+        EXPECT_EQ(wave->getTimeTrack()->getFirstBarPosition()->getExternalTime(), 0);
+        TearDown();
+    }
+}
+
+// However many beats it lasts.
+TEST_F(SXSourceWaveDetection, LeavesTheBeatsOnTheNotesOfARecordingThatBeginsBetweenThem) {
+    constexpr double beat = 60 / 97.0;
+    detect(renderTones(makeWaltz(97, 0.5, false), 13 * beat, 44100));
+    const SXBarTimeDefinition* bars = wave->getTimeTrack()->getFirstBarPosition();
+    EXPECT_NEAR(bars->getTempo(), 97, 0.1);
+    EXPECT_NEAR(std::abs(bars->getExternalTime()), beat / 2, 0.03);
+}
+
 TEST_F(SXSourceWaveDetection, DoesAsTheParametersSay) {
     const ZKRef<SXDetectSoundfileParameters> parameters = ZKNew<SXDetectSoundfileParameters>();
     parameters->setPercussivePreset();
