@@ -192,14 +192,13 @@ void SXSourceWave::takeStoredTables() {
 
 float SXSourceWave::computePitchTable() {
     const auto frameCount = static_cast<size_t>(_frameCount) + 1;
-    const auto sampleRate = static_cast<float>(_sampleRate);
     _pitchTable = std::make_shared<std::vector<float>>(frameCount);
     float sumOfPitches = 0;
     float sumOfWeights = 0;
     for (size_t frame = 0; frame < frameCount; ++frame) {
         const float period = (*_periodTable)[frame];
         float& pitch = (*_pitchTable)[frame];
-        pitch = static_cast<float>(ZTToneScale::hertzToCents(sampleRate / period));
+        pitch = SXParameters::getCentsForFrequency(_sampleRate / period); // as they were when they were stored
         if (!std::isfinite(pitch))
             pitch = 0; // the period of a damaged file
         const float weight = (*_pitchWeightTable)[frame];
