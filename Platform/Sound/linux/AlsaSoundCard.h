@@ -92,6 +92,7 @@ private:
     SoundCardClient* _client = nullptr;
     int64_t _position = 0;
     int _bufferCount = 0;     ///< since the last start
+    int _longestWay = 0;      ///< the same: from a recorded frame to what is heard once it can be answered
     double _lastSupplied = 0; ///< when something was left to be heard as the next buffer came
     std::atomic<bool> _measuresLatencies{false};
     std::atomic<bool> _isEnding{false};

@@ -2,6 +2,7 @@
 #include "Platform/Sound/SoundCard.h"
 #include "tests/Platform/TestFolder.h"
 
+#include <alsa/asoundlib.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -16,6 +17,20 @@ namespace {
 
 constexpr size_t frameCount = 256;
 constexpr int bufferCount = 5;
+constexpr int wayToLoudspeakers = 900; // frames
+constexpr int readingsInRound = 5;
+
+} // namespace
+
+// As with PulseAudio, which sees the whole way only now and then.
+extern "C" int snd_pcm_delay(snd_pcm_t* pcm, snd_pcm_sframes_t* frames) {
+    static int readingCount = 0;
+    const bool isInput = snd_pcm_stream(pcm) == SND_PCM_STREAM_CAPTURE;
+    *frames = isInput ? 0 : wayToLoudspeakers - 100 * (readingCount++ % readingsInRound);
+    return 0;
+}
+
+namespace {
 
 // Sends its second input to its first output, and silence to the other one.
 class Cable : public SoundCardClient {
@@ -26,13 +41,17 @@ public:
         std::memcpy(_card.output(0).halves[index], _card.input(1).halves[index], frameCount * sizeof(float));
         isPositionRight = isPositionRight && position == int64_t(frameCount) * count;
         ++count;
+        _card.measureLatencies();
         if (pause > Milliseconds(0))
             sleepFor(pause);
     }
     void requestReset() noexcept override { isResetRequested = true; }
-    void latenciesDidChange(SoundCardLatencies) noexcept override {}
+    void latenciesDidChange(SoundCardLatencies latencies) noexcept override {
+        ways.push_back(latencies.input + latencies.output);
+    }
 
     Milliseconds pause{0}; ///< that each buffer takes
+    std::vector<int> ways; ///< there and back, in frames, as each buffer learns it
     std::atomic<int> count = 0;
     std::atomic<bool> isResetRequested = false;
     std::atomic<bool> isPositionRight = true;
@@ -94,6 +113,9 @@ TEST_F(AlsaSoundCardTest, RecordsAndPlaysBufferByBuffer) {
         sleepFor(Milliseconds(1));
     card = nullptr; // ends it
     EXPECT_TRUE(cable.isPositionRight);
+    ASSERT_GE(cable.ways.size(), readingsInRound);
+    for (size_t index = readingsInRound - 1; index < cable.ways.size(); ++index)
+        EXPECT_EQ(cable.ways[index], frameCount + wayToLoudspeakers) << "a take would lie too late";
 
     const std::vector<float> played = readOutput();
     constexpr size_t silence = 2 * frameCount; // while the first buffer is recorded
