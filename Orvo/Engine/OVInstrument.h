@@ -81,6 +81,8 @@ public:
     /// To which the phrases are timed.
     double getHostTempo() const { return _hostTempo; }
     static constexpr int32_t noNote = 128;
+    /// Sound up to here stays as it is; what is louder is bent towards 1.
+    static constexpr float kneeLevel = 0.95f;
     /// The key that was pressed last, while it is held.
     int32_t getLastNote() const { return _lastNote; }
     bool isKeyDown(int32_t key) const { return _keyIsDown[static_cast<size_t>(key)]; }

@@ -14,13 +14,6 @@
 
 // What the audio thread does.
 
-namespace {
-
-/// Outputs up to here stay as they are; louder ones are bent towards 1.
-constexpr float kneeLevel = 0.95f;
-
-} // namespace
-
 ZKPolyMidiInstrumentVoice* OVInstrument::createVoice() { return ZKNew<OVVoice>().autorelease(); }
 
 // -- Notes

@@ -4,10 +4,12 @@
 #include "Orvo/Engine/OVKeySettings.h"
 #include "Orvo/Engine/OVPhrasePlayer.h"
 #include "Orvo/Engine/OVProgram.h"
+#include "ZKAudio/Effects/ZKSimpleLimiter.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 
 #include <algorithm>
+#include <span>
 
 ZK_DESCRIBE(OVVoice);
 
@@ -17,12 +19,16 @@ namespace {
 constexpr int32_t sliceLength = 2048;
 constexpr int32_t releaseLength = 64;
 
-/// A file that the key is recorded into gets as many frames as are left to record.
+/// A file that the key is recorded into gets as many frames as are left to record. What the instrument's limiter would
+/// bend when it is heard must not be clipped there.
 void record(OVKeySettings& settings, float** buffers, int32_t frames) noexcept {
     const int32_t count = std::min<int32_t>(settings.samplesToRecord, frames);
     const auto soundFile = settings.recordingFile.read();
     if (count <= 0 || !*soundFile)
         return;
+    for (float* samples : {buffers[0], buffers[1]})
+        for (float& sample : std::span(samples, static_cast<size_t>(count)))
+            sample = ZKAudioSoftLimit(sample, OVInstrument::kneeLevel);
     (*soundFile)->queueSamples(buffers, count);
     settings.samplesToRecord = settings.samplesToRecord - count;
 }
@@ -175,11 +181,11 @@ void OVVoice::render(float** out, int32_t first, int32_t end, int32_t fadeStart)
             left[i] *= gain;
             right[i] *= gain;
         }
-        if (_isRecorded)
-            record(_player->getSettings(), buffers, count);
         addSamples(left, outputs.left + frame, count);
         if (outputs.right)
             addSamples(right, outputs.right + frame, count);
+        if (_isRecorded)
+            record(_player->getSettings(), buffers, count);
     }
 }
 

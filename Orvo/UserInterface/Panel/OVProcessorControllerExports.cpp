@@ -98,8 +98,8 @@ void OVProcessorController::pollSoundExport(void* controller) {
     tellUser(reason ? ZKString::createWithFormat("%@\n\n%@", message, reason) : message);
 }
 
-// A buffer that is being played may still have the file. It queues its samples into a file that takes no more. A part
-// of the sound takes no former one's place.
+// A buffer that is being played may still have the file. It queues its samples into a file that takes no more. Nothing
+// is left of a part: neither in a former sound's place nor under a new name.
 bool OVProcessorController::finishSoundExport() {
     if (const ZKRef<ZKTimer> timer = std::exchange(_exportTimer, nullptr))
         timer->invalidate();
@@ -112,15 +112,19 @@ bool OVProcessorController::finishSoundExport() {
     const ZKRef<ZKSoundFile> file = mapping->getRecordingFile();
     mapping->setRecordingFile(nullptr);
     mapping->setSamplesToRecord(0);
+    const auto isWhole = [&] { return !file->getRecordingFailure() && file->getSampleCount() >= _exportedFrameCount; };
     try {
         file->closeWriteBuffers();
-        if (file->getSampleCount() < _exportedFrameCount)
+        if (!isWhole())
             file->keepFormerFile();
         file->close();
     } catch (ZKException* exception) {
         file->reportRecordingFailure(exception);
+        file->keepFormerFile(); // it is still there
     }
-    return !file->getRecordingFailure() && file->getSampleCount() >= _exportedFrameCount;
+    if (!isWhole() && !file->hasKeptFormerFile())
+        file->getFilePath()->deleteFile();
+    return isWhole();
 }
 
 // -- MIDI
