@@ -12,7 +12,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <optional>
+#include <utility>
 
 /// What is taken down of one track while it is rendered.
 struct SXAudioExport::Analysis {
@@ -97,24 +99,40 @@ private:
 
 constexpr double longestRinging = 30; // seconds: some effects never end
 
-/// Follows the song beyond its last note, until nothing more is heard.
+/// Follows the song beyond its last note, until nothing more is heard. With an input in the mix it never gets silent:
+/// then it is followed until it gets no softer.
 class Ringing {
 public:
-    explicit Ringing(double end) : _end(end) {}
+    Ringing(double end, bool hasInput) : _end(end), _hasInput(hasInput) {}
 
     bool isOver(double songTime, float level) {
         constexpr float silence = 1.0F / (1 << 16); // half a step of 16 bits
-        constexpr double longestPause = 0.5;        // between two echoes
         if (songTime < _end)
             return false;
         if (level > silence)
             _lastHeard = songTime;
-        return songTime - _lastHeard > longestPause;
+        return songTime - _lastHeard > longestPause || (_hasInput && hasSettled(songTime, level));
     }
 
 private:
+    static constexpr double longestPause = 0.5; // between two echoes
+
+    bool hasSettled(double songTime, float level) {
+        constexpr float softer = 0.8F;
+        _loudest = std::max(_loudest, level);
+        if (songTime - _lastCompared < longestPause)
+            return false;
+        _lastCompared = songTime;
+        const float loudest = std::exchange(_loudest, 0.0F);
+        return loudest > softer * std::exchange(_loudestBefore, loudest);
+    }
+
     const double _end;
+    const bool _hasInput;
     double _lastHeard = _end; // so that an echo may come after a rest
+    double _lastCompared = _end;
+    float _loudest = 0;
+    float _loudestBefore = std::numeric_limits<float>::infinity();
 };
 
 } // namespace
@@ -196,7 +214,7 @@ bool SXAudioExport::render() {
     if (_request.isMixdown) {
         _mixer->setRecordingFilePath(_request.path);
         select(tracks);
-        return renderPass(_start, _end, nullptr) && (finishMixdown() || _isCancelled);
+        return (renderPass(_start, _end, nullptr) && finishMixdown()) || _isCancelled;
     }
     const ZKRef<ZKList> paths = tracks->getCount() == 1
                                     ? ZKList::createWithObjects(_request.path)
@@ -253,6 +271,10 @@ void SXAudioExport::select(ZKList* mixerTracks) {
 bool SXAudioExport::renderPass(double start, double end, ZKList* recordedTracks) {
     const double tempo = _arrangement->getArrPlayTempo();
     const double lastTime = _request.ringsOut ? end + longestRinging * tempo : end;
+    if (!(lastTime > start)) {
+        _failure = ZKLocalizedString("The chosen time range is empty.", "Export");
+        return false;
+    }
     const double frames = (lastTime - start) / tempo * _request.sampleRate;
     if (!(frames < std::numeric_limits<int32_t>::max()))
         return false;
@@ -307,7 +329,7 @@ std::vector<ZKSoundFile*> SXAudioExport::getWrittenFiles(ZKList* recordedTracks)
 // In real time the device plays, and may end by itself.
 bool SXAudioExport::playToTheEnd(double end) {
     constexpr platform::Milliseconds pollInterval(10);
-    Ringing ringing(end);
+    Ringing ringing(end, !_nullDevice && hasInput());
     while (_transport->isPlaying() && !_transport->isStopNeeded()) {
         const ZKPoolScope pool;
         if (_nullDevice) {
@@ -329,6 +351,14 @@ bool SXAudioExport::playToTheEnd(double end) {
             break;
     }
     return !_transport->isUnderrun();
+}
+
+/// From a microphone, or from an instrument beside the computer that the song plays.
+bool SXAudioExport::hasInput() const {
+    const ZKRef<ZKList> tracks = _mixer->getTracks();
+    return _mixer->isPlayingThrough() && std::ranges::any_of(ZKEach<ZKAudioMixerTrack>(tracks), [](auto* track) {
+               return track->isRecording() && track->isAudible();
+           });
 }
 
 std::optional<double> SXAudioExport::getSongTime() const {

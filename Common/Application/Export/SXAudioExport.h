@@ -92,6 +92,7 @@ private:
     bool playToTheEnd(double end);
     std::vector<ZKSoundFile*> getWrittenFiles(ZKList* recordedTracks) const;
     bool isWhole(ZKSoundFile* file);
+    bool hasInput() const;
     std::optional<double> getSongTime() const;
     float getDone() const;
     /// Answers the highest one of what is written.

@@ -2,6 +2,7 @@
 #include "Common/Model/CommonModel.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Platform/Errors.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
@@ -254,5 +255,5 @@ void SXExportPanel::exportMidiCommand() {
     if (isWritten)
         endPanel();
     else
-        tell("Export failed.");
+        tell("Export failed.", ZKString::createWithUTF8String(platform::errorText(platform::lastError())));
 }
