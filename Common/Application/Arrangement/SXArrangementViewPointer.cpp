@@ -148,7 +148,8 @@ void SXArrangementView::toggleTempoChange(double time, bool shiftsFollowing) {
 
 void SXArrangementView::tellThatTimeCannotChange() {
     abortMouseTracking();
-    tellUser("Time Change", "This Time Change could not be Performed!", "ArrangementWindow");
+    if (!SXTransportServices::get()->isRecordingSound())
+        tellUser("Time Change", "This Time Change could not be Performed!", "ArrangementWindow");
 }
 
 // -- The pointer moves

@@ -8,8 +8,11 @@
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "ZKAudio/Mixer/ZKAudioMixerPicture.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -124,9 +127,30 @@ void SXSongTransport::giveCycleModeToTimeManager(bool loops) {
     getTimeManager()->setCycleMode(loops ? 1 : 0);
 }
 
+namespace {
+
+/// A take between the locators goes along with them, as far as it is still to come: it has no gaps, and doesn't begin
+/// anew once it has ended.
+void movePunchRange(ZKAudioMixer* mixer, double start, double end, double now) {
+    constexpr double reaction = 0.25; // seconds, for the buffer that is on its way
+    constexpr double margin = ZKAudioPunchRange::recordedMargin - reaction;
+    const ZKAudioTimeStamp* punchIn = mixer->getPunchInTimeStamp();
+    const ZKAudioTimeStamp* punchOut = mixer->getPunchOutTimeStamp();
+    const bool isOver = punchOut && now > punchOut->getSongTime() + margin;
+    const bool hasBegun = !punchIn || now > punchIn->getSongTime() - ZKAudioPunchRange::recordedMargin - reaction;
+    if (punchIn && !hasBegun)
+        mixer->setPunchInTimeStamp(stampOf(start));
+    if (punchOut && !isOver)
+        mixer->setPunchOutTimeStamp(stampOf(std::max(end, now)));
+}
+
+} // namespace
+
 void SXSongTransport::updateCycleFromPlayRange() {
     if (getArrangement() && !_guards.isCycleLocked)
         giveCycleRangeToTimeManager();
+    if (getArrangement() && isRecordingSound())
+        movePunchRange(getArrangement()->getAudioMixer(), getPlayRangeStart(), getPlayRangeEnd(), getPlayingSongTime());
     resyncPlaybackIfPlaying();
 }
 

@@ -164,8 +164,10 @@ void SXTransportBarViewController::handleNotification(ZKNotification* notificati
         return Inherited::handleNotification(notification);
     ZKDictionary* userInfo = ZKCast<ZKDictionary>(notification->getUserInfo());
     ZKAssert(userInfo);
-    if (userInfo->getObjectForKey(ZKModelObject::getChangeKindKey()) == ZKAudioMixer::getRecordingModeChangeKind())
-        updateRecordButton();
+    if (userInfo->getObjectForKey(ZKModelObject::getChangeKindKey()) != ZKAudioMixer::getRecordingModeChangeKind())
+        return;
+    updateRecordButton();
+    updateTempoField();
 }
 
 // -- The arrangement
@@ -303,8 +305,6 @@ void SXTransportBarViewController::updatePositionAndTempo() {
     SXBarTimeDefinition* bar = _arrangement ? _arrangement->getTimeTrack()->getBarPositionForTime(position) : nullptr;
     if (!bar)
         return;
-    const bool isLedByOthers =
-        getTransport()->isPlaying() && getTransport()->getSyncMode() != ZKAudioTimeManager::Asynchronous;
     bool isEditing = false;
     const auto isEdited = [&isEditing](ZKTextField* field) {
         const bool isOwnEdited = field && (field->isEditing() || field->isDraggingValue());
@@ -312,7 +312,7 @@ void SXTransportBarViewController::updatePositionAndTempo() {
         return isOwnEdited;
     };
     if (!isEdited(_tempoField))
-        showFloat(_tempoField, isLedByOthers ? getTransport()->getTempo() : bar->getTempo());
+        showFloat(_tempoField, isLedByOthers() ? getTransport()->getTempo() : bar->getTempo());
     if (!isEdited(_numeratorField))
         show(_numeratorField, bar->getSignatureNum());
     if (!isEdited(_denominatorField))
@@ -335,7 +335,6 @@ void SXTransportBarViewController::transportDidStartPlaying() {
     }
     if (getTransport()->getSyncMode() == ZKAudioTimeManager::Asynchronous)
         return;
-    setEnabled(_tempoField, false);
     _tempoFormatter->setMinValue(lowestTempoOfOthers);
 }
 
@@ -345,10 +344,8 @@ void SXTransportBarViewController::transportDidStopPlaying() {
     show(_recordButton, getRecorder()->isRecording());
     updateButtonStates();
     updatePositionAndTempo();
-    if (getTransport()->getSyncMode() == ZKAudioTimeManager::Asynchronous)
-        return;
-    setEnabled(_tempoField, true);
-    _tempoFormatter->setMinValue(lowestTempo);
+    if (getTransport()->getSyncMode() != ZKAudioTimeManager::Asynchronous)
+        _tempoFormatter->setMinValue(lowestTempo);
 }
 
 // -- What can be done just now
@@ -367,7 +364,19 @@ void SXTransportBarViewController::updateButtonStates() {
                              !transport->isGoingToPlay();
     for (ZKButton* button : {_punchInButton.get(), _punchOutButton.get()})
         setEnabled(button, hasArrangement && standsStill);
+    updateTempoField();
     updateSynchronisation();
+}
+
+// Others may lead the song. A take can't follow a new tempo as the notes do.
+void SXTransportBarViewController::updateTempoField() {
+    SXArrangementDocument* document = SXCurrentWork::get()->getCurrentDocument();
+    const bool notesFollow = document && document->isNoteAdaptionToTempoActive();
+    setEnabled(_tempoField, !isLedByOthers() && !(notesFollow && getRecorder()->isRecordingSound()));
+}
+
+bool SXTransportBarViewController::isLedByOthers() {
+    return getTransport()->isPlaying() && getTransport()->getSyncMode() != ZKAudioTimeManager::Asynchronous;
 }
 
 // As a client, the application follows its host whatever the user would like.

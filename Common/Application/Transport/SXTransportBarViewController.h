@@ -81,6 +81,8 @@ private:
     void updateLevels();
     void updateSoundFileInfo();
     void setMeterInterval(double seconds);
+    void updateTempoField();
+    static bool isLedByOthers();
     void updateSynchronisation();
     void updateHostTransportItem();
     void stopTimer(ZKRef<ZKTimer>& timer);

@@ -8,6 +8,7 @@
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Views/Melody/SXZoroViewActions.h"
+#include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <algorithm>
@@ -169,11 +170,19 @@ bool hasOneWaveSegment(SXZoroView& view) {
     return melody && melody->getAllWaveSegments()->getCount() == 1;
 }
 
+bool showsNotes(SXZoroView& view) { return view.hasNotes(); }
+
 bool hasNotesOfOneSound(SXZoroView& view) { return view.hasNotes() && hasOneWaveSegment(view); }
 
 template <bool (*test)(SXZoroView& view)>
 bool canStretch(SXZoroView& view) {
     return test(view) && view.canEditNotes();
+}
+
+/// Notes that are just being recorded could not go along.
+template <bool (*test)(SXZoroView& view)>
+bool canStretchSong(SXZoroView& view) {
+    return canStretch<test>(view) && !SXTransportServices::get()->isRecordingSound();
 }
 
 /// The name says by how much.
@@ -196,13 +205,13 @@ const SXZoroView::ValueActions& SXZoroView::getTempoCommands() {
     };
     constexpr auto fit = [](TimeTrackFit edit) { return [edit](View& view) { view.fitTimeTrackToMelody(edit); }; };
     constexpr auto hasBars = hasSeveralBarPositions;
-    constexpr auto hasBarsAndNotes = canStretch<hasSeveralBarPositions>;
+    constexpr auto hasBarsAndNotes = canStretchSong<hasSeveralBarPositions>;
     constexpr auto scalingTitle = "Changing Notes Time";
     static const ValueActions commands = {
         {"SXArrTakeDoubleTempoAction", change(changeAll<&Track::doubleTempo>), hasArrangement},
-        {"SXArrTakeDoubleTempoAndStretchAction", stretch(scaleTempo<2.0>), canStretch<hasArrangement>},
+        {"SXArrTakeDoubleTempoAndStretchAction", stretch(scaleTempo<2.0>), canStretchSong<hasArrangement>},
         {"SXArrTakeHalfTempoAction", change(changeAll<&Track::halveTempo>), hasArrangement},
-        {"SXArrTakeHalfTempoAndStretchAction", stretch(scaleTempo<0.5>), canStretch<hasArrangement>},
+        {"SXArrTakeHalfTempoAndStretchAction", stretch(scaleTempo<0.5>), canStretchSong<hasArrangement>},
         {"SXArrTakeEqualTempoAction", change(makeTempoConstant), hasBars},
         {"SXArrTakeEqualTempoAndStretchAction", stretch(makeTempoConstant), hasBarsAndNotes},
         {"SXSetFollowingBarsToSameTempoAction", change(changeFrom<&Track::setFollowingBarsToSameTempo>), hasBars},
@@ -225,7 +234,7 @@ const SXZoroView::ValueActions& SXZoroView::getTempoCommands() {
         {"SXTakeTimeFromMelodyDefinitionAction", [](View& view) { view.takeDetectedTimeTrack(false); },
          &View::hasNotes},
         {"SXTakeTimeFromMelodyDefinitionAndStretchAction", [](View& view) { view.takeDetectedTimeTrack(true); },
-         &View::hasNotesToEdit},
+         canStretchSong<showsNotes>},
 
         {"SXTimeAdaptOriginalToScoreAction", SXNoteEdit(&SXMelody::adaptOriginalTimingToScore),
          canStretch<hasOneWaveSegment>, "Adapting Notes Time"},

@@ -10,7 +10,11 @@
 
 #include <cmath>
 
-void SXZoroView::tellThatTimeCannotChange() { tellUser("Time Change", "This Time Change could not be Performed!"); }
+// A musician who records knows why, and nothing may stand between him and the transport.
+void SXZoroView::tellThatTimeCannotChange() {
+    if (!SXTransportServices::get()->isRecordingSound())
+        tellUser("Time Change", "This Time Change could not be Performed!");
+}
 
 /// Changes the map and lets the notes follow. When they can't, both are as they were. A null list of what has changed
 /// stands for all.
