@@ -199,7 +199,8 @@ private:
     static bool containsFile(ZKList* files, ZKFilePath* file);
     void refuseFoundFile(ZKFilePath* soundFilePath, ZKString* path);
     MissingSoundAnswer decideOnMissingSoundFile(ZKString* path);
-    MissingSoundAnswer askForMissingSoundFile(ZKString* path, ZKString* message);
+    MissingSoundAnswer askForMissingSoundFile(ZKString* path, ZKString* title, ZKString* message);
+    ZKRef<ZKString> getTitleOfQuestions() const;
 
     ZKRef<ZKList> _sourceWaves;
     ZKRef<ZKList> _keptSourceWaves;

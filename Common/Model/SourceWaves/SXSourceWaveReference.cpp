@@ -150,10 +150,10 @@ SXSourceWaveReference SXSourceWavePool::askToDropArchive(ZKCoder* coder, ZKStrin
         ZKLog("%@", message);
         return droppedReference;
     }
-    const auto ask = [message = ZKRef<ZKString>(message)] {
+    const auto ask = [title = getTitleOfQuestions(), message = ZKRef<ZKString>(message)] {
         ZKList* buttons = ZKList::createWithObjects(ZKLocalizedString("Cancel", "SourceWave"),
                                                     ZKLocalizedString("Drop notes", "SourceWave"));
-        return SXModelServices::get()->ask(ZKLocalizedString("Open Arrangement", "SourceWave"), message, buttons);
+        return SXModelServices::get()->ask(title, message, buttons);
     };
     if (_readingQuestions.ask(message->getUTF8String(), ask) != 1)
         return failForUser(coder, message);
@@ -246,20 +246,27 @@ SXSourceWavePool::MissingSoundAnswer SXSourceWavePool::decideOnMissingSoundFile(
     ZKString* name = path->getLastPathComponent();
     const ZKRef<ZKString> message = problem ? formatMessage("Sound file %@ cannot be read: %@.", name, problem)
                                             : formatMessage("Cannot locate sound file %@.", name);
-    const auto ask = [this, message, missing = ZKRef<ZKString>(path)] {
-        return askForMissingSoundFile(missing, message);
+    const auto ask = [this, title = getTitleOfQuestions(), message, missing = ZKRef<ZKString>(path)] {
+        return askForMissingSoundFile(missing, title, message);
     };
     const int32_t answer = _readingQuestions.ask(path->getUTF8String(), ask);
     return answer == MissingSoundIsChosen && !getLocatedFile(path) ? MissingSoundIsCancelled
                                                                    : static_cast<MissingSoundAnswer>(answer);
 }
 
-SXSourceWavePool::MissingSoundAnswer SXSourceWavePool::askForMissingSoundFile(ZKString* path, ZKString* message) {
+/// Notes may also come from the clipboard, or be dropped.
+ZKRef<ZKString> SXSourceWavePool::getTitleOfQuestions() const {
+    return _readingQuestions.isReading() ? ZKLocalizedString("Open Arrangement", "SourceWave")
+                                         : ZKLocalizedString("Insert Notes", "SourceWave");
+}
+
+SXSourceWavePool::MissingSoundAnswer SXSourceWavePool::askForMissingSoundFile(ZKString* path, ZKString* title,
+                                                                              ZKString* message) {
     SXModelServices* services = SXModelServices::get();
     ZKList* buttons = ZKList::createWithObjects(ZKLocalizedString("Choose Sound File", "SourceWave"),
                                                 ZKLocalizedString("Cancel", "SourceWave"),
                                                 ZKLocalizedString("Drop notes", "SourceWave"));
-    const int32_t button = services->ask(ZKLocalizedString("Open Arrangement", "SourceWave"), message, buttons);
+    const int32_t button = services->ask(title, message, buttons);
     if (button == 2) {
         _droppedSoundFilePaths->addObject(path);
         return MissingSoundIsDropped;
