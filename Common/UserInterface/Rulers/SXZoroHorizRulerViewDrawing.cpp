@@ -58,6 +58,12 @@ ZKString* makeBarNumber(int64_t bar) {
 
 bool isNearRect(float x, ZKRect rect) { return x > rect.x - 10 && x < rect.x + rect.width + 9; }
 
+/// Grips that are drawn for a dark window would be pale on the light rulers of the classic styles.
+ZKImage* getGripImage(ZKString* name) {
+    const bool isDark = SXAppearance::getSharedAppearance()->getMarkColor(SXAppearance::TitleMark);
+    return isDark ? ZKImage::imageNamed(name) : ZKImage::imageWithResourceNamed(name);
+}
+
 } // namespace
 
 void SXZoroHorizRulerView::drawRect(ZKRect rect) {
@@ -90,7 +96,7 @@ void SXZoroHorizRulerView::drawRulerBorderInRect(ZKRect rect) {
 }
 
 void SXZoroHorizRulerView::drawAnchor(SXTimeTrack* timeTrack) {
-    ZKImage* image = ZKImage::imageNamed("Indicator1"_zk);
+    ZKImage* image = getGripImage("Indicator1"_zk);
     if (!image)
         return;
     const float x = getXForTime(timeTrack->getFirstBarPosition()->getExternalTime()) + _anchorDragDelta;
@@ -227,9 +233,9 @@ void SXZoroHorizRulerView::drawPlayRangeInRect(ZKRect rect) {
 
 void SXZoroHorizRulerView::drawLocatorsAt(float startX, float endX, ZKRect rect) {
     const float top = getBounds().height - 12;
-    if (ZKImage* image = ZKImage::imageWithLegacyResourceId(113); image && isNearRect(startX, rect))
+    if (ZKImage* image = getGripImage("CycleStart"_zk); image && isNearRect(startX, rect))
         image->drawAtPoint({startX - 9, top});
-    if (ZKImage* image = ZKImage::imageWithLegacyResourceId(112); image && isNearRect(endX, rect))
+    if (ZKImage* image = getGripImage("CycleEnd"_zk); image && isNearRect(endX, rect))
         image->drawAtPoint({endX, top});
 }
 
