@@ -64,6 +64,19 @@ private:
 };
 ZK_DESCRIBE(SampleEcho);
 
+/// A room that is never silent, as a microphone hears it.
+class SampleRoom : public ZKAudioProcessor {
+    ZK_OBJECT(SampleRoom, ZKAudioProcessor)
+public:
+    bool canProcessInPlace() override { return true; }
+    void process(float** in, float** out, int32_t frames) override {
+        for (int32_t channel = 0; channel < getOutputChannelCount(); ++channel)
+            for (int32_t frame = 0; frame < frames; ++frame)
+                out[channel][frame] = in[channel][frame] + (frame % 100 < 50 ? 0.01F : -0.01F);
+    }
+};
+ZK_DESCRIBE(SampleRoom);
+
 /// A triangle of 459 Hz as IMA ADPCM, whose last block lacks some bytes.
 std::string makeCutAdpcmWave() {
     constexpr int32_t blockCount = 90;
@@ -509,16 +522,48 @@ TEST_F(SXExportPanelTest, CallsOnlyTracksTooLoudThatAreWritten) {
 }
 
 TEST_F(SXExportPanelTest, SaysWhyAFileCouldNotBeWritten) {
-    chooser.answer = {folder / "missing/Song.wav"};
-    std::string message;
-    desktop.later([&] { pressButton(desktop, "Save As ..."); });
-    desktop.later([&] {
-        message = findText(ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->getRootView());
-        pressButton(desktop, "OK");
-    });
-    desktop.later([&] { pressButton(desktop, "Cancel"); });
-    SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
-    EXPECT_THAT(message, AllOf(HasSubstr("Export failed."), HasSubstr("No such file")));
+    answerAlerts("OK");
+    const struct {
+        int32_t kind;
+        const char* name;
+        int32_t diskSize;
+        const char* reason;
+    } cases[] = {{SXExportPanel::Audio, "missing/Song.wav", 100'000, "No such file"},
+                 {SXExportPanel::Midi, "missing/Song.mid", 100'000, "No such file"},
+                 {SXExportPanel::Midi, "Song.mid", 10, "File too large"}};
+    for (const auto& [kind, name, diskSize, reason] : cases) {
+        questions.clear();
+        chooser.answer = {folder / name};
+        desktop.later([&] {
+            if (kind == SXExportPanel::Midi)
+                pressButton(desktop, "All");
+            const FullDisk disk(static_cast<rlim_t>(diskSize));
+            pressButton(desktop, "Save As ...");
+            pressButton(desktop, "Cancel");
+        });
+        SXExportPanel::getSharedPanel()->runPanel(kind, phrase());
+        EXPECT_THAT(questions, ElementsAre(AllOf(HasSubstr("Export failed."), HasSubstr(reason)))) << name;
+        EXPECT_FALSE(std::filesystem::exists(folder / name));
+    }
+}
+
+TEST_F(SXExportPanelTest, WritesNoFileOfAnEmptyTimeRange) {
+    phrase()->setPlayRangeUnsnapped(1, 1, true);
+    ASSERT_EQ(phrase()->getArrPlayRangeStartPos(), phrase()->getArrPlayRangeEndPos());
+    set("SXExportTimeRange", ZKNumber::createWithInt(SXExportPanel::BetweenLocators));
+    answerAlerts("OK");
+    for (const char* form : {"Stereo Mix", "Save each track as a single file"}) {
+        questions.clear();
+        chooser.answer = {folder / "Song.wav"};
+        desktop.later([&] {
+            pressButton(desktop, form);
+            pressButton(desktop, "Save As ...");
+            pressButton(desktop, "Cancel");
+        });
+        SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+        EXPECT_THAT(questions, ElementsAre(HasSubstr("The chosen time range is empty."))) << form;
+        EXPECT_FALSE(std::filesystem::exists(folder / "Song.wav")) << form;
+    }
 }
 
 // Offline the sound is written as it is made; in real time a timer writes it.
@@ -570,6 +615,20 @@ TEST_F(SXExportPanelTest, LeavesTheFormerMixWhereItsSoundsCannotBeRead) {
     passTime(1);
     EXPECT_EQ(folder.read("Song.wav"), "of last year");
     EXPECT_THAT(questions, ElementsAre(AllOf(HasSubstr("Export failed."), HasSubstr("Lead.wav cannot be read"))));
+}
+
+TEST_F(SXExportPanelTest, DoesNotFailWhereTheUserHasStoppedIt) {
+    std::filesystem::resize_file(folder / "Lead.wav", 10'000);
+    SXAudioExport run(phrase(),
+                      {.mixerTracks = ZKList::createWithObjects(phrase()->getTrackAtIndex(0)->getMixerTrack()),
+                       .path = pathOf("Song.wav"),
+                       .fileFormat = ZKSoundFileWAVE,
+                       .sampleFormat = ZKAudioInt16,
+                       .isMixdown = true,
+                       .end = 2},
+                      false, [](float done) { return done < 0.9F; });
+    EXPECT_TRUE(run.run());
+    EXPECT_TRUE(run.isCancelled());
 }
 
 // Its end has been silent since it was opened.
@@ -677,6 +736,16 @@ TEST_F(SXExportPanelTest, WaitsForTheEchoAfterARest) {
     insertEffect(ZKNew<SampleEcho>());
     exportTo("Canyon.wav");
     EXPECT_GT(getDuration("Canyon.wav"), SampleEcho::delay + 2);
+}
+
+TEST_F(SXExportPanelTest, DoesNotWaitForAMicrophoneToFallSilent) {
+    ZKAudioMixerTrack* track = phrase()->getTrackAtIndex(0)->getMixerTrack();
+    insertEffect(ZKNew<SampleRoom>());
+    track->setIsRecording(true);
+    phrase()->getTrackAtIndex(0)->getMelody()->getMidiOutput()->_setShouldSendMidi(true); // in real time
+    exportTo("Room.wav");
+    EXPECT_GT(getDuration("Room.wav"), 1.9);
+    EXPECT_LT(getDuration("Room.wav"), 5);
 }
 
 TEST_F(SXExportPanelTest, IsStoppedAtAnyTime) {

@@ -1,4 +1,6 @@
 #include "Common/Application/Arrangement/SXArrangementView.h"
+#include "Common/Application/Transport/SXTransportBarController.h"
+#include "Common/Application/Transport/SXTransportBarViewController.h"
 #include "tests/Common/Application/Application/SampleStudio.h"
 
 #include <gmock/gmock.h>
@@ -10,6 +12,13 @@ namespace {
 class SXSongRecorderTest : public Test, protected SampleStudio {
 protected:
     ZKAudioMixer* getMixer() const { return phrase->getAudioMixer(); }
+    static ZKControl* getTempoField() {
+        ZKView* bar = SXTransportBarController::getSharedController()->getViewController()->getView();
+        for (ZKControl* control : ZKEach<ZKControl>(bar->getSubviews()))
+            if (control->getActionName() && control->getActionName()->isEqual("SXTransportBarSetTempoAction"_zk))
+                return control;
+        return nullptr;
+    }
     bool save(const char* name) {
         chooser.answer = {folder / name};
         return document->save();
@@ -130,10 +139,11 @@ TEST_F(SXSongRecorderTest, GoesOnRecordingWhateverWouldMoveTheSong) {
     const float tempo = phrase->getTimeTrack()->getFirstBarPosition()->getTempo();
     for (const bool notesFollow : {false, true}) {
         view->setNoteAdaptionToTempoActive(notesFollow);
-        answer("OK");
-        view->changeTempo(tempo / 2, nullptr, false, true);
+        EXPECT_EQ(getTempoField()->getIsEnabled(), !notesFollow) << "notes that follow would leave the take behind";
+        EXPECT_FALSE(canPerform(view, "SXArrTakeHalfTempoAndStretchAction"));
+        view->changeTempo(tempo / 2, nullptr, false, true); // which nobody must answer before he can stop
     }
-    EXPECT_EQ(takeQuestions().size(), 1U) << "notes that follow would leave the take behind";
+    EXPECT_THAT(takeQuestions(), IsEmpty());
     application->setPlayTempoFromBPM(tempo);
     ZKAction* knob = ZKAction::actionWithName("SXChangeGlobalTempoAction"_zk);
     knob->getUserInfo()->setObjectForKey(ZKNumber::createWithFloat(0.5F), "value"_zk);
@@ -151,6 +161,8 @@ TEST_F(SXSongRecorderTest, GoesOnRecordingWhateverWouldMoveTheSong) {
     EXPECT_TRUE(application->isRecording());
     perform("SXStopPlayingAction");
     EXPECT_TRUE(document->validateAction("ZKUndo"_zk));
+    EXPECT_TRUE(getTempoField()->getIsEnabled());
+    EXPECT_TRUE(canPerform(view, "SXArrTakeHalfTempoAndStretchAction"));
 }
 
 // The musician hears that nobody listens any more.
@@ -180,7 +192,8 @@ TEST_F(SXSongRecorderTest, RecordsBetweenTheLocators) {
 /// A take of 2.5 seconds, in which four notes are played, one each half second.
 class SXSongRecorderPlayTempo : public SXSongRecorderTest {
 protected:
-    void recordFrom(double position, SXTrack* track) {
+    void recordFrom(
+        double position, SXTrack* track, const std::function<void()>& meanwhile = [] {}) {
         constexpr double duration = 2.5;
         application->setCurrentPosition(position);
         track->getMixerTrack()->setIsRecording(true);
@@ -189,7 +202,9 @@ protected:
         application->startPlaying();
         const SampleTone tones[] = {{0.25, 0.7, 60}, {0.75, 1.2, 64}, {1.25, 1.7, 67}, {1.75, 2.2, 72}};
         device->play(renderTones(tones, duration, device->getSampleRate()));
-        device->render(duration);
+        device->render(1.2);
+        meanwhile();
+        device->render(duration - 1.2);
         application->stopPlaying();
         ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
         track->getMixerTrack()->setIsRecording(false);
@@ -229,6 +244,32 @@ TEST_F(SXSongRecorderPlayTempo, KeepsWhatWasPlayedBetweenTheLocators) {
     SXTrack* track = phrase->getTrackAtIndex(1);
     recordFrom(2, track);
     EXPECT_THAT(getTimes(track), ElementsAreArray(near({2.6, 3})));
+}
+
+TEST_F(SXSongRecorderPlayTempo, GoesAlongWithLocatorsThatAreMovedMeanwhile) {
+    ASSERT_TRUE(save("Song.sar"));
+    perform("SXTogglePunchInAction");
+    perform("SXTogglePunchOutAction");
+    struct Range {
+        double start, end;
+    };
+    const struct {
+        Range before, after;
+        std::vector<double> times;
+        const char* meaning;
+    } cases[] = {
+        {{2.6, 3.6}, {2.1, 4.2}, {2.75, 3.25, 3.75}, "it goes on, but can't begin earlier any more"},
+        {{4.2, 4.4}, {3.65, 4.4}, {3.75}, "it begins earlier"},
+        {{2.6, 4.4}, {2, 2.5}, {2.75}, "it ends at once, and keeps what was played"},
+        {{2, 2.5}, {2, 4.4}, {2.25}, "it was over"},
+    };
+    int32_t index = 0;
+    for (const auto& [before, after, times, meaning] : cases) {
+        SXTrack* track = phrase->getTrackAtIndex(++index);
+        phrase->setPlayRangeUnsnapped(before.start, before.end, true);
+        recordFrom(2, track, [&] { phrase->setPlayRangeUnsnapped(after.start, after.end, true); });
+        EXPECT_THAT(getTimes(track), ElementsAreArray(near(times))) << meaning;
+    }
 }
 
 // Which sounds neither slower nor transposed.

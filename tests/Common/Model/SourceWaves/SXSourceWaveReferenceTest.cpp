@@ -153,6 +153,22 @@ TEST_F(SXSourceWaveReferenceTest, LearnsFromTheFileThatTheUserChooses) {
     EXPECT_EQ(services.questions, std::vector<std::string>{"Cannot locate sound file Vox.wav."});
 }
 
+TEST_F(SXSourceWaveReferenceTest, SaysWhatTheUserIsDoing) {
+    for (const char* identifier : {static_cast<const char*>(nullptr), "Archive"}) {
+        const int32_t cancel = identifier ? 0 : 1;
+        services.answers = {cancel, cancel};
+        read("/Lost/Bass.wav", identifier);
+        EXPECT_EQ(services.lastTitle, "Insert Notes");
+        pool()->getReadingQuestions().read([&] {
+            try {
+                read("/Lost/Vox.wav", identifier);
+            } catch (ZKException*) { // until it has an answer
+            }
+        });
+        EXPECT_EQ(services.lastTitle, "Open Arrangement");
+    }
+}
+
 TEST_F(SXSourceWaveReferenceTest, LearnsWholeNamesOfFolders) {
     makeSound("Home/Place/Vox.wav");
     makeSound("Home/Place/Bass.wav");

@@ -17,9 +17,11 @@ public:
     std::deque<int32_t> answers; ///< 0 when there are no more
     std::string chosenFile;
     std::vector<std::string> questions;
+    std::string lastTitle;
 
     int32_t ask(ZKString* title, ZKString* message, ZKList* buttonTitles) override {
         questions.push_back(message->getUTF8String());
+        lastTitle = title->getUTF8String();
         return takeAnswer();
     }
     int32_t askToOpenNewerSXDFile(ZKFilePath* path) override {

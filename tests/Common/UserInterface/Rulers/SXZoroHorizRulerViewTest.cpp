@@ -1,12 +1,14 @@
 #include "Common/UserInterface/Rulers/SXEditorHorizRulerView.h"
 
 #include "Common/Model/Time/SXTimeMarker.h"
+#include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "tests/Common/UserInterface/Rulers/SampleRulers.h"
+#include "tests/ZKUserInterface/ProductLook.h"
 
 #include <gmock/gmock.h>
 
@@ -88,6 +90,25 @@ TEST_F(SXZoroHorizRulerViewTest, LooksTheSameWhateverPartIsDrawn) {
             keepPicture(getPicture(),
                         "time-ruler-" + std::to_string(mode) + "-" + std::to_string(static_cast<int>(pixelsPerSecond)));
         }
+    }
+}
+
+TEST_F(SXZoroHorizRulerViewTest, ShowsItsGripsInEachStyle) {
+    const ProductLook look;
+    const auto getLightness = [this](int x, int y) {
+        const platform::Color color = getPicture().pixel(x, y);
+        return static_cast<int>((color >> 16 & 0xFF) + (color >> 8 & 0xFF) + (color & 0xFF)) / 3;
+    };
+    const int bottom = static_cast<int>(ruler->getBounds().height);
+    for (const char* style : {"Flat", "Gray"}) {
+        SXAppearance::selectAppearanceStyle(ZKString::createWithCString(style));
+        ruler->discardTiles();
+        ruler->setNeedsDisplay();
+        window->displayIfNeeded();
+        keepPicture(getPicture(), std::string("time-ruler-") + style);
+        EXPECT_GT(std::abs(getLightness(198, bottom - 5) - getLightness(180, bottom - 5)), 80) << style << ", start";
+        EXPECT_GT(std::abs(getLightness(402, bottom - 5) - getLightness(420, bottom - 5)), 80) << style << ", end";
+        EXPECT_GT(std::abs(getLightness(96, 13) - getLightness(80, 13)), 80) << style << ", first bar";
     }
 }
 

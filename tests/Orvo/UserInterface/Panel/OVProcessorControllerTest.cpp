@@ -15,6 +15,7 @@
 #include "ZKUserInterface/Controls/ZKSlider.h"
 #include "ZKUserInterface/Views/ZKSplitView.h"
 #include "tests/Orvo/UserInterface/SamplePanel.h"
+#include "tests/ZKUserInterface/Alerts.h"
 #include "tests/ZKUserInterface/ColorAt.h"
 
 #include <gmock/gmock.h>
@@ -680,7 +681,11 @@ TEST_F(OVProcessorControllerTest, TellsWhenAnExportHasNoPlace) {
     clickKey(40);
     const auto expectAlert = [this](const char* path, const std::function<void()>& exportKey) {
         panel.files.answer = {path};
-        panel.desktop.later([this] { pressButton(panel.desktop, "OK"); });
+        panel.desktop.later([this, path] {
+            ZKView* alert = ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->getRootView();
+            EXPECT_THAT(findText(alert), HasSubstr("No such file")) << path;
+            pressButton(panel.desktop, "OK");
+        });
         exportKey();
         EXPECT_FALSE(panel.desktop.hasStepsLeft()) << path;
     };
@@ -730,6 +735,20 @@ TEST_F(SoundExportTest, PlaysTheKeyIntoAFile) {
     EXPECT_FALSE(panel.instrument->isAnyKeyDown());
 }
 
+// What is heard is limited, too.
+TEST_F(SoundExportTest, DoesNotClipALoudKey) {
+    controller()->getProgram()->getKeyMapping(40)->setGain(2);
+    panel.play(2 * SampleRecordings::sampleRate);
+    panel.play(2 * SampleRecordings::sampleRate);
+    passTime(0.6);
+    ASSERT_TRUE(openFile());
+    std::vector<float> written(static_cast<size_t>(openFile()->getSampleCount()));
+    openFile()->getSamplesOfChannelForRange(written.data(), 0, 0, openFile()->getSampleCount());
+    const float peak = std::ranges::max(written, {}, [](float sample) { return std::abs(sample); });
+    EXPECT_GT(std::abs(peak), OVInstrument::kneeLevel);
+    EXPECT_LT(std::abs(peak), 0.9999f);
+}
+
 TEST_F(SoundExportTest, EndsWhenTheHostPlaysNothing) {
     panel.desktop.later([] {}); // what the host does before the timer is due
     panel.desktop.later([this] { pressButton(panel.desktop, "OK"); });
@@ -742,7 +761,7 @@ TEST_F(SoundExportTest, EndsWithEscape) {
     panel.play(4096);
     panel.desktop.pressKey(platform::Key::Escape, u"\x1B");
     EXPECT_FALSE(controller()->isExportingSound());
-    EXPECT_EQ(openFile()->getSampleCount(), 4096);
+    EXPECT_FALSE(platform::fileInfo(panel.product.folder / "Deep.wav"));
 }
 
 TEST_F(SoundExportTest, LeavesTheFormerSoundWhenItIsStopped) {
@@ -758,7 +777,7 @@ TEST_F(SoundExportTest, LeavesTheFormerSoundWhenItIsStopped) {
 TEST_F(SoundExportTest, EndsWhenThePanelIsClosed) {
     panel.play(4096);
     panel.close();
-    EXPECT_EQ(openFile()->getSampleCount(), 4096);
+    EXPECT_FALSE(platform::fileInfo(panel.product.folder / "Deep.wav"));
     panel.instrument.playLeft(4096);
     EXPECT_FALSE(panel.instrument->isAnyKeyDown());
 }
