@@ -18,4 +18,7 @@ struct FileVersion {
 /// Nothing when there is no such file.
 std::optional<FileVersion> fileVersion(const std::string& path);
 
+/// Of a file that is open, by the system's number for it. Another file in its place changes nothing of that.
+std::optional<FileVersion> fileVersion(int handle);
+
 } // namespace platform

@@ -24,7 +24,7 @@ ZKLock& getReaderLock() {
 bool readFrom(ZKSoundFileReader* reader, float* const* buffers, int64_t start, int32_t count) {
     const std::lock_guard guard(getReaderLock());
     try {
-        reader->readSamples(buffers, start, count);
+        reader->readPresentSamples(buffers, start, count);
         return true;
     } catch (ZKException* exception) {
         exception->log();

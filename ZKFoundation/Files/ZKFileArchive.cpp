@@ -3,6 +3,7 @@
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFile.h"
 #include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
+#include "ZKFoundation/Files/ZKLastingFile.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLock.h"
@@ -14,6 +15,7 @@
 #include <algorithm>
 #include <limits>
 #include <mutex>
+#include <utility>
 
 ZK_DESCRIBE(ZKFileArchive);
 
@@ -260,6 +262,17 @@ ZKFilePath* ZKFileArchive::findFileInDirectory(uint32_t entryNumber, ZKString* n
 // -- Reading
 
 bool ZKFileArchive::readFileBytes(uint32_t fileNumber, int64_t position, void* bytes, int32_t* length) {
+    // Once another program has written the archive anew, its entries lie elsewhere. Those who read find them again by
+    // their paths.
+    auto* lastingFile = ZKCast<ZKLastingFile>(_file);
+    if (lastingFile && lastingFile->hasChanged()) {
+        *length = 0;
+        if (const ZKRef<ZKFileArchive> present = createWithFilePath(getFilePath()))
+            open(std::exchange(present->_file, nullptr), present->_endPosition, true);
+        return false;
+    }
+    if (*length == 0)
+        return true;
     const Entry& entry = _table.getEntry(fileNumber);
     const int64_t rest = static_cast<int64_t>(entry.size) - position;
     const int32_t wanted = *length;

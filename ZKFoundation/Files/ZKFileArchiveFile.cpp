@@ -16,6 +16,7 @@ ZKFileArchiveFile* ZKFileArchiveFile::createForStreaming(ZKFileArchiveFilePath* 
     ZKRef<ZKFileArchiveFile> file = ZKNew<ZKFileArchiveFile>();
     file->_fileArchiveFilePath = path;
     file->_isStreaming = true;
+    file->_tableVersion = path->getFileArchive()->getTableVersion();
     return file.autorelease();
 }
 
@@ -91,4 +92,20 @@ bool ZKFileArchiveFile::readBytesAtPosition(int64_t position, void* bytes, int32
     ZKFileArchive* archive = _fileArchiveFilePath->getFileArchive();
     std::lock_guard guard(*archive->getLock());
     return archive->readFileBytes(requireEntry(), position, bytes, length);
+}
+
+bool ZKFileArchiveFile::hasChanged() {
+    if (!_isStreaming)
+        return false;
+    ZKFileArchive* archive = _fileArchiveFilePath->getFileArchive();
+    std::lock_guard guard(*archive->getLock());
+    followChanges(archive);
+    return archive->getTableVersion() != _tableVersion;
+}
+
+// It looks whenever it is read, though nothing of it be wanted.
+void ZKFileArchiveFile::followChanges(ZKFileArchive* archive) {
+    int32_t length = 0;
+    if (archive->isOpen())
+        archive->readFileBytes(0, 0, nullptr, &length);
 }

@@ -18,6 +18,11 @@ public:
     void synchronize() override;
     int64_t getLength() override;
     bool readBytesAtPosition(int64_t position, void* bytes, int32_t* length) override;
+    /// Whether another program has written the archive anew since this was opened. The file may be elsewhere in it now,
+    /// and another one.
+    bool hasChanged();
+    /// Lets the archive look whether that has happened. Called under its lock.
+    static void followChanges(ZKFileArchive* archive);
 
 protected:
     bool isOpen() override;
@@ -29,4 +34,5 @@ private:
     ZKRef<ZKFileArchiveFilePath> _fileArchiveFilePath;
     ZKRef<ZKData> _contentToStore;
     bool _isStreaming = false;
+    uint64_t _tableVersion = 0; ///< when it was opened
 };

@@ -1,5 +1,6 @@
 #include "ZKFoundation/Files/ZKLastingFile.h"
 
+#include "ZKFoundation/Files/ZKFileArchiveFile.h"
 #include "ZKFoundation/Files/ZKWindowsFilePath.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
@@ -16,6 +17,7 @@ ZKLastingFile* ZKLastingFile::createForReading(ZKFilePath* filePath) {
         return nullptr;
     }
     file->_length = file->getLength();
+    file->_version = platform::fileVersion(file->getFileHandle());
     return file.autorelease();
 }
 
@@ -44,4 +46,16 @@ bool ZKLastingFile::openAgain() {
     } catch (ZKException*) {
         return false;
     }
+}
+
+bool ZKLastingFile::hasChanged() {
+    const auto version = platform::fileVersion(getFileHandle());
+    return version && version != _version;
+}
+
+bool ZKHasFileChanged(ZKFile* file) {
+    if (auto* lastingFile = ZKCast<ZKLastingFile>(file))
+        return lastingFile->hasChanged();
+    auto* archiveFile = ZKCast<ZKFileArchiveFile>(file);
+    return archiveFile && archiveFile->hasChanged();
 }

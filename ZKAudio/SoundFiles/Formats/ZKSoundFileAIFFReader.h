@@ -32,7 +32,6 @@ private:
     void findSound(int64_t length, int64_t endPosition);
     void countFrames();
 
-    ZKRef<ZKFile> _file;
     ZKRef<ZKDictionary> _chunkDictionary;
 
     bool _hasCoding = false; ///< an AIFC file, which tells how its samples are stored

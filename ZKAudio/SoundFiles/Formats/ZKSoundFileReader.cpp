@@ -5,6 +5,7 @@
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Files/ZKFile.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Files/ZKLastingFile.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
@@ -76,6 +77,28 @@ ZKDictionary* ZKSoundFileReader::getChunkDictionary() { ZKNotImplemented(); }
 
 void ZKSoundFileReader::readSamples(float* const* channelBuffers, int64_t startFrame, int32_t frameCount) {
     ZKNotImplemented();
+}
+
+void ZKSoundFileReader::readPresentSamples(float* const* channelBuffers, int64_t startFrame, int32_t frameCount) {
+    ZKSoundFileReader* reader = getPresentReader();
+    const int64_t framesLeft = std::max<int64_t>(reader->getSampleCount() - startFrame, 0);
+    const auto count = static_cast<int32_t>(std::min<int64_t>(framesLeft, frameCount));
+    if (count > 0)
+        reader->readSamples(channelBuffers, startFrame, count);
+    if (count == frameCount)
+        return;
+    clearSamples(channelBuffers, ZKAudioGetChannelCount(getChannelFormat()), count, frameCount);
+    ZKSoundFileRaiseCannotReadFile(_file->getFilePath(), "A part of its sound is not there."_zk);
+}
+
+ZKSoundFileReader* ZKSoundFileReader::getPresentReader() {
+    if (!ZKHasFileChanged(_file))
+        return this;
+    if (!_presentReader || ZKHasFileChanged(_presentReader->_file))
+        _presentReader = readerForPath(_file->getFilePath());
+    if (_presentReader->getChannelFormat() != getChannelFormat() || _presentReader->getSampleRate() != getSampleRate())
+        ZKSoundFileRaiseCannotReadFile(_file->getFilePath(), "It holds another sound now."_zk);
+    return _presentReader;
 }
 
 void ZKSoundFileReader::copyChunks(ZKDictionary* dictionary) {

@@ -30,6 +30,9 @@ public:
     /// Fills one float buffer a channel; null buffers are passed over. What cannot be read becomes silence, and may
     /// raise an exception.
     virtual void readSamples(float* const* channelBuffers, int64_t startFrame, int32_t frameCount);
+    /// The same from a file that stays open for long. Another program may write it anew meanwhile, and in another form:
+    /// it is read on as long as the sound has the channels and the rate that it had.
+    void readPresentSamples(float* const* channelBuffers, int64_t startFrame, int32_t frameCount);
 
     void initObject() override;
     void setReadBufferSize(int32_t size);
@@ -54,6 +57,11 @@ protected:
     /// Silence for the frames from the first one up to the end.
     static void clearSamples(float* const* channelBuffers, int32_t channelCount, int32_t firstFrame, int32_t endFrame);
 
+    ZKRef<ZKFile> _file;
+
 private:
+    ZKSoundFileReader* getPresentReader();
+
+    ZKRef<ZKSoundFileReader> _presentReader; ///< once the file was written anew
     std::vector<uint8_t> _readBuffer;
 };

@@ -22,7 +22,6 @@ private:
     void readHeader();
     void countFrames();
 
-    ZKRef<ZKFile> _file;
     int32_t _sampleFormat = ZKAudioNoSampleFormat;
     int32_t _channelCount = 0;
     int32_t _sampleRate = 0;

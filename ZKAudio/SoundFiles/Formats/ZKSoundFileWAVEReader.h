@@ -71,7 +71,6 @@ private:
     void copyBlockSamples(int32_t firstFrame, int32_t frameCount, float* const* channelBuffers,
                           int32_t outputIndex) const;
 
-    ZKRef<ZKFile> _file;
     ZKRef<ZKDictionary> _chunkDictionary;
 
     uint16_t _formatTag = NoFormat;

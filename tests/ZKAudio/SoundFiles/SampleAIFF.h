@@ -1,15 +1,9 @@
 #pragma once
 
 #include "SampleSounds.h"
+#include "tests/ZKFoundation/Files/ArchiveBytes.h"
 
 // AIFF files written by hand.
-
-/// A number as an AIFF file stores it.
-template <class Number>
-std::string bigEndian(Number number) {
-    const std::string bytes = littleEndian(number);
-    return {bytes.rbegin(), bytes.rend()};
-}
 
 std::string aiffChunk(const std::string& id, const std::string& content);
 /// An AIFF file of these chunks, or an AIFC file.
