@@ -139,8 +139,13 @@ SXSourceWaveReference SXSourceWavePool::findSourceWaveInArchive(ZKCoder* coder, 
     if (SXSourceWave* held = findSourceWave(soundFilePath))
         return {held};
     ZKFilePath* sxdFilePath = getSXDFilePath(soundFilePath);
-    SXSourceWave* sourceWave = sxdFilePath ? readSXDFile(identifier, sxdFilePath, soundFilePath) : nullptr;
-    return sourceWave ? SXSourceWaveReference{sourceWave} : dropUnreadableSound(coder, soundFilePath);
+    if (SXSourceWave* sourceWave = sxdFilePath ? readSXDFile(identifier, sxdFilePath, soundFilePath) : nullptr)
+        return {sourceWave};
+    ZKString* name = soundFilePath->getLastPathComponent();
+    ZKString* problem = getReadingProblem(soundFilePath);
+    return askToDropArchive(coder, identifier,
+                            problem ? formatMessage("Sound file %@ cannot be read: %@.", name, problem)
+                                    : formatMessage("The Detection File (.sxd) for Sound File %@ is not valid.", name));
 }
 
 SXSourceWaveReference SXSourceWavePool::askToDropArchive(ZKCoder* coder, ZKString* identifier, ZKString* message) {

@@ -214,6 +214,27 @@ TEST_F(SXSourceWaveReferenceTest, FindsSoundsInArchives) {
     EXPECT_EQ(services.questions.size(), 3u);
 }
 
+TEST_F(SXSourceWaveReferenceTest, OffersToDropNotesOfWhatIsDamagedInAnArchive) {
+    makeSound("Take.wav");
+    const ZKRef<ZKFileArchive> archive = ZKNew<ZKFileArchive>();
+    archive->openForWriting(pathOf(folder / "Drums"));
+    for (const char* name : {"Take.wav", "Take.wav.sxd", "Vox.wav.sxd", "Bass.wav"}) {
+        const std::string content = std::string(name).ends_with("sxd") ? "Take.wav.sxd" : "Take.wav";
+        archive->createFileData(ZKString::createWithFormat("/%s", name), dataOf(folder.read(content)));
+    }
+    archive->createFileData("/Vox.wav"_zk, dataOf("damaged"));
+    archive->createFileData("/Bass.wav.sxd"_zk, dataOf("damaged"));
+    pool()->resetArchiveEntry(archive, "Drums"_zk);
+
+    const std::string problem = "Sound file Vox.wav cannot be read: it holds no sound that can be read.";
+    services.answers = {0, 0, 1};
+    EXPECT_EQ(read("/Vox.wav", "Drums"), problem);
+    EXPECT_EQ(read("/Bass.wav", "Drums"), "The Detection File (.sxd) for Sound File Bass.wav is not valid.");
+    EXPECT_EQ(read("/Vox.wav", "Drums"), "dropped");
+    EXPECT_EQ(read("/Take.wav", "Drums"), "/Take.wav") << "the others are played";
+    EXPECT_EQ(services.questions.size(), 3u);
+}
+
 // Here nobody is kept from reading a file: one that is a link to nowhere stands for it. The others are what remains of
 // a copy that was stopped, and what another program has written over the sound.
 TEST_F(SXSourceWaveReferenceTest, OffersForAnUnreadableSoundWhatItDoesForAMissingOne) {
