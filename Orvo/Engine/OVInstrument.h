@@ -31,6 +31,7 @@ public:
         KeysDidChange = 10,
         HostTempoDidChange = 11, ///< and the phrases follow it
         AuditionDidChange = 12,  ///< it went on to the next phrase, or came to its end
+        KeyWasTaken = 13,        ///< by another instrument
         ChangeCount,
     };
 
@@ -72,6 +73,8 @@ public:
 
     /// For a user who chooses the tempo. While the program follows the host, the host's next change replaces it.
     void setHostTempo(double tempo);
+    /// Gives up the tempo that the user has chosen, for a program that follows the host again.
+    void returnToHostTempo() { _returnsToHostTempo = true; }
     /// Lets the melodies follow the host's tempo, and frees what nobody plays any more. Call it again and again, with
     /// an editor or without; it costs nothing while nothing has changed.
     void updateWhileIdle();
@@ -115,6 +118,7 @@ public:
 private:
     ZKData* archiveProgram();
     void followHostTempo(int32_t frames) noexcept;
+    bool isRecordingKey(int32_t key);
     std::optional<double> getHostBeat() noexcept;
     void limitOutputs(float** out, int32_t frames, float gain) noexcept;
     template <class Function>
@@ -128,6 +132,7 @@ private:
     SXMovingValue<int32_t> _lastNote = noNote;
     SXMovingValue<double> _hostTempo = 120;
     SXMovingValue<double> _lastHostTempo = 120;
+    SXMovingValue<bool> _returnsToHostTempo = false;
     SXMovingValue<bool> _isAuditioning = false;
     std::array<std::atomic<float>, 8> _parameterValues{};
     std::atomic<bool> _isRenderingOffline{false};

@@ -25,6 +25,8 @@ void OVInstrument::noteOn(ZKMidiEvent* event, int32_t offset) {
     notifyParameterObservers(KeysDidChange, true);
     if (!isRunning())
         return;
+    if (isRecordingKey(key))
+        return;
     // The phrase begins anew on the voice that plays it. Other keys must not lose theirs for one that has no phrase.
     if (ZKPolyMidiInstrumentVoice* voice = getVoiceWithNote(key)) {
         takeVoice(voice, offset);
@@ -35,12 +37,18 @@ void OVInstrument::noteOn(ZKMidiEvent* event, int32_t offset) {
 }
 
 void OVInstrument::noteOff(ZKMidiEvent* event, int32_t offset) {
-    Inherited::noteOff(event, offset);
     const int32_t key = event->getData1() & 0x7F;
+    if (!isRecordingKey(key))
+        Inherited::noteOff(event, offset);
     if (_lastNote == key)
         _lastNote = noNote;
     _keyIsDown[static_cast<size_t>(key)] = false;
     notifyParameterObservers(KeysDidChange, true);
+}
+
+bool OVInstrument::isRecordingKey(int32_t key) {
+    const auto* voice = static_cast<OVVoice*>(getVoiceHoldingNote(key));
+    return voice && voice->isBeingRecorded();
 }
 
 void OVInstrument::allNotesOff(ZKMidiEvent* event, int32_t offset) {
@@ -114,7 +122,7 @@ void OVInstrument::followHostTempo(int32_t frames) noexcept {
     const double tempo = environment->getTempo();
     if (!std::isfinite(tempo) || tempo <= 0)
         return;
-    const bool isNew = tempo != _lastHostTempo;
+    const bool isNew = tempo != _lastHostTempo || _returnsToHostTempo;
     if (!isNew && tempo != _hostTempo)
         return; // the user has chosen another one
     const double factor = _beatFollower.findFactor(getHostBeat(), frames / getSampleRate() * tempo / 60);
@@ -124,6 +132,7 @@ void OVInstrument::followHostTempo(int32_t frames) noexcept {
     _beatFactor = factor;
     if (!isNew)
         return;
+    _returnsToHostTempo = false;
     _lastHostTempo = _hostTempo = tempo;
     (*program)->retimeKeyMappings(tempo);
     notifyParameterObservers(HostTempoDidChange, true);

@@ -74,17 +74,24 @@ void OVVoice::startNote(int32_t key, int32_t velocity, int32_t offset) {
     _lastSamples = {};
     _fadeFramesLeft = releaseLength;
     _isRecorded = _player->getSettings().samplesToRecord > 0;
+    _recordedTempo = _player->getParameters().playTempo;
     updateParameters();
     _player->start(_player->getSettings().startTime, OVPhrasePlayer::FirstTrack, &_parameters);
     Inherited::startNote(key, velocity, offset);
 }
 
 void OVVoice::kill() {
+    if (isBeingRecorded())
+        _player->getSettings().samplesToRecord = 0; // no other note goes on with it
     if (_player)
         _player->stop();
     _player = nullptr;
     _isRecorded = false;
     Inherited::kill();
+}
+
+bool OVVoice::isBeingRecorded() const noexcept {
+    return _player && _isRecorded && _player->getSettings().samplesToRecord > 0;
 }
 
 void OVVoice::changePlayer(OVPhrasePlayer* player) noexcept {
@@ -139,7 +146,12 @@ void OVVoice::updateParameters() noexcept {
     _parameters = phrase;
     _parameters.pitch = std::clamp(_movement.pitchFactor, 0.0f, 2.0f) * phrase.pitch;
     _parameters.formant = std::clamp(_movement.formantFactor, 0.0f, 4.0f) * phrase.formant;
-    _player->setSpeed(getOwner()->getBeatFactor());
+    if (isBeingRecorded()) { // its length was counted at that tempo
+        _parameters.playTempo = _recordedTempo;
+        _player->setSpeed(_recordedTempo / phrase.playTempo);
+    } else {
+        _player->setSpeed(getOwner()->getBeatFactor());
+    }
 }
 
 // -- Sound

@@ -23,6 +23,8 @@ public:
     void kill() override;
     /// Adds the phrase to the outputs.
     void process(float** in, float** out, int32_t frames) override;
+    /// Whether a file gets its note, which then goes on as it began, whatever else the key is to play.
+    bool isBeingRecorded() const noexcept;
 
 protected:
     OVInstrument* getOwner() const;
@@ -80,6 +82,7 @@ private:
     OVGainRamp _gains;
     Rest _rest;
     bool _isRecorded = false;            ///< a note that sounds already when a recording is asked for is no part of it
+    double _recordedTempo = 1;           ///< the play tempo with which that note began
     int32_t _fadeFramesLeft = 0;         ///< until a released key is silent
     std::array<float, 2> _lastSamples{}; ///< of the phrase, for a loop that is let go at its end
 };

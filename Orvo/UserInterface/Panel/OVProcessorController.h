@@ -150,6 +150,7 @@ private:
 
     // Following the instrument.
     void programWasReplaced();
+    void keyWasTaken();
     void keysDidChange();
     void hostTempoDidChange();
     void showParameterValue(int32_t index);

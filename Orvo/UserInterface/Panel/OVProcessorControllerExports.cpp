@@ -106,12 +106,12 @@ bool OVProcessorController::finishSoundExport() {
     const ZKRef<OVKeyMapping> mapping = std::exchange(_exportedKeyMapping, nullptr);
     if (!mapping)
         return true;
+    mapping->setSamplesToRecord(0); // until then the key plays on
     sendNote(mapping->getKey(), false);
     if (const ZKRef<ZKViewController> sheet = std::exchange(_exportSheet, nullptr))
         endSheet(sheet);
     const ZKRef<ZKSoundFile> file = mapping->getRecordingFile();
     mapping->setRecordingFile(nullptr);
-    mapping->setSamplesToRecord(0);
     const auto isWhole = [&] { return !file->getRecordingFailure() && file->getSampleCount() >= _exportedFrameCount; };
     try {
         file->closeWriteBuffers();

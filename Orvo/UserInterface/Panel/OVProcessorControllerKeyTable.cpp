@@ -187,8 +187,12 @@ bool OVProcessorController::dropPhrase(ZKPasteboard* pasteboard, int32_t key) {
         getProgram()->setKeyMapping(copy, key);
     else
         putPhrase(phrase, key);
-    if (moved && moved->getInstrument() && !moved->getInstrument()->isKeyDown(moved->getKey()))
+    if (const ZKRef<OVInstrument> owner = moved ? moved->getInstrument() : nullptr;
+        owner && !owner->isKeyDown(moved->getKey())) {
         moved->getProgram()->removeKeyMapping(moved);
+        if (owner != getInstrument())
+            owner->notifyParameterObservers(OVInstrument::KeyWasTaken, true);
+    }
     showDroppedKey(key);
     return true;
 }

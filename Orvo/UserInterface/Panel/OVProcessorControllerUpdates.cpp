@@ -34,6 +34,7 @@ void OVProcessorController::processorDidChange(int32_t change) {
     case OVInstrument::ProgramWasReplaced: return programWasReplaced();
     case OVInstrument::KeysDidChange: return keysDidChange();
     case OVInstrument::HostTempoDidChange: return hostTempoDidChange();
+    case OVInstrument::KeyWasTaken: return keyWasTaken();
     case OVInstrument::AuditionDidChange:
         if (_browser)
             _browser->auditionDidEnd();
@@ -55,6 +56,13 @@ void OVProcessorController::programWasReplaced() {
     clearSelectedKey();
     updateAllControls();
     scrollToKeyMappings();
+}
+
+void OVProcessorController::keyWasTaken() {
+    if (_keyTableView)
+        _keyTableView->reloadData();
+    if (_selectedKeyMapping && getProgram()->getKeyMapping(_selectedKeyMapping->getKey()) != _selectedKeyMapping)
+        selectedKeyWasEmptied();
 }
 
 void OVProcessorController::scrollToKeyMappings() {

@@ -125,8 +125,12 @@ void OVSetupController::fillColorPopUp() {
 // -- What the user chooses
 
 void OVSetupController::takeAutosyncTempo(ZKAction* action) {
-    if (OVProgram* program = getProcessorController() ? getProcessorController()->getProgram() : nullptr)
-        program->setAutosyncTempo(action->getIntValue());
+    OVInstrument* instrument = getProcessorController() ? getProcessorController()->getInstrument() : nullptr;
+    if (!instrument)
+        return;
+    instrument->getProgram()->setAutosyncTempo(action->getIntValue());
+    if (instrument->getProgram()->isAutosyncTempo())
+        instrument->returnToHostTempo();
 }
 
 void OVSetupController::takeColor(ZKAction*) {

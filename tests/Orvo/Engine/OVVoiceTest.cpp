@@ -250,6 +250,41 @@ TEST_F(OVVoiceTest, RecordsWhatTheKeyPlays) {
         ASSERT_NEAR(samples[frame] * 0.3f, sound[frame], 1e-6);
 }
 
+TEST_F(OVVoiceTest, RecordsOneNoteWhateverTheSongPlaysMeanwhile) {
+    constexpr int32_t frames = 30000; // more than a beat
+    SampleInstrument alone = makeInstrument();
+    alone.noteOn(60);
+    const std::vector<float> expected = alone.playLeft(frames);
+
+    SampleInstrument instrument = makeInstrument();
+    OVKeyMapping* mapping = instrument.getKeyMapping(60);
+    mapping->setSamplesToRecord(frames);
+    instrument.noteOn(60);
+    for (const int32_t frame : {5000, 12000})
+        instrument.noteOn(60, 60, frame);
+    instrument.noteOff(60, 9000);
+    std::vector<float> played = instrument.playLeft(10240);
+    instrument.setTempo(70);
+    for (const float sample : instrument.playLeft(frames - 10240))
+        played.push_back(sample);
+    for (size_t frame = 0; frame < expected.size(); ++frame)
+        ASSERT_NEAR(played[frame], expected[frame], 1e-4) << frame;
+
+    // Where notes replace each other, the next one does not go on with the file.
+    mapping->setSamplesToRecord(0);
+    instrument.noteOff(60);
+    instrument.getProgram()->setVoiceMode(OVProgram::Solo);
+    instrument->applyVoiceMode();
+    instrument.play(1000);
+    mapping->setSamplesToRecord(frames);
+    instrument.noteOn(60);
+    instrument.play(1000);
+    EXPECT_EQ(mapping->getSamplesToRecord(), frames);
+    instrument.noteOn(60);
+    instrument.play(1000);
+    EXPECT_EQ(mapping->getSamplesToRecord(), 0);
+}
+
 TEST_F(OVVoiceTest, KeepsANoteAsItIsWhenAnotherProgramComes) {
     using Target = OVParameterMapping::Target;
     const auto setMovement = [](SampleInstrument& instrument, std::initializer_list<Target> targets, float value) {

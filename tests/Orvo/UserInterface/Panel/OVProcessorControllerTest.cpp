@@ -13,6 +13,7 @@
 #include "ZKUserInterface/Controls/ZKPullDownButton.h"
 #include "ZKUserInterface/Controls/ZKScroller.h"
 #include "ZKUserInterface/Controls/ZKSlider.h"
+#include "ZKUserInterface/Transfer/ZKPasteboard.h"
 #include "ZKUserInterface/Views/ZKSplitView.h"
 #include "tests/Orvo/UserInterface/SamplePanel.h"
 #include "tests/ZKUserInterface/Alerts.h"
@@ -239,6 +240,31 @@ TEST_F(OVProcessorControllerTest, ClosesWhileAPhraseIsDragged) {
     EXPECT_EQ(getKeys(), "");
     panel.open();
     EXPECT_TRUE(keys());
+}
+
+TEST_F(OVProcessorControllerTest, LetsGoOfAKeyThatAnotherInstrumentTakes) {
+    setPhrase(40);
+    setPhrase(41);
+    SampleInstrument other;
+    const ZKRef<OVProcessorController> otherPanel = ZKNew<OVProcessorController>();
+    otherPanel->setProcessor(other.get());
+    const auto take = [&](int32_t key) {
+        OVKeyMapping* mapping = program()->getKeyMapping(key);
+        ZKPasteboard* pasteboard = ZKPasteboard::getDragPasteboard();
+        pasteboard->clearContents();
+        pasteboard->setObjectReferenceForType(mapping, "OVRemovedKeyMappingReferencePboardType"_zk);
+        pasteboard->setObjectReferenceForType(mapping, "OVKeyMappingReferencePboardType"_zk);
+        pasteboard->setObjectReferenceForType(mapping->getPhrase(), "OVArrangementPboardType"_zk);
+        EXPECT_TRUE(otherPanel->acceptDrop(nullptr, pasteboard, OVProcessorController::highestKey - key));
+        panel.idle();
+    };
+    clickKey(40);
+    take(41);
+    EXPECT_TRUE(controller()->getSelectedKeyMapping());
+    take(40);
+    EXPECT_FALSE(controller()->getSelectedKeyMapping());
+    EXPECT_EQ(getKeys(), "");
+    EXPECT_TRUE(other.getKeyMapping(40));
 }
 
 TEST_F(OVProcessorControllerTest, MovesAndCopiesKeys) {

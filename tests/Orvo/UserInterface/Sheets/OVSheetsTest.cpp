@@ -315,6 +315,23 @@ TEST_F(OVSheetsTest, RemembersWhatTheUserChooses) {
     EXPECT_EQ(preferences->getIntForKey("OVDefaultBrowserDisplayMode"_zk), 1);
 }
 
+TEST_F(OVSheetsTest, GoesBackToTheHostsTempoWithAutosync) {
+    const auto getTempo = [&] {
+        panel.play();
+        return panel.instrument->getHostTempo();
+    };
+    panel.instrument.setTempo(100);
+    EXPECT_EQ(getTempo(), 100);
+    showSetup();
+    press("Autosync Tempo to Host");
+    panel.instrument->setHostTempo(102);
+    EXPECT_EQ(getTempo(), 102);
+    press("Autosync Tempo to Host");
+    EXPECT_EQ(getTempo(), 100);
+    panel.instrument->setHostTempo(90);
+    EXPECT_EQ(getTempo(), 90) << "until the host changes its own";
+}
+
 TEST_F(OVSheetsTest, WritesMidiAsTheUserLikesIt) {
     const auto open = [&] {
         OVExportMidiSheet* sheet = OVExportMidiSheet::createSheet();
