@@ -8,6 +8,8 @@
 #include "ZKUserInterface/Windows/ZKViewController.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
+#include <algorithm>
+
 namespace {
 
 platform::Window* getPlatformWindow(ZKRootView* rootView) { return rootView ? rootView->getPlatformWindow() : nullptr; }
@@ -84,18 +86,30 @@ namespace {
 /// The window that gets the keyboard next, until the desktop has given it to one. Only compared.
 const ZKWindow* heir = nullptr;
 
-/// The one that was used last. A document leaves it to another one, if there is any.
+enum Rank { NoRank, PanelRank, WindowRank, DocumentRank };
+
+Rank getRank(const ZKWindow* window) {
+    if (window->isPanel())
+        return PanelRank;
+    const ZKViewController* controller = window->getWindowController();
+    return controller && controller->getDocument() ? DocumentRank : WindowRank;
+}
+
+/// The one that was used last. A document leaves it to another one, if there is any, and a panel to any window.
 ZKWindow* findHeir(const ZKWindow* closing) {
-    ZKWindow* panel = nullptr;
+    ZKWindow* found = nullptr;
+    Rank foundRank = NoRank;
     for (ZKWindow* window : ZKEach<ZKWindow>(ZKWindow::getOpenWindows())) {
         const bool hasNoFrame = window->getStyleMask() & (ZKWindow::Menu | ZKWindow::PopUp);
         if (window == closing || hasNoFrame || !window->isVisible() || window->isMiniaturized())
             continue;
-        if (closing->isPanel() || !window->isPanel())
-            return window;
-        panel = panel ? panel : window;
+        const Rank rank = std::min(getRank(window), getRank(closing));
+        if (rank > foundRank) {
+            found = window;
+            foundRank = rank;
+        }
     }
-    return panel;
+    return found;
 }
 
 /// The panel that goes on waiting for its answer, or null.

@@ -3,6 +3,7 @@
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Documents/ZKDocument.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
 #include "tests/Platform/TestFolder.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
@@ -404,6 +405,26 @@ TEST_F(ZKWindowTest, LeavesTheKeysToTheWindowThatWasUsedBefore) {
         others[0]->close();
         EXPECT_TRUE(window->isKeyWindow());
     }
+}
+
+TEST_F(ZKWindowTest, LeavesTheKeysOfASongToAnotherSong) {
+    const ZKRef<ZKDocument> songs[] = {ZKNew<ZKDocument>(), ZKNew<ZKDocument>()};
+    const auto open = [](ZKDocument* document) {
+        const ZKRef<SamplePanelController> controller = ZKNew<SamplePanelController>();
+        controller->styleMask = ZKWindow::DocumentStyle;
+        controller->setDocument(document);
+        controller->openWindow();
+        controller->getWindow()->makeKeyAndOrderFront();
+        return controller;
+    };
+    const auto other = open(songs[0]);
+    const auto browser = open(nullptr); // as large as a song's window, and used after that
+    const auto song = open(songs[1]);
+    song->getWindow()->close();
+    EXPECT_TRUE(other->getWindow()->isActive());
+    EXPECT_TRUE(other->getWindow()->isMainWindow());
+    browser->getWindow()->close();
+    other->getWindow()->close();
 }
 
 TEST_F(ZKWindowTest, HasTheKeysAgainAsSoonAsAPanelAtWorkIsClosed) {
