@@ -57,10 +57,37 @@ void ZKTableView::selectPreviousKeyView() {
 
 // -- Clicks
 
+namespace {
+
+/// Where a click is meant. After the first click of two the table may look different, as a browser's column does that
+/// shows another one beside it: the second one still means the row of the first.
+ZKPoint findClickedPoint(ZKTableView* table, const ZKEvent* event) {
+    constexpr float greatestDistance = 8; // of two clicks at one place
+    static struct {
+        const ZKTableView* table; ///< only to be compared
+        ZKPoint place;            ///< on the screen
+        int32_t row;
+    } first{};
+    const ZKPoint place = event->getMouseLocation();
+    ZKPoint point = table->convertPointFromScreen(place);
+    const int32_t row = table->getRowAtY(point.y);
+    const bool isSecond = event->getClickCount() == 2 && first.table == table &&
+                          std::hypot(place.x - first.place.x, place.y - first.place.y) <= greatestDistance;
+    if (!isSecond) {
+        first = {table, place, row};
+    } else if (row != first.row && table->isRowSelected(first.row)) {
+        const ZKRect rect = table->getRectOfRow(first.row);
+        point.y = rect.y + rect.height / 2;
+    }
+    return point;
+}
+
+} // namespace
+
 void ZKTableView::handleMouseDown(ZKEvent* event) {
     if (_currentCellRow != -1)
         leaveCell();
-    const ZKPoint point = convertPointFromScreen(event->getMouseLocation());
+    const ZKPoint point = findClickedPoint(this, event);
     const bool isLeft = event->getMouseButton() == ZKEvent::LeftButton;
     if (isLeft && event->getClickCount() == 2 && handleDoubleClick(event, point))
         return;

@@ -104,6 +104,21 @@ TEST_F(ZKTableViewTest, ClicksSelectRows) {
     desktop.holdModifiers(0);
 }
 
+TEST_F(ZKTableViewTest, ASecondClickMeansTheRowOfTheFirstThoughItHasMoved) {
+    table->setDoubleClickActionName("doubleClick"_zk);
+    table->setDoubleClickResponder(data);
+    data->onClick = [this] { table->setRowHeight(40); };
+    const platform::PixelPoint place = at(3);
+    desktop.click(place);
+    ASSERT_NE(at(3).y, place.y);
+    desktop.click(place, platform::PointerButton::Left, 2);
+    EXPECT_EQ(getSelection(), "3");
+    EXPECT_EQ(data->takeLog(), "selected; click; twice; ");
+    data->onClick = nullptr;
+    desktop.click(at(0), platform::PointerButton::Left, 2);
+    EXPECT_EQ(getSelection(), "0") << "elsewhere";
+}
+
 TEST_F(ZKTableViewTest, ADragSelectsAllRowsFromTheFirstToThePointer) {
     table->setMultipleSelectionAllowed(true);
     const auto dragThrough = [&](std::vector<int> rows) {
