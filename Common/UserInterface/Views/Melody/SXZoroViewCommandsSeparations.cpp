@@ -186,6 +186,7 @@ bool SXZoroView::checkReseparationData(SXSourceWave* sourceWave) {
 void SXZoroView::separateNotesOfSourceWave(SXSourceWave* sourceWave) {
     sourceWave->separateNotes();
     sourceWave->updateWaveSegmentTables(getCurrentMelody());
+    selectionDidChange(false); // there are other notes, which may play in another way
     setUndoActionName(ZKLocalizedString("Changing Note Separation", "Melody"), false);
     if (_secondaryView)
         _secondaryView->setNeedsDisplay();

@@ -30,8 +30,13 @@ class SongDefinition : public SXDefEditorView {
 public:
     SXArrangement* getArrangement() override { return phrase; }
     const ZTRepresentationTypes& getDisplayedTypes() const { return _displayedRepresentationTypes; }
+    void selectionDidChange(bool forced) override {
+        SXDefEditorView::selectionDidChange(forced);
+        ++inspectorUpdateCount;
+    }
 
     ZKRef<SXArrangement> phrase;
+    int32_t inspectorUpdateCount = 0;
 };
 
 /// The definition of a song in a window. Its recording lies in a folder of its own.
@@ -371,6 +376,14 @@ TEST_F(SXDefEditorViewTest, AsksWhetherToSaveAtTheEnd) {
         song.phrase->getUndoManager()->undo();
         song.phrase->getUndoManager()->removeAllActions();
         view->setDefinitionMelody(song.melody);
+    }
+}
+
+TEST_F(SXDefEditorViewTest, ShowsHowNotesPlayOnceTheyAreSeparatedAnew) {
+    for (const char* action : {"SXTakeSeparationSensitivityAction", "SXTakeSilenceLimitAction"}) {
+        view->inspectorUpdateCount = 0;
+        send(action, 0.2F);
+        EXPECT_GT(view->inspectorUpdateCount, 0) << action;
     }
 }
 
