@@ -141,6 +141,8 @@ SXSourceWaveReference SXSourceWavePool::findSourceWaveInArchive(ZKCoder* coder, 
     ZKFilePath* sxdFilePath = getSXDFilePath(soundFilePath);
     if (SXSourceWave* sourceWave = sxdFilePath ? readSXDFile(identifier, sxdFilePath, soundFilePath) : nullptr)
         return {sourceWave};
+    if (!isInteractive())
+        return dropUnreadableSound(coder, soundFilePath);
     ZKString* name = soundFilePath->getLastPathComponent();
     ZKString* problem = getReadingProblem(soundFilePath);
     return askToDropArchive(coder, identifier,

@@ -232,6 +232,7 @@ TEST_F(SXSourceWaveReferenceTest, OffersToDropNotesOfWhatIsDamagedInAnArchive) {
     EXPECT_EQ(read("/Bass.wav", "Drums"), "The Detection File (.sxd) for Sound File Bass.wav is not valid.");
     EXPECT_EQ(read("/Vox.wav", "Drums"), "dropped");
     EXPECT_EQ(read("/Take.wav", "Drums"), "/Take.wav") << "the others are played";
+    pool()->lookIntoDocument([&] { EXPECT_EQ(read("/Vox.wav", "Drums"), problem); });
     EXPECT_EQ(services.questions.size(), 3u);
 }
 
