@@ -49,7 +49,11 @@ private:
     void open(ZKMenu* menu, ZKPoint place, int32_t selectedIndex, int32_t direction);
     void openSubmenu(int32_t highlightedIndex);
     void closeDownTo(size_t levelCount);
+    ZKRect findPlace(ZKSize size, ZKPoint corner, ZKPoint origin, int32_t& direction) const;
+    ZKEvent* waitForNextEvent();
+    int32_t findArrow(size_t level, ZKPoint point) const;
     Result handlePointer(ZKEvent* event);
+    Result handleWheel(ZKEvent* event);
     Result handleKey(ZKEvent* event);
     bool mayReturn(ZKPoint point);
     bool endsOpeningClick(ZKEvent* release) const;
@@ -67,6 +71,7 @@ private:
     int _eventCount = 0;
     double _lastTime = 0;
     ZKPoint _lastPoint;
+    bool _isPointerUsed = false; ///< rather than the keys
     // The click that has opened the menu, until another begins.
     bool _isInOpeningClick = true;
     const ZKPoint _openingPoint = ZKEvent::getLastMouseLocation();
@@ -97,40 +102,60 @@ void MenuTracker::open(ZKMenu* menu, ZKPoint place, int32_t selectedIndex, int32
     }
     view->setFrame({0, 0, size.width, size.height});
     view->layoutItems();
+    const bool isSelected = selectedIndex > 0 && selectedIndex < menu->getNumberOfItems();
+    const ZKPoint corner{std::floor(place.x),
+                         std::floor(place.y) - (isSelected ? view->getItemRect(selectedIndex).y : 0)};
+    const ZKRect frame = findPlace(size, corner, place, direction);
+    view->setFrame({0, 0, frame.width, frame.height});
+    if (isSelected)
+        view->scrollBy(frame.y - corner.y); // it still stands at the place
     view->setMarkedIndex(_levels.size() < _options.markedPath.size() ? _options.markedPath[_levels.size()] : -1);
-
-    ZKPoint corner{std::floor(place.x), std::floor(place.y)};
-    if (selectedIndex > 0 && selectedIndex < menu->getNumberOfItems())
-        corner.y -= view->getItemRect(selectedIndex).y;
-    const platform::WindowSystem* desktop = platform::WindowSystem::current();
-    const platform::PixelRect area =
-        desktop ? desktop->workArea({ZKTruncate(place.x), ZKTruncate(place.y)}) : platform::PixelRect{};
-    if (_levels.empty()) {
-        const float top = corner.y - _options.titleHeight - size.height;
-        if (_options.titleHeight > 0 && corner.y + size.height > static_cast<float>(area.y + area.height) &&
-            top >= static_cast<float>(area.y))
-            corner.y = top;
-    } else { // beside its menu, wherever there is room
-        const ZKRect parent = _levels.back().window->getFrame();
-        const auto right = static_cast<float>(area.x + area.width);
-        if (direction == ZKAppearance::Right && corner.x + size.width > right)
-            direction = ZKAppearance::Left;
-        else if (direction == ZKAppearance::Left && parent.x - size.width < static_cast<float>(area.x))
-            direction = ZKAppearance::Right;
-        corner.x = direction == ZKAppearance::Left ? parent.x - size.width : parent.x + parent.width;
-    }
     view->setDirection(direction);
     view->highlightItem(selectedIndex);
+    view->scrollToItem(selectedIndex);
 
     const ZKRef<ZKWindow> window = ZKNew<ZKWindow>();
     window->initWithStyleMask(ZKWindow::Menu);
     window->setTitle("Menu"_zk);
     window->addSubview(view);
-    window->setContentRect({corner.x, corner.y, size.width, size.height});
+    window->setContentRect(frame);
+    ZKRootView::hideAnyToolTip();
     window->makeKeyAndOrderFront();
     _levels.push_back({window, view});
     _hasTurnedBack = false;
     _eventCount = 0;
+}
+
+// On the screen of the place where the menu was asked for, and no higher than that.
+ZKRect MenuTracker::findPlace(ZKSize size, ZKPoint corner, ZKPoint origin, int32_t& direction) const {
+    const platform::WindowSystem* desktop = platform::WindowSystem::current();
+    if (!desktop)
+        return {corner.x, corner.y, size.width, size.height};
+    const ZKRect parent = _levels.empty() ? ZKRect{origin.x, 0, 0, 0} : _levels.back().window->getFrame();
+    const platform::PixelRect area = desktop->workArea({ZKTruncate(parent.x), ZKTruncate(origin.y)});
+    const auto left = static_cast<float>(area.x);
+    const auto right = static_cast<float>(area.x + area.width);
+    const auto top = static_cast<float>(area.y);
+    const auto bottom = static_cast<float>(area.y + area.height);
+    ZKRect frame{corner.x, corner.y, size.width, std::min(size.height, bottom - top)};
+    if (!_levels.empty()) { // beside its menu, wherever there is room
+        if (direction == ZKAppearance::Right && frame.x + frame.width > right)
+            direction = ZKAppearance::Left;
+        else if (direction == ZKAppearance::Left && parent.x - frame.width < left)
+            direction = ZKAppearance::Right;
+        frame.x = direction == ZKAppearance::Left ? parent.x - frame.width : parent.x + parent.width;
+    } else if (_options.titleHeight > 0 && frame.y + size.height > bottom) { // the title stays in sight
+        const float roomAbove = frame.y - _options.titleHeight - top;
+        const float roomBelow = bottom - frame.y;
+        const bool isHigherThanScreen = size.height > bottom - top;
+        if (isHigherThanScreen)
+            frame.height = std::max(roomAbove, roomBelow);
+        if (roomAbove >= frame.height && (!isHigherThanScreen || roomAbove > roomBelow))
+            frame.y -= _options.titleHeight + frame.height;
+    }
+    frame.x = std::max(left, std::min(frame.x, right - frame.width));
+    frame.y = std::max(top, std::min(frame.y, bottom - frame.height));
+    return frame;
 }
 
 void MenuTracker::openSubmenu(int32_t highlightedIndex) {
@@ -167,6 +192,46 @@ bool MenuTracker::mayReturn(ZKPoint point) {
     return _hasTurnedBack || ++_eventCount > manyEvents;
 }
 
+// While the pointer rests on an arrow, the menu moves on.
+ZKEvent* MenuTracker::waitForNextEvent() {
+    constexpr double stepTime = 0.04;
+    constexpr float distance = 16;
+    for (;;) {
+        const ZKRef<ZKRootView> rootView = getView()->getRootView();
+        const int32_t arrow = _isPointerUsed ? findArrow(_levels.size() - 1, ZKEvent::getLastMouseLocation()) : -1;
+        if (arrow < 0 || !rootView)
+            return getView()->waitForNextEvent();
+        if (ZKEvent* event = rootView->getNextEvent(stepTime))
+            return event;
+        if (!rootView->canFollowPointer())
+            return nullptr;
+        getView()->scrollBy(arrow == ZKAppearance::Up ? -distance : distance);
+    }
+}
+
+int32_t MenuTracker::findArrow(size_t level, ZKPoint point) const {
+    ZKMenuView* view = _levels[level].view;
+    return view->getArrowAtPoint(view->convertPointFromScreen(point));
+}
+
+MenuTracker::Result MenuTracker::handleWheel(ZKEvent* event) {
+    constexpr float pixelsPerStep = 10;
+    if (event->getWheelAxis() != 0)
+        return Result::GoesOn;
+    for (size_t level = _levels.size(); level-- > 0;) {
+        ZKMenuView* view = _levels[level].view;
+        if (!ZKPointInRect(view->convertPointFromScreen(event->getMouseLocation()), view->getBounds()))
+            continue;
+        const ZKRect formerPlace = view->getItemRect(0);
+        view->scrollBy(-pixelsPerStep * static_cast<float>(event->getWheelDelta()));
+        if (view->getItemRect(0) == formerPlace)
+            return Result::GoesOn;
+        closeDownTo(level + 1); // a submenu would stand beside another item now
+        return handlePointer(event);
+    }
+    return Result::GoesOn;
+}
+
 MenuTracker::Result MenuTracker::handlePointer(ZKEvent* event) {
     const ZKPoint point = event->getMouseLocation();
     const auto findItem = [&](const Level& level) {
@@ -183,7 +248,7 @@ MenuTracker::Result MenuTracker::handlePointer(ZKEvent* event) {
     // Over an item of a menu before this one, other than that which has opened it.
     for (size_t level = _levels.size() - 1; level-- > 0;) {
         const int32_t otherIndex = findItem(_levels[level]);
-        if (otherIndex < 0)
+        if (otherIndex < 0 && findArrow(level, point) < 0)
             continue;
         if (isReturning && (otherIndex != _levels[level].view->getHighlightedIndex() || level + 2 < _levels.size())) {
             closeDownTo(level + 1);
@@ -231,6 +296,8 @@ MenuTracker::Result MenuTracker::handleKey(ZKEvent* event) {
         return Result::IsOver;
     else
         return passOn(event);
+    _isPointerUsed = false;
+    getView()->scrollToItem(getView()->getHighlightedIndex());
     return Result::GoesOn;
 }
 
@@ -254,16 +321,20 @@ ZKRef<ZKMenuItem> MenuTracker::run(ZKMenu* menu, ZKPoint place) {
     Result result = _levels.empty() ? Result::IsCancelled : Result::GoesOn;
     // The release of the click that has opened the menu does not close it.
     for (bool isFirst = true; result == Result::GoesOn; isFirst = false) {
-        const ZKRef<ZKEvent> event = getView()->waitForNextEvent();
+        const ZKRef<ZKEvent> event = waitForNextEvent();
         if (!event)
             return nullptr;
         switch (event->getType()) {
         case ZKEvent::MouseDown: _isInOpeningClick = false; [[fallthrough]];
-        case ZKEvent::MouseMoved: result = handlePointer(event); break;
+        case ZKEvent::MouseMoved:
+            _isPointerUsed = true;
+            result = handlePointer(event);
+            break;
+        case ZKEvent::ScrollWheel: result = handleWheel(event); break;
         case ZKEvent::KeyDown:
         case ZKEvent::KeyRepeat: result = handleKey(event); break;
         case ZKEvent::MouseUp:
-            if (isFirst || endsOpeningClick(event))
+            if (isFirst || endsOpeningClick(event) || findArrow(_levels.size() - 1, event->getMouseLocation()) >= 0)
                 break;
             if (ZKMenuItem* item = findItemAtPoint(event->getMouseLocation()); !item || !item->hasSubmenu())
                 return item;

@@ -14,6 +14,8 @@ ZK_DESCRIBE(ZKMenuView);
 
 namespace {
 
+constexpr float arrowHeight = 16;
+
 /// What stands between two lines of the menu may be missing: no window is open. Then they are one.
 bool repeatsLine(ZKMenu* menu, int32_t index) {
     return index > 0 && menu->getItemAtIndex(index)->isSeparatorItem() &&
@@ -60,17 +62,75 @@ ZKSize ZKMenuView::getContentSize() {
 
 void ZKMenuView::layoutItems() {
     _itemRects.clear();
-    float y = getAppearance()->getControlContentInset(ZKAppearance::MenuItem).height;
+    const float inset = getAppearance()->getControlContentInset(ZKAppearance::MenuItem).height;
+    float y = inset - _hiddenAbove;
     for (int32_t index = 0; index < _menu->getNumberOfItems(); ++index) {
         const float height = repeatsLine(_menu, index) ? 0 : getItemSize(_menu->getItemAtIndex(index)).height;
         _itemRects.push_back({0, y, getBounds().width, height});
         y += height;
     }
+    _contentHeight = y + inset + _hiddenAbove;
 }
 
 int32_t ZKMenuView::getItemIndexAtPoint(ZKPoint point) const {
+    if (!ZKPointInRect(point, getItemArea()))
+        return -1;
     const auto place = std::ranges::find_if(_itemRects, [=](ZKRect rect) { return ZKPointInRect(point, rect); });
     return place == _itemRects.end() ? -1 : static_cast<int32_t>(place - _itemRects.begin());
+}
+
+// -- The part that is seen
+
+bool ZKMenuView::hasArrow(int32_t direction) const {
+    const float hiddenBelow = _contentHeight - getBounds().height - _hiddenAbove;
+    return (direction == ZKAppearance::Up ? _hiddenAbove : hiddenBelow) >= 1;
+}
+
+ZKRect ZKMenuView::getItemArea() const {
+    const ZKRect bounds = getBounds();
+    const float top = hasArrow(ZKAppearance::Up) ? arrowHeight : 0;
+    const float bottom = hasArrow(ZKAppearance::Down) ? arrowHeight : 0;
+    return {bounds.x, bounds.y + top, bounds.width, bounds.height - top - bottom};
+}
+
+int32_t ZKMenuView::getArrowAtPoint(ZKPoint point) const {
+    const ZKRect items = getItemArea();
+    if (!ZKPointInRect(point, getBounds()) || ZKPointInRect(point, items))
+        return -1;
+    return point.y < items.y ? ZKAppearance::Up : ZKAppearance::Down;
+}
+
+void ZKMenuView::scrollBy(float distance) {
+    const float hiddenHeight = std::max(0.0f, _contentHeight - getBounds().height);
+    const float hiddenAbove = std::clamp(_hiddenAbove + std::round(distance), 0.0f, hiddenHeight);
+    if (hiddenAbove == _hiddenAbove)
+        return;
+    _hiddenAbove = hiddenAbove;
+    layoutItems();
+    setNeedsDisplay();
+}
+
+// With the room for both arrows, so that it stays in sight when one comes.
+void ZKMenuView::scrollToItem(int32_t index) {
+    const ZKRect bounds = getBounds();
+    if (index < 0 || index >= std::ssize(_itemRects) || _contentHeight <= bounds.height)
+        return;
+    const ZKRect item = getItemRect(index);
+    const float above = item.y - arrowHeight;
+    const float below = item.y + item.height + arrowHeight - bounds.height;
+    if (above < 0)
+        scrollBy(above);
+    else if (below > 0)
+        scrollBy(below);
+}
+
+// As the arrow of a submenu, but in the middle.
+void ZKMenuView::drawArrow(ZKGraphicsContext* context, int32_t direction) {
+    constexpr float distanceFromEnd = 9;
+    const ZKRect bounds = getBounds();
+    const float y = direction == ZKAppearance::Up ? 0 : bounds.height - arrowHeight;
+    getAppearance()->drawMenuItem(context, {0, y, std::floor(bounds.width / 2) + distanceFromEnd, arrowHeight}, ""_zk,
+                                  _font, _textAlignment, true, true, false, false, false, direction);
 }
 
 // -- The highlighted item
@@ -97,6 +157,10 @@ void ZKMenuView::drawRect(ZKRect rect) {
     context->clipToRect(rect);
     appearance->drawTextFieldBackground(context, getBounds());
     context->clipToRect(ZKGrowRect(getBounds(), -2));
+    for (const int32_t direction : {ZKAppearance::Up, ZKAppearance::Down})
+        if (hasArrow(direction))
+            drawArrow(context, direction);
+    context->clipToRect(getItemArea());
     for (int32_t index = 0;
          index < std::min<int32_t>(_menu->getNumberOfItems(), static_cast<int32_t>(_itemRects.size())); ++index) {
         if (getItemRect(index).height == 0 || !ZKRectsIntersect(getItemRect(index), rect))

@@ -19,6 +19,13 @@ public:
     ZKSize getContentSize() override;
     /// In rows of full width, from the top down.
     void layoutItems();
+
+    // A menu that is higher than its view shows a part of itself, with an arrow where it goes on.
+
+    void scrollBy(float distance);
+    void scrollToItem(int32_t index);
+    /// Up, Down, or -1 where there is no arrow.
+    int32_t getArrowAtPoint(ZKPoint point) const;
     ZKRect getItemRect(int32_t index) const { return _itemRects[static_cast<size_t>(index)]; }
     /// -1 for none.
     int32_t getItemIndexAtPoint(ZKPoint point) const;
@@ -32,6 +39,10 @@ public:
 
 private:
     ZKSize getItemSize(ZKMenuItem* item) const;
+    bool hasArrow(int32_t direction) const;
+    /// What the arrows leave free.
+    ZKRect getItemArea() const;
+    void drawArrow(ZKGraphicsContext* context, int32_t direction);
 
     ZKRef<ZKMenu> _menu;
     ZKRef<ZKFont> _font;
@@ -42,4 +53,6 @@ private:
     bool _hasCheckMarkColumn = false;
     float _keyColumnWidth = 0;
     std::vector<ZKRect> _itemRects;
+    float _contentHeight = 0;
+    float _hiddenAbove = 0;
 };

@@ -175,6 +175,87 @@ TEST_F(ZKMenuBarTest, StaysInSightAtTheBottomOfTheScreen) {
     desktop.press({610, top + 5});
 }
 
+TEST_F(ZKMenuBarTest, AnOpenMenuIsNotCoveredByAToolTip) {
+    const size_t count = desktop.visibleWindows().size();
+    documentWindow->getRootView()->showToolTip("Insert"_zk, ZKView::AtPointer, {0, 0, 10, 10});
+    EXPECT_THAT(desktop.visibleWindows(), SizeIs(count + 1));
+    desktop.later([&] {
+        EXPECT_THAT(desktop.visibleWindows(), SizeIs(count + 1)) << "the menu alone";
+        desktop.pressKey(platform::Key::Escape, u"\x1b");
+    });
+    application->getMainMenu()->popUp({610, 310});
+}
+
+/// Higher than the screen.
+class LongMenuTest : public ZKMenuBarTest {
+protected:
+    LongMenuTest() {
+        menu->setAutoenablesItems(false);
+        for (int number = 1; number <= 200; ++number)
+            menu->addItemWithTitle(ZKString::createWithFormat("Program %d", number), "choose"_zk);
+    }
+    std::string choose(platform::PixelPoint place, const ZKPopUpOptions& options = {}) {
+        ZKMenuItem* item = menu->popUp({static_cast<float>(place.x), static_cast<float>(place.y)}, options);
+        return item ? item->getTitle()->getUTF8String() : "nothing";
+    }
+    void clickLater(platform::PixelPoint place) {
+        desktop.later([=, this] { desktop.press(place); });
+        desktop.later([=, this] { desktop.release(place); });
+    }
+
+    const ZKRef<ZKMenu> menu = ZKNew<ZKMenu>();
+    const platform::PixelRect area = desktop.workArea({});
+    const int bottom = area.y + area.height;
+};
+
+TEST_F(LongMenuTest, StaysOnTheScreen) {
+    const platform::PixelPoint corner{area.x + area.width - 1, bottom - 1};
+    for (const platform::PixelPoint place : {platform::PixelPoint{0, 0}, {700, 500}, {0, corner.y}, corner})
+        for (const float titleHeight : {0.0f, 20.0f}) {
+            desktop.later([&] {
+                const platform::PixelRect frame = desktop.visibleWindows().back()->frame();
+                EXPECT_EQ(frame.intersectedWith(area), frame) << place.x << ", " << place.y;
+                EXPECT_GT(frame.height, area.height / 2);
+                desktop.pressKey(platform::Key::Escape, u"\x1b");
+            });
+            choose(place, {.titleHeight = titleHeight});
+        }
+}
+
+TEST_F(LongMenuTest, ShowsTheSelectedItemWhereItWasAskedFor) {
+    clickLater({705, 505});
+    EXPECT_EQ(choose({700, 500}, {.selectedIndex = 99}), "Program 100");
+    desktop.later([&] { keepPicture(desktop.visibleWindows().back()->picture(), "menu-higher-than-the-screen"); });
+    clickLater({705, bottom - 8});
+    EXPECT_EQ(choose({700, 500}, {.selectedIndex = 199}), "Program 200");
+}
+
+TEST_F(LongMenuTest, GoesOnWithTheWheel) {
+    desktop.later([&] { desktop.turnWheel({705, 500}, -100); });
+    clickLater({705, bottom - 8});
+    EXPECT_EQ(choose({700, 500}), "Program 200");
+}
+
+TEST_F(LongMenuTest, FollowsTheKeys) {
+    desktop.later([&] { desktop.pressKey(platform::Key::Up); });
+    clickLater({705, bottom - 8});
+    EXPECT_EQ(choose({700, 500}), "Program 200");
+}
+
+TEST_F(LongMenuTest, GoesOnWhileThePointerRestsAtItsEdge) {
+    const platform::PixelPoint edge{705, bottom - 8};
+    clickLater(edge); // chooses nothing: there is an arrow
+    int roundCount = 0;
+    desktop.whenWaitedFor([&] {
+        desktop.passTime(0.1);
+        if (++roundCount == 300)
+            clickLater(edge);
+    });
+    desktop.later([&] { desktop.movePointer({edge.x + 1, edge.y}); });
+    EXPECT_EQ(choose({700, 500}), "Program 200");
+    desktop.whenWaitedFor(nullptr);
+}
+
 TEST_F(ZKMenuBarTest, AnOpenMenuGoesWithItsWindow) {
     desktop.later([&] { desktop.release(at(10, 5)); });
     desktop.later([&] { documentWindow->close(); });
