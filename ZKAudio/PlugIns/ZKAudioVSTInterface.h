@@ -111,7 +111,8 @@ enum VstHostOpcode : int32_t {
     audioMasterGetLanguage = 38,
     audioMasterGetDirectory = 41,
     audioMasterUpdateDisplay = 42,
-    audioMasterEndEdit = 44, ///< the user has let go of a parameter
+    audioMasterBeginEdit = 43, ///< the user has taken hold of a parameter
+    audioMasterEndEdit = 44,   ///< the user has let go of a parameter
 };
 
 /// A MIDI message of the next buffer.

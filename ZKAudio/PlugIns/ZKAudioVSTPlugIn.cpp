@@ -88,7 +88,9 @@ void ZKAudioVSTPlugIn::openEffect(AEffect* effect) {
     _effect = effect;
     _vstVersion = static_cast<int32_t>(send(effGetVstVersion));
     _alwaysReplaces = _vstVersion >= replacingVersion || (_wantedEffect != 0 && hasFlag(effFlagsCanReplacing));
-    _movedParameters = std::vector<std::atomic<bool>>(static_cast<size_t>(std::max(effect->numParams, 0)));
+    const auto parameterCount = static_cast<size_t>(std::max(effect->numParams, 0));
+    _movedParameters = std::vector<std::atomic<bool>>(parameterCount);
+    _restlessParameters = std::vector<std::atomic<bool>>(parameterCount);
     effect->resvd1 = reinterpret_cast<intptr_t>(this);
     effect->resvd2 = 0;
     send(effOpen);
@@ -152,6 +154,12 @@ ZKString* ZKAudioVSTPlugIn::askForText(int32_t opcode, int32_t index) const {
     return createText(text.data());
 }
 
+// An effect may have fewer parameters than when its window was opened.
+ZKString* ZKAudioVSTPlugIn::askForParameterText(int32_t opcode, int32_t index) const {
+    ZKAssert(_effect);
+    return index >= 0 && index < _effect->numParams ? askForText(opcode, index) : ""_zk;
+}
+
 ZKString* ZKAudioVSTPlugIn::createText(const char* bytes) {
     ZKString* text = ZKString::createWithUTF8String(bytes);
     return text->getUTF8String() == bytes ? text : ZKString::createWithCString(bytes);
@@ -211,19 +219,12 @@ float ZKAudioVSTPlugIn::getParameterValue(int32_t index) {
     return index >= 0 && index < _effect->numParams ? ask([&] { return _effect->getParameter(_effect, index); }) : 0;
 }
 
-ZKString* ZKAudioVSTPlugIn::getParameterName(int32_t index) {
-    ZKAssert(_effect);
-    return askForText(effGetParamName, index);
-}
+ZKString* ZKAudioVSTPlugIn::getParameterName(int32_t index) { return askForParameterText(effGetParamName, index); }
 
-ZKString* ZKAudioVSTPlugIn::getParameterUnit(int32_t index) {
-    ZKAssert(_effect);
-    return askForText(effGetParamLabel, index);
-}
+ZKString* ZKAudioVSTPlugIn::getParameterUnit(int32_t index) { return askForParameterText(effGetParamLabel, index); }
 
 ZKString* ZKAudioVSTPlugIn::getParameterCurrentValueText(int32_t index) {
-    ZKAssert(_effect);
-    return askForText(effGetParamDisplay, index);
+    return askForParameterText(effGetParamDisplay, index);
 }
 
 bool ZKAudioVSTPlugIn::isParameterAutomatable(int32_t index) { return send(effCanBeAutomated, index) != 0; }

@@ -103,7 +103,7 @@ public:
     ZKString* getProgramName();
     /// The effect may shorten the name.
     void setProgramName(ZKString* name);
-    /// All names as they were at the first call, or the first since they were forgotten.
+    /// All names as they were at the first call, or the first since they were forgotten or their number has changed.
     ZKList* getProgramNames();
     void forgetProgramNames() { _programNames = nullptr; }
     /// Keeps the list right after a program got another name.
@@ -138,6 +138,10 @@ public:
     // What the user does there, as the effect reports it. What it does by itself, while it plays or gets its settings,
     // does not count.
 
+    /// Where the user's hand is, as far as it can be seen from outside. An effect that tells when it is touched is
+    /// believed unless a hand is at work.
+    enum class Hand : uint8_t { Away, Near, AtWork };
+    void setHand(Hand hand) { _hand = hand; }
     /// Whether the parameter has been moved since the last call.
     bool takeMovementOfParameter(int32_t index);
     /// Whether the user has let go of one since the last call.
@@ -184,6 +188,7 @@ private:
     void handleFailure() const;
     intptr_t send(int32_t opcode, int32_t index = 0, intptr_t value = 0, void* pointer = nullptr, float opt = 0) const;
     ZKString* askForText(int32_t opcode, int32_t index) const;
+    ZKString* askForParameterText(int32_t opcode, int32_t index) const;
     /// UTF-8, or else code page 1252: effects write either.
     static ZKString* createText(const char* bytes);
     bool hasFlag(int32_t flag) const;
@@ -201,7 +206,9 @@ private:
     /// Switches from one to the next, and back in the end. What was set since the current one was chosen stays.
     template <class Function>
     void forEachProgram(Function&& function);
+    void correctValues(std::span<const float> values);
     void takeProgram(std::span<const uint8_t> record);
+    int32_t getRecordCount() const;
     void takeBank(std::span<const uint8_t> content, int32_t program);
     void takePrograms(std::span<const uint8_t> records, int32_t count, bool areOfOtherVersion, int32_t program);
     void takeChunk(std::span<const uint8_t> bytes);
@@ -249,5 +256,10 @@ private:
     bool _isResizingEditor = false;
     std::string _directory; ///< of the library, as the effect was told
     std::vector<std::atomic<bool>> _movedParameters;
+    std::vector<std::atomic<bool>> _restlessParameters; ///< that move by themselves
     std::atomic<bool> _hasMovementEnded{false};
+    std::atomic<Hand> _hand{Hand::Near};
+    std::atomic<bool> _tellsTouches{false};
+    std::atomic<bool> _isTouched{false};
+    std::atomic<bool> _isTakingKey{false};
 };

@@ -84,17 +84,31 @@ intptr_t ZKAudioVSTPlugIn::answer(int32_t opcode, int32_t index, intptr_t value)
     case audioMasterGetCurrentProcessLevel: return isOffline() ? offlineLevel : 0;
     case audioMasterGetDirectory: return ZKEnter([this] { return reinterpret_cast<intptr_t>(tellDirectory()); });
     case audioMasterAutomate: noteMovement(index); return 0;
-    case audioMasterEndEdit: _hasMovementEnded = true; return 0;
+    case audioMasterBeginEdit:
+        _tellsTouches = true;
+        _isTouched = true;
+        return 0;
+    case audioMasterEndEdit:
+        _isTouched = false;
+        _hasMovementEnded = true;
+        return 0;
     case audioMasterSizeWindow:
     case audioMasterUpdateDisplay: return answerForEditor(opcode, index, value);
     default: return 0;
     }
 }
 
-// Some effects have a thread of their own for their editors.
+// Some effects have a thread of their own for their editors. What a meter shows is a parameter to some, too: it is
+// known by moving while nobody can have touched it.
 void ZKAudioVSTPlugIn::noteMovement(int32_t index) {
-    if (!OwnCall::isRunning() && index >= 0 && static_cast<size_t>(index) < _movedParameters.size())
-        _movedParameters[static_cast<size_t>(index)] = true;
+    if (OwnCall::isRunning() || index < 0 || static_cast<size_t>(index) >= _movedParameters.size())
+        return;
+    const auto place = static_cast<size_t>(index);
+    const Hand expectedHand = _tellsTouches || _restlessParameters[place] ? Hand::AtWork : Hand::Near;
+    if (_isTouched || _isTakingKey || _hand >= expectedHand)
+        _movedParameters[place] = true;
+    else
+        _restlessParameters[place] = true;
 }
 
 bool ZKAudioVSTPlugIn::takeMovementOfParameter(int32_t index) {

@@ -112,6 +112,7 @@ void ZKAudioVSTPlugIn::openEditor(uintptr_t parentWindow) {
     ZKAssert(_effect);
     ZKAssert(hasEditor());
     const std::lock_guard guard(ZKAudioVSTPlugInLock());
+    _isTouched = false;
     send(effEditOpen, 0, 0, reinterpret_cast<void*>(parentWindow)); // some throw here, and work all the same
     _isEditorOpen = true;
     ERect* rect = nullptr;
@@ -142,6 +143,8 @@ bool ZKAudioVSTPlugIn::editorKeyUp(int32_t character, int32_t virtualKey, float 
 
 bool ZKAudioVSTPlugIn::sendKey(int32_t opcode, int32_t character, int32_t virtualKey, float modifiers) {
     const std::lock_guard guard(ZKAudioVSTPlugInLock());
+    const ZKScopeExit end([this] { _isTakingKey = false; });
+    _isTakingKey = true;
     return _isEditorOpen && send(opcode, character, virtualKey, nullptr, modifiers) != 0;
 }
 

@@ -115,7 +115,7 @@ size_t getProgramLength(int32_t parameterCount) {
 }
 
 bool isProgram(std::span<const uint8_t> record, int32_t parameterCount) {
-    if (record.size() < getProgramLength(parameterCount))
+    if (parameterCount < 0 || record.size() < getProgramLength(parameterCount))
         return false;
     const Header header = Reader(record).readHeader();
     return header.magic == recordMagic && header.kind == programKind && header.count == parameterCount;
@@ -175,7 +175,7 @@ void ZKAudioVSTPlugIn::sendProgramName(std::string_view name) {
 
 ZKList* ZKAudioVSTPlugIn::getProgramNames() {
     ZKAssert(_effect);
-    if (_programNames)
+    if (_programNames && _programNames->getCount() == _effect->numPrograms)
         return _programNames;
     ZKRef<ZKList> names = ZKNew<ZKList>();
     forEachProgram([&] { names->addObject(getProgramName()); });
@@ -208,9 +208,7 @@ void ZKAudioVSTPlugIn::forEachProgram(Function&& function) {
         setProgram(current);
         if (!chunk.empty())
             takeChunk(chunk);
-        for (int32_t index = 0; index < _effect->numParams; ++index)
-            if (const float value = values[static_cast<size_t>(index)]; getParameterValue(index) != value)
-                setEffectParameter(value, index);
+        correctValues(values);
         chooseProgram(current);
     };
     const ZKScopeExit end([&] {
@@ -219,13 +217,22 @@ void ZKAudioVSTPlugIn::forEachProgram(Function&& function) {
         } catch (...) { // the effect has failed before, and that is on its way
         }
     });
-    for (int32_t index = 0; index < _effect->numPrograms; ++index) {
-        if (index == current)
+    // Another program may bring fewer of them along.
+    for (int32_t index = 0, count = _effect->numPrograms; index < count; ++index) {
+        if (index == current || index >= _effect->numPrograms)
             returnToCurrent();
-        else
+        if (index != current && index < _effect->numPrograms)
             setProgram(index);
         function();
     }
+}
+
+// One of them may move others, or bring some along: what is not as it was wanted is set again.
+void ZKAudioVSTPlugIn::correctValues(std::span<const float> values) {
+    for (int32_t round = 0; round < 2; ++round)
+        for (int32_t index = 0; index < _effect->numParams && index < std::ssize(values); ++index)
+            if (const float value = values[static_cast<size_t>(index)]; getParameterValue(index) != value)
+                setEffectParameter(value, index);
 }
 
 // -- One program
@@ -248,8 +255,12 @@ void ZKAudioVSTPlugIn::setProgramData(ZKData* data) {
     if (!_effect || !data)
         return;
     const ZKLockedBytes bytes(data);
-    if (isProgram(bytes, _effect->numParams))
-        takeProgram(bytes);
+    if (bytes.size() < headerLength)
+        return;
+    const Header header = Reader(bytes).readHeader();
+    const bool isOfThisEffect = header.effectID == _effect->uniqueID && header.effectVersion == _effect->version;
+    if (isProgram(bytes, header.count) && (header.count == _effect->numParams || isOfThisEffect))
+        takeProgram(bytes); // which may bring as many parameters along
 }
 
 // The record belongs to this effect.
@@ -258,9 +269,15 @@ void ZKAudioVSTPlugIn::takeProgram(std::span<const uint8_t> record) {
     const int32_t parameterCount = reader.readHeader().count;
     const std::span<const uint8_t> name = reader.readBytes(nameLength);
     const auto end = std::find(name.begin(), name.end() - 1, 0);
-    sendProgramName(std::string(name.begin(), end));
-    for (int32_t index = 0; index < parameterCount; ++index)
-        setEffectParameter(reader.readFloat(), index);
+    if (_effect->numPrograms > 0)
+        sendProgramName(std::string(name.begin(), end));
+    std::vector<float> values;
+    for (int32_t index = 0; index < parameterCount; ++index) {
+        values.push_back(reader.readFloat());
+        if (index < _effect->numParams)
+            setEffectParameter(values.back(), index);
+    }
+    correctValues(values);
 }
 
 // -- All programs
@@ -289,8 +306,12 @@ ZKData* ZKAudioVSTPlugIn::askForBank() {
         writer.write(static_cast<int32_t>(chunk.size()));
         writer.writeBytes(chunk.data(), chunk.size());
     } else {
-        writeBankHeader(bankKind, _effect->numPrograms);
-        forEachProgram([&] { writeProgram(askForProgramName(), _effect, writer); });
+        const auto writeCurrent = [&] { writeProgram(askForProgramName(), _effect, writer); };
+        writeBankHeader(bankKind, getRecordCount());
+        if (_effect->numPrograms > 0)
+            forEachProgram(writeCurrent);
+        else
+            writeCurrent();
     }
     return writer.getData();
 }
@@ -330,31 +351,48 @@ void ZKAudioVSTPlugIn::takeBank(std::span<const uint8_t> content, int32_t progra
             takeChunk(reader.readBytes(length)); // which knows its program
 }
 
+// An effect without programs has its present values all the same.
+int32_t ZKAudioVSTPlugIn::getRecordCount() const { return std::max(_effect->numPrograms, 1); }
+
 // All of them or none. Another version of the effect may have had fewer programs, of fewer parameters.
 void ZKAudioVSTPlugIn::takePrograms(std::span<const uint8_t> records, int32_t count, bool areOfOtherVersion,
                                     int32_t program) {
-    const auto fits = [&](int32_t stored, int32_t present) {
-        return stored == present || (areOfOtherVersion && stored >= 0 && stored < present);
-    };
-    const int32_t parameterCount =
-        records.size() >= headerLength ? Reader(records).readHeader().count : _effect->numParams;
-    if (!fits(count, _effect->numPrograms) || !fits(parameterCount, _effect->numParams))
+    if (count <= 0 || records.size() < headerLength)
+        return;
+    const int32_t parameterCount = Reader(records).readHeader().count;
+    if (parameterCount < 0 || static_cast<size_t>(parameterCount) > records.size() / wordLength)
         return;
     const size_t length = getProgramLength(parameterCount);
-    if (records.size() / length < static_cast<size_t>(count))
+    const size_t wholeRecords = records.size() / length;
+    if (wholeRecords < static_cast<size_t>(count))
         return;
     const auto getRecord = [&](int32_t index) { return records.subspan(static_cast<size_t>(index) * length); };
     for (int32_t index = 0; index < count; ++index)
         if (!isProgram(getRecord(index), parameterCount))
             return;
-    for (int32_t index = 0; index < count; ++index) {
-        setProgram(index);
+
+    const auto haveRoom = [&] {
+        const auto fits = [&](int32_t stored, int32_t present) {
+            return stored == present || (areOfOtherVersion && stored < present);
+        };
+        return fits(count, getRecordCount()) && fits(parameterCount, _effect->numParams);
+    };
+    const auto isStored = [count](int32_t index) { return index >= 0 && index < count; };
+    if (!haveRoom() && isStored(program) && wholeRecords == static_cast<size_t>(count))
+        takeProgram(getRecord(program)); // one of its values may be what the numbers depend on
+    if (!haveRoom())
+        return;
+    const int32_t current = program < _effect->numPrograms ? program : getProgram();
+    for (int32_t index = 0; index < std::min(count, getRecordCount()); ++index) {
+        if (_effect->numPrograms > 0)
+            setProgram(index);
         takeProgram(getRecord(index));
         setCachedProgramName(getProgramName(), index);
     }
-    setProgram(program);
-    if (program < count)
-        takeProgram(getRecord(program)); // choosing it may have set its values anew
+    if (_effect->numPrograms > 0)
+        setProgram(current);
+    if (isStored(current))
+        takeProgram(getRecord(current)); // choosing it may have set its values anew
 }
 
 // The effect gets a copy: the data stays as it is, whatever the effect does with it.
@@ -402,14 +440,14 @@ void ZKAudioVSTPlugIn::setParameterState(ZKData* data) {
 
 void ZKAudioVSTPlugIn::takeState(ZKData* data) {
     const ZKLockedBytes bytes(data);
-    if (bytes.size() >= headerLength && Reader(bytes).readHeader().magic != recordMagic)
+    if (bytes.size() >= wordLength && Reader(bytes).readInt() != recordMagic)
         return Inherited::setParameterState(data); // an old song knew the values alone, and met no such plug-in since
     if (!_effect || bytes.size() < wordLength)
         return;
     const uint32_t word = Reader(std::span(bytes).last(wordLength)).readWord();
     const auto program = static_cast<int32_t>(word & ~replacingFlag);
-    chooseProgram(program);        // before what was set in it
-    takeBank(bytes, getProgram()); // an effect that was updated since reads what its earlier versions have stored
+    chooseProgram(program);   // before what was set in it
+    takeBank(bytes, program); // an effect that was updated since reads what its earlier versions have stored
     setUsesProcessReplacing(word & replacingFlag);
     chooseProgram(program);
 }

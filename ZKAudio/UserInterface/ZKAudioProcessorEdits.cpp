@@ -74,6 +74,8 @@ void ZKAudioProcessorEdits::setParameterValues(ZKData* data) {
         for (const Value& each : values)
             if (_processor->getParameterValue(each.index) != each.value)
                 _processor->setParameterValue(each.value, each.index);
+    for (const Value& each : values) // also of those that another has moved to where they belong
+        _processor->notifyParameterObservers(each.index, true);
 }
 
 // -- All of them

@@ -240,6 +240,14 @@ void XWindow::fillWithInnerWindow() {
     xcb_flush(_connection);
 }
 
+XWindow::PointerUse XWindow::pointerUse() {
+    if (_system.isPressedSomewhereElse())
+        return PointerUse::Pressing;
+    const XReply<xcb_query_pointer_reply_t> reply(
+        xcb_query_pointer_reply(_connection, xcb_query_pointer(_connection, _id), nullptr));
+    return reply && reply->child != noWindow ? PointerUse::Over : PointerUse::None;
+}
+
 void XWindow::didTellFrame(const xcb_configure_notify_event_t& event, uint32_t requestCount) {
     const bool isOutdated = static_cast<int32_t>(requestCount - _lastResizing) < 0;
     if (!isOutdated)

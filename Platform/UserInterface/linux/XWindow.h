@@ -24,6 +24,7 @@ public:
     PixelRect outerFrame() const override;
     PixelPoint screenOrigin() const override;
     void fillWithInnerWindow() override;
+    PointerUse pointerUse() override;
     void setSizeLimits(PixelPoint smallest, PixelPoint largest) override;
     void setTitle(const std::string& title) override;
     void show() override;

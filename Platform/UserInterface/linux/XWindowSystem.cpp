@@ -392,6 +392,25 @@ PixelPoint XWindowSystem::pointerPosition() const {
     return reply ? PixelPoint{reply->root_x, reply->root_y} : PixelPoint{};
 }
 
+// Where the pointer is when the button is first seen down, it was pressed: our own event may still be on its way.
+bool XWindowSystem::isPressedSomewhereElse() {
+    constexpr int buttons = XCB_KEY_BUT_MASK_BUTTON_1 | XCB_KEY_BUT_MASK_BUTTON_2 | XCB_KEY_BUT_MASK_BUTTON_3;
+    const auto ask = [this](xcb_window_t window) {
+        return XReply<xcb_query_pointer_reply_t>(
+            xcb_query_pointer_reply(_connection, xcb_query_pointer(_connection, window), nullptr));
+    };
+    XReply<xcb_query_pointer_reply_t> reply = ask(_connection.root());
+    const bool isHeld = reply && (reply->mask & buttons);
+    if (isHeld && !_isButtonHeld) {
+        xcb_window_t innermost = _connection.root();
+        for (; reply && reply->child != noWindow; reply = ask(innermost))
+            innermost = reply->child;
+        _isPressOurs = find(innermost) != nullptr;
+    }
+    _isButtonHeld = isHeld;
+    return isHeld && !_isPressOurs;
+}
+
 uint8_t XWindowSystem::modifiers() const {
     const XReply<xcb_query_pointer_reply_t> reply(
         xcb_query_pointer_reply(_connection, xcb_query_pointer(_connection, _connection.root()), nullptr));

@@ -66,6 +66,8 @@ public:
     /// When the program next waits for input.
     void showLater(xcb_window_t window) { _newWindows.push_back(window); }
     xcb_timestamp_t lastEventTime() const { return _lastEventTime; }
+    /// Whether a button is held that was pressed in a window of somebody else. To be asked again and again.
+    bool isPressedSomewhereElse();
     xcb_window_t pointerHolder() const { return _pointerHolder; }
     void pointerWasTaken(xcb_window_t holder);
     uint8_t dragOperationOf(xcb_atom_t action);
@@ -112,6 +114,8 @@ private:
     xcb_window_t _pointerHolder = noWindow;
     xcb_timestamp_t _lastEventTime = XCB_CURRENT_TIME;
     Press _lastPress;
+    bool _isButtonHeld = false; ///< when somebody asked last
+    bool _isPressOurs = false;
 };
 
 } // namespace platform

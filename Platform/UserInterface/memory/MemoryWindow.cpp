@@ -55,6 +55,13 @@ void MemoryWindow::fillWithInnerWindow() {
         (*place)->setFrame({0, 0, _frame.width, _frame.height});
 }
 
+// This desktop has no other programs: what is done with this window is done with the one in it.
+MemoryWindow::PointerUse MemoryWindow::pointerUse() {
+    if (_system._pressedWindow == _handle)
+        return PointerUse::Pressing;
+    return _system.frontWindowAt(_system._pointer) == this ? PointerUse::Over : PointerUse::None;
+}
+
 PixelRect MemoryWindow::outerFrame() const {
     const bool hasFrame = _options.kind == WindowKind::Document || _options.kind == WindowKind::Floating;
     const int top = hasFrame ? titleBarHeight : 0;

@@ -110,6 +110,8 @@ void MemoryWindowSystem::movePointer(PixelPoint position) {
 void MemoryWindowSystem::press(PixelPoint position, PointerButton button, int clickCount) {
     if (position != _pointer)
         movePointer(position);
+    const MemoryWindow* window = frontWindowAt(position);
+    _pressedWindow = window ? window->handle() : 0;
     send(
         {.kind = InputEvent::Kind::ButtonDown, .screenPosition = position, .button = button, .clickCount = clickCount});
 }
@@ -117,6 +119,7 @@ void MemoryWindowSystem::press(PixelPoint position, PointerButton button, int cl
 void MemoryWindowSystem::release(PixelPoint position, PointerButton button) {
     if (position != _pointer)
         movePointer(position);
+    _pressedWindow = 0;
     send({.kind = InputEvent::Kind::ButtonUp, .screenPosition = position, .button = button});
 }
 

@@ -116,6 +116,7 @@ private:
     uintptr_t _lastHandle = 0;
     uintptr_t _windowUnderPointer = 0;
     uintptr_t _pointerHolder = 0;
+    uintptr_t _pressedWindow = 0; ///< while a button is held
     uintptr_t _keyboardOwner = 0;
     double _now = 0;
     int _beepCount = 0;

@@ -183,7 +183,11 @@ void ZKAudioProcessorVSTController::idle() {
     Inherited::idle();
     if (!getPlugIn())
         return;
+    if (_plugInView)
+        _plugInView->watchHand();
     recordMovements();
+    if (_programButton && _programButton->getMenu()->getNumberOfItems() != getPlugIn()->getProgamCount())
+        showPrograms();
     const double now = ZKEventLoop::getMainLoop().getTime();
     if (_endOfMovement && now >= *_endOfMovement)
         endMovement();
@@ -282,7 +286,8 @@ void ZKAudioProcessorVSTController::renameProgram() {
     if (index < 0 || index >= plugIn->getProgamCount())
         return;
     ZKString* name = plugIn->getProgramName();
-    _programButton->getMenu()->getItemAtIndex(index)->setTitle(name);
+    if (ZKMenu* menu = _programButton->getMenu(); index < menu->getNumberOfItems())
+        menu->getItemAtIndex(index)->setTitle(name);
     _programNameField->setStringValue(name);
     plugIn->setCachedProgramName(name, index);
 }

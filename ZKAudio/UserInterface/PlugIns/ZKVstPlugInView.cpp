@@ -5,6 +5,7 @@
 #include "ZKAudio/PlugIns/ZKAudioVSTPlugIn.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 
 #include <optional>
@@ -79,6 +80,11 @@ public:
             around->fillWithInnerWindow();
     }
 
+    platform::WindowAroundOthers::PointerUse getPointerUse() const {
+        auto* around = dynamic_cast<platform::WindowAroundOthers*>(_window.get());
+        return around ? around->pointerUse() : platform::WindowAroundOthers::PointerUse::Over;
+    }
+
     // What the effect leaves over belongs to nobody.
     bool handleInput(const platform::InputEvent&) override { return false; }
 
@@ -139,6 +145,25 @@ void ZKVstPlugInView::setFrame(ZKRect frame) {
         _innerWindow->follow(this);
 }
 
+// -- The user's hand
+
+void ZKVstPlugInView::watchHand() {
+    using PointerUse = platform::WindowAroundOthers::PointerUse;
+    using Hand = ZKAudioVSTPlugIn::Hand;
+    if (!_innerWindow)
+        return;
+    const PointerUse use = _innerWindow->getPointerUse();
+    if (use == PointerUse::Pressing)
+        prolongWork();
+    const bool isAtWork = ZKEventLoop::getMainLoop().getTime() < _endOfWork;
+    _vstPlugIn->setHand(isAtWork ? Hand::AtWork : use == PointerUse::Over ? Hand::Near : Hand::Away);
+}
+
+void ZKVstPlugInView::prolongWork() {
+    constexpr double longestDelay = 1; // seconds
+    _endOfWork = ZKEventLoop::getMainLoop().getTime() + longestDelay;
+}
+
 // -- Keys
 
 // What the effect does not use goes where other keys go.
@@ -159,5 +184,7 @@ bool ZKVstPlugInView::sendKey(ZKEvent* event) {
         isUsed = _vstPlugIn->editorKeyUp(key->character, key->number, key->modifiers);
     if (type != ZKEvent::KeyUp)
         isUsed = _vstPlugIn->editorKeyDown(key->character, key->number, key->modifiers);
+    if (isUsed)
+        prolongWork();
     return isUsed;
 }

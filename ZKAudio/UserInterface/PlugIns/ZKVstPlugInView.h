@@ -17,6 +17,8 @@ public:
     void setPlugIn(ZKAudioVSTPlugIn* plugIn);
     /// Lets the effect close its editor, also when it is still in a window.
     void closeEditor();
+    /// Lets the effect know where the user's hand is. To be called again and again.
+    void watchHand();
 
     void setFrame(ZKRect frame) override;
     void viewDidMoveToRootView() override;
@@ -28,7 +30,9 @@ private:
     class InnerWindow;
 
     bool sendKey(ZKEvent* event);
+    void prolongWork();
 
     ZKRef<ZKAudioVSTPlugIn> _vstPlugIn;
     std::unique_ptr<InnerWindow> _innerWindow;
+    double _endOfWork = 0; ///< of the user's hand: what it has done may show a little later
 };

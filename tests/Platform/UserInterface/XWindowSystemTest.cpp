@@ -417,6 +417,25 @@ TEST_F(XWindowSystemTest, FillsAWindowWithTheOneThatSomebodyHasOpenedInIt) {
     EXPECT_EQ(others->frame(), (PixelRect{0, 0, 300, 200}));
 }
 
+TEST_F(XWindowSystemTest, SeesWhenSomebodyElsesWindowIsUsed) {
+    using PointerUse = WindowAroundOthers::PointerUse;
+    const auto window = open({0, 0, 300, 200}, handler);
+    Stranger effect({150, 0, 100, 100});
+    xcb_reparent_window(effect.connection, effect.id, static_cast<xcb_window_t>(window->handle()), 150, 0);
+    effect.finish();
+    const auto useAfter = [&](std::vector<std::string> arguments) {
+        hand(std::move(arguments));
+        return dynamic_cast<WindowAroundOthers&>(*window).pointerUse();
+    };
+    EXPECT_EQ(useAfter({"mousemove", "50", "50"}), PointerUse::None);
+    EXPECT_EQ(useAfter({"mousedown", "1"}), PointerUse::None);
+    EXPECT_EQ(useAfter({"mousemove", "200", "50"}), PointerUse::Over) << "while something of ours is dragged";
+    EXPECT_EQ(useAfter({"mouseup", "1"}), PointerUse::Over);
+    EXPECT_EQ(useAfter({"mousedown", "1"}), PointerUse::Pressing);
+    EXPECT_EQ(useAfter({"mousemove", "50", "50"}), PointerUse::Pressing);
+    EXPECT_EQ(useAfter({"mouseup", "1"}), PointerUse::None);
+}
+
 TEST_F(XWindowSystemTest, TellsOtherProgramsWhatIsDragged) {
     const auto source = open({0, 0, 100, 100}, handler);
     Stranger fileManager({200, 0, 100, 100});

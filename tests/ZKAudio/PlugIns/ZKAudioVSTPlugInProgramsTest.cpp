@@ -183,6 +183,93 @@ TEST_F(ZKAudioVSTPlugInProgramsTest, KeepWhatWasSetInAnEffectThatLoadsPresets) {
     }
 }
 
+// Its settings are those that the user has made, all the same.
+TEST_F(ZKAudioVSTPlugInProgramsTest, AreNotNeededToKeepWhatWasSet) {
+    effect.numPrograms = 0;
+    gain->setParameterValue(0.75f, 0);
+    for (const bool isFile : {false, true}) {
+        const ZKRef<ZKAudioVSTPlugIn> opened = newEffect("Gain");
+        getLastEffect("Gain").numPrograms = 0;
+        if (isFile)
+            opened->setBankData(gain->getBankData());
+        else
+            opened->setParameterState(gain->getParameterState());
+        EXPECT_EQ(opened->getParameterValue(0), 0.75f) << isFile;
+        EXPECT_EQ(opened->getProgramNames()->getCount(), 0);
+    }
+    const ZKRef<ZKData> values = gain->ZKAudioProcessor::getParameterState(); // of an old song
+    gain->setParameterValue(0.25f, 0);
+    gain->setParameterState(values);
+    EXPECT_EQ(gain->getParameterValue(0), 0.75f);
+}
+
+TEST_F(ZKAudioVSTPlugInProgramsTest, MayBecomeMoreByASetting) {
+    const auto make = [] {
+        ZKRef<ZKAudioVSTPlugIn> plugIn = newEffect("Gain");
+        Effect& made = getLastEffect("Gain");
+        made.numPrograms = 2;
+        made.setParameter = [](AEffect* record, int32_t index, float value) {
+            auto& self = *static_cast<Effect*>(record);
+            if (index == 0)
+                self.getParameters()[0] = value;
+            else
+                for (Effect::Program& program : self.programs) // it is the same for all
+                    program.parameters[1] = value;
+            self.numPrograms = self.getParameters()[1] > 0.5f ? 3 : 2;
+        };
+        made.setParameter(&made, 1, 0);
+        return plugIn;
+    };
+    const ZKRef<ZKAudioVSTPlugIn> first = make();
+    EXPECT_EQ(first->getProgramNames()->getCount(), 2);
+    first->setParameterValue(1, 1);
+    EXPECT_EQ(first->getProgramNames()->getCount(), 3);
+    first->setProgram(2);
+    first->setParameterValue(0.75f, 0);
+    const ZKRef<ZKAudioVSTPlugIn> opened = make();
+    opened->setParameterState(first->getParameterState());
+    EXPECT_EQ(opened->getProgamCount(), 3);
+    EXPECT_EQ(opened->getProgram(), 2);
+    EXPECT_EQ(opened->getParameterValue(0), 0.75f);
+}
+
+TEST_F(ZKAudioVSTPlugInProgramsTest, BringParametersAlong) {
+    effect.setParameter = [](AEffect* record, int32_t index, float value) {
+        static_cast<Effect*>(record)->getParameters()[static_cast<size_t>(index)] = value;
+        if (index == 0)
+            record->numParams = value > 0.5f ? 2 : 1;
+    };
+    gain->setParameterValue(0.75f, 1);
+    const ZKRef<ZKData> program = gain->getProgramData();
+    gain->setParameterValue(0, 1);
+    gain->setParameterValue(0, 0);
+    EXPECT_EQ(textOf(gain->getParameterCurrentValueText(1)), "") << "there is none any more";
+    gain->setProgramData(program);
+    EXPECT_EQ(gain->getParameterCount(), 2);
+    EXPECT_EQ(gain->getParameterValue(1), 0.75f);
+}
+
+// The second of these sets the first, too, whoever moves it.
+TEST_F(ZKAudioVSTPlugInProgramsTest, KeepWhatOneParameterWouldMove) {
+    const auto make = [] {
+        ZKRef<ZKAudioVSTPlugIn> plugIn = newEffect("Gain");
+        getLastEffect("Gain").setParameter = [](AEffect* record, int32_t index, float value) {
+            std::array<float, 2>& parameters = static_cast<Effect*>(record)->getParameters();
+            if (index == 1 && parameters[1] != value)
+                parameters[0] = 0;
+            parameters[static_cast<size_t>(index)] = value;
+        };
+        return plugIn;
+    };
+    const ZKRef<ZKAudioVSTPlugIn> first = make();
+    first->setParameterValue(0.5f, 1);
+    first->setParameterValue(0.75f, 0);
+    const ZKRef<ZKAudioVSTPlugIn> opened = make();
+    opened->setParameterState(first->getParameterState());
+    EXPECT_EQ(opened->getParameterValue(0), 0.75f);
+    EXPECT_EQ(opened->getParameterValue(1), 0.5f);
+}
+
 TEST_F(ZKAudioVSTPlugInProgramsTest, SurviveAnUpdateOfTheEffect) {
     const ZKRef<ZKAudioVSTPlugIn> tone = newEffect("Tone");
     getLastEffect("Tone").version = 6;

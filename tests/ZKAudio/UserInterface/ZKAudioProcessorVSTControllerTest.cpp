@@ -170,6 +170,52 @@ TEST_F(ZKAudioProcessorVSTControllerTest, RecordsWhatTheUserDoesInTheEffectsOwnE
     EXPECT_FALSE(song->_undoManager->isEdited());
 }
 
+TEST_F(ZKAudioProcessorVSTControllerTest, RecordsNothingWhileNobodyTouchesTheEffect) {
+    ZKUndoManager::setCurrentUndoManager(song->_undoManager);
+    show("Editor");
+    bool& isMeter = *reinterpret_cast<bool* (*)()>(libraryFile.find("getMeterSwitch"))();
+    const ZKScopeExit end([&] { isMeter = false; });
+    const platform::PixelRect frame = static_cast<platform::MemoryWindow*>(findInnerWindow())->screenFrame();
+    const platform::PixelPoint inside{frame.x + 10, frame.y + 10};
+    desktop.movePointer({frame.x + 10, frame.y + frame.height + 10}); // to "File" and the programs
+    passTime();
+    isMeter = true;
+    const auto idle = [&] {
+        for (int32_t round = 0; round < 3; ++round) {
+            ZKAudioVSTPlugIn::idleEditors();
+            passTime();
+        }
+    };
+    idle();
+    EXPECT_NE(plugIn->getParameterValue(0), 0.5f);
+    desktop.movePointer(inside);
+    idle();
+    EXPECT_FALSE(song->_undoManager->isEdited());
+    desktop.press(inside);
+    idle();
+    desktop.release(inside);
+    EXPECT_TRUE(song->_undoManager->isEdited());
+}
+
+// A setting of the effect's may decide how many there are.
+TEST_F(ZKAudioProcessorVSTControllerTest, ShowsProgramsThatHaveComeOrGone) {
+    show("Editor");
+    const auto setCount = [&](int32_t count) {
+        *reinterpret_cast<int32_t* (*)()>(libraryFile.find("getProgramCount"))() = count;
+        plugIn->setParameterValue(0.75f, 0);
+    };
+    setCount(2);
+    getNameField()->setStringValue("Wild"_zk);
+    getNameField()->sendAction();
+    passTime();
+    EXPECT_EQ(describePrograms(), "*Wild Loud | Wild");
+    panelWindow->close();
+    setCount(3);
+    ZKAudioProcessorPanel::showPanelForProcessor(plugIn, song);
+    panelWindow = ZKAudioProcessorPanel::getPanelForProcessor(plugIn)->getWindow();
+    EXPECT_EQ(describePrograms(), "*Wild Loud Mad | Wild");
+}
+
 TEST_F(ZKAudioProcessorVSTControllerTest, TakesProgramsBack) {
     ZKUndoManager::setCurrentUndoManager(song->_undoManager);
     show("Editor");

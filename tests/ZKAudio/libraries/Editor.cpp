@@ -10,6 +10,18 @@ extern "C" std::string* getEditorLog() {
     return &log;
 }
 
+/// Whether its knob moves by itself from now on, as a meter does.
+extern "C" bool* getMeterSwitch() {
+    static bool isOn = false;
+    return &isOn;
+}
+
+/// The number of programs from the next change of its knob on.
+extern "C" int32_t* getProgramCount() {
+    static int32_t count = 3;
+    return &count;
+}
+
 namespace {
 
 struct EditorEffect : LibraryEffect {
@@ -19,6 +31,7 @@ struct EditorEffect : LibraryEffect {
         setParameter = [](AEffect* effect, int32_t, float value) {
             auto& self = *static_cast<EditorEffect*>(effect);
             self.value = value;
+            self.numPrograms = *getProgramCount();
             self.host(effect, audioMasterAutomate, 0, 0, nullptr, value);
         };
         dispatcher = [](AEffect* effect, int32_t opcode, int32_t index, intptr_t value, void* pointer, float opt) {
@@ -41,6 +54,10 @@ struct EditorEffect : LibraryEffect {
             rect = {0, 0, 120, 300}; // known only now
             return 1;
         case effEditClose: log += "close "; return 1;
+        case effEditIdle:
+            if (*getMeterSwitch())
+                setParameter(this, 0, value < 0.5f ? 0.75f : 0.25f);
+            return 1;
         case effEditKeyDown:
             if (index == 'b') // wants to be bigger
                 log += host(this, audioMasterSizeWindow, 320, 200, nullptr, 0) ? "bigger " : "refused ";
