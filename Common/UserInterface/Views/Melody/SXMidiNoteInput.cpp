@@ -51,21 +51,33 @@ void changePitches(SXZoroView* view, Change change) {
 SXMidiNoteInput::~SXMidiNoteInput() {
     if (_timer)
         _timer->invalidate();
+    forgetKeys();
 }
 
 // -- Keys
 
 void SXMidiNoteInput::handleEvent(ZKMidiEvent* event, double systemTime) {
-    const int32_t mode = getTransport()->getMidiInMode();
-    if (!_view->getArrangement() || event->getStatus() >= ZKMidiEvent::SystemExclusive || mode == NothingMode)
+    if (!_view->getArrangement() || event->getStatus() >= ZKMidiEvent::SystemExclusive)
         return;
-    _channelMode = mode == EditMode ? int32_t(AllChannelsToCurrentMelody) : getTransport()->getMidiChannelMode();
-    const size_t entry = _channelMode == ChannelsToTracks ? static_cast<size_t>(event->getChannel()) : allChannels;
+    const auto channel = static_cast<size_t>(event->getChannel());
     const bool isNoteOn = event->getStatus() == ZKMidiEvent::NoteOn;
-    if (isNoteOn && event->getData2() > 0)
-        pressKey(entry, event->getData1(), systemTime, mode);
-    else if (isNoteOn || event->getStatus() == ZKMidiEvent::NoteOff)
-        releaseKey(entry, event->getData1(), systemTime);
+    if (isNoteOn && event->getData2() > 0) {
+        const int32_t mode = getTransport()->getMidiInMode();
+        const bool hasTrackOfItsOwn = mode != EditMode && getTransport()->getMidiChannelMode() == ChannelsToTracks;
+        if (mode != NothingMode)
+            pressKey(hasTrackOfItsOwn ? channel : allChannels, event->getData1(), systemTime, mode);
+    } else if (isNoteOn || event->getStatus() == ZKMidiEvent::NoteOff) {
+        // The user may have chosen since then that keys do something else.
+        for (const size_t entry : {channel, allChannels})
+            releaseKey(entry, event->getData1(), systemTime);
+    }
+}
+
+void SXMidiNoteInput::releaseAllKeys() {
+    const double now = ZKAudioTimeManager::getCurrentSystemTime();
+    for (size_t entry = 0; entry < _entries.size(); ++entry)
+        if (_entries[entry].heldKey != noKey)
+            releaseKey(entry, _entries[entry].heldKey, now);
 }
 
 /// Null when it has no notes.
@@ -184,7 +196,7 @@ void SXMidiNoteInput::follow() {
         return;
     if (!_view->getArrangement() || !getTransport()->isPlaying()) {
         stopFollowing();
-        _entries.fill({});
+        forgetKeys();
     } else if (endReleasedKeys())
         stopFollowing();
     else if (_isRecording)
@@ -197,6 +209,12 @@ void SXMidiNoteInput::stopFollowing() {
     _recordingNote = nullptr;
     applyKeys(_recordedKeys.size());
     _recordingMelody = nullptr;
+}
+
+void SXMidiNoteInput::forgetKeys() {
+    for (Entry& entry : _entries)
+        if (const ZKRef<SXMelody> melody = std::exchange(entry, {}).melody)
+            melody->setStepFrequencyForScaleNote(noKey);
 }
 
 /// Their melodies sound as before. True when none is left.

@@ -25,6 +25,8 @@ public:
     SXMidiNoteInput& operator=(const SXMidiNoteInput&) = delete;
 
     void handleEvent(ZKMidiEvent* event, double systemTime);
+    /// For a view that will not hear of them when they go up.
+    void releaseAllKeys();
     void transportDidStop();
 
 private:
@@ -53,6 +55,7 @@ private:
     double getSongTime(double systemTime) const;
     void recordInto(SXMelody* melody, double songTime, double systemTime);
     void follow();
+    void forgetKeys();
     bool endReleasedKeys();
     void takeRecordedKeys();
     /// Where the song goes on elsewhere, or with the next note.
@@ -68,7 +71,6 @@ private:
     ZKRef<SXMelodyNote> _recordingNote; ///< that the song was at last
     ZKRef<SXMelodyNote> _lastStepNote;
     double _lastSongTime = 0;
-    int32_t _channelMode = AllChannelsToCurrentMelody;
     bool _isRecording = false;
     bool _isPlayingStep = false;
 };

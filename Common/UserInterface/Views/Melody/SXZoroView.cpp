@@ -76,6 +76,8 @@ void SXZoroView::deactivate() {
     if (std::exchange(_observesTransport, false))
         getTransportNotifications().ignore(this);
     observeMidiInput(false);
+    if (_midiNoteInput)
+        _midiNoteInput->transportDidStop(); // it may, and nobody will tell
     _isActive = false;
     stopPlayPositionTimer();
     setShowsPlayPosition(false);
@@ -85,6 +87,13 @@ void SXZoroView::observeMidiInput(bool observes) {
     getMidiNotifications().ignore(this);
     if (observes)
         getMidiNotifications().observe(this);
+    else
+        releaseMidiKeys();
+}
+
+void SXZoroView::releaseMidiKeys() {
+    if (_midiNoteInput)
+        _midiNoteInput->releaseAllKeys();
 }
 
 /// What a controller has no use for is for the notes.
@@ -157,6 +166,7 @@ const ZKNotificationTable<SXZoroView>& SXZoroView::getMidiNotifications() {
     constexpr auto getQueue = [](SXZoroView&) { return SXTransportServices::get()->getMidiInputQueue(); };
     static const ZKNotificationTable<SXZoroView> notifications = {
         {ZKMidiQueue::getDidReceiveEventsNotificationName(), getQueue, &SXZoroView::takeMidiEvents},
+        {"ZKMidiPortConfigurationDidChangeNotification"_zk, &SXZoroView::releaseMidiKeys}, // a keyboard may be gone
     };
     return notifications;
 }

@@ -539,6 +539,7 @@ private:
     static const ZKNotificationTable<SXZoroView>& getPhraseNotifications();
     void observeMidiInput(bool observes);
     void takeMidiEvents();
+    void releaseMidiKeys();
     void transportDidStop();
     void appearanceDidChange();
     void trackMouse(ZKEvent* event);

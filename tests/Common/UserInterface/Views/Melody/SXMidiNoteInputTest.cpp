@@ -97,6 +97,53 @@ TEST_F(SXMidiNoteInputTest, GivesThePlayedPitchesToTheNotesThatSound) {
     EXPECT_NEAR(sample.getNote(4)->getPitch(), 6400, 0.1) << "nobody played there";
 }
 
+// The key goes up where nobody hears it, or after it was told to do something else.
+TEST_F(SXMidiNoteInputTest, HoldsNoKeyThatTheUserHasLetGo) {
+    struct Case {
+        const char* name;
+        int32_t mode;
+        std::function<void()> letGo;
+    };
+    const Case cases[] = {
+        {"another window is clicked", SXMidiNoteInput::EditMode, [this] { view->deactivate(); }},
+        {"keys do nothing any more", SXMidiNoteInput::EditMode,
+         [this] {
+             transport.mode = SXMidiNoteInput::NothingMode;
+             release(67);
+         }},
+        {"keys play another track", SXMidiNoteInput::PlayMode,
+         [this] {
+             transport.channelMode = SXMidiNoteInput::ChannelsToTracks;
+             release(67);
+         }},
+        {"the keyboard is unplugged", SXMidiNoteInput::PlayMode,
+         [this] {
+             ZKNotificationCenter::getDefaultCenter()->postNotification(
+                 "ZKMidiPortConfigurationDidChangeNotification"_zk, view);
+         }},
+    };
+    const float pitch = sample.getNote(1)->getPitch();
+    for (const Case& example : cases) {
+        SCOPED_TRACE(example.name);
+        transport.mode = example.mode;
+        transport.channelMode = SXMidiNoteInput::AllChannelsToCurrentMelody;
+        transport.plays = true;
+        transport.time = 0;
+        view->activate();
+        press(67);
+        EXPECT_GT(sample.melody->getStepFrequency(), 0);
+        transport.time = 0.4;
+        example.letGo();
+        std::this_thread::sleep_for(std::chrono::milliseconds(110));
+        passTime();
+        EXPECT_LT(sample.melody->getStepFrequency(), 0);
+        transport.time = 1.2; // in the third note
+        passTime();
+        EXPECT_EQ(sample.getNote(1)->getPitch(), pitch);
+    }
+    EXPECT_NEAR(sample.getNote(0)->getPitch(), 6700, 0.1);
+}
+
 TEST_F(SXMidiNoteInputTest, LetsAKeyGoInTheTrackWhereItWentDown) {
     transport.plays = true;
     press(67);
