@@ -221,7 +221,13 @@ double SXSongClock::followMachine(const Buffer& buffer) noexcept {
     const double end =
         followsTimeCode ? timeCode->getSongTimeForSystemTime(now + buffer.duration)
                         : buffer.timeTrack.getTimeForQuarterNotes(clock->getBeatForSystemTime(now + buffer.duration));
-    const double position = buffer.nextPosition.value_or(end - buffer.timeManager.getReferenceTime());
+    double position = buffer.nextPosition.value_or(end - buffer.timeManager.getReferenceTime());
+    // The buffer in which the cycle ends is the first one of the next round, as in a song that plays by itself.
+    const std::optional<double> cycleStart = getSongTimeOf(setup->cycleStart);
+    const std::optional<double> cycleEnd = getSongTimeOf(setup->cycleEnd);
+    if (!followsTimeCode && setup->cycleMode == 1 && cycleStart && cycleEnd &&
+        position - end > (*cycleEnd - *cycleStart) / 2)
+        position -= *cycleEnd - *cycleStart;
     if (!buffer.nextPosition && followsTimeCode)
         timeCode->startFollowing();
     buffer.place(position, end - position);

@@ -93,6 +93,33 @@ TEST_F(SXSongClockTest, BeginsTheNextRoundInTheBufferInWhichTheCycleEnds) {
     EXPECT_THAT(render(2), areTimes({6.5, 6.51}));
 }
 
+TEST_F(SXSongClockTest, BeginsEachRoundWithItsFirstBeatWhenAnotherMachineLeads) {
+    const ZKRef<ZKMidiClockReceiver> receiver = ZKNew<ZKMidiClockReceiver>();
+    const auto send = [&](uint8_t status, double time) {
+        receiver->receivePacket(ZKMidiEventPacket::createWithEvent(ZKMidiEvent::createWithStatusByte(status), time));
+    };
+    timeManager->setMidiClockReceiver(receiver);
+    repeat(2, 4);
+    send(ZKMidiEvent::Start, device->now);
+    timeManager->executeRequests();
+    std::vector<double> starts; // of the later rounds
+    double nextClock = device->now;
+    double last = 0;
+    for (int32_t buffer = 0; buffer < 850; ++buffer) {
+        for (; nextClock <= device->now; nextClock += 0.5 / 24)
+            send(ZKMidiEvent::Clock, nextClock);
+        const double time = render(1).front();
+        EXPECT_GE(timeManager->getReferenceTime(), 0) << "it plays backwards at " << time;
+        if (time < last - 1)
+            starts.push_back(time);
+        last = time;
+    }
+    timeManager->stop();
+    timeManager->setMidiClockReceiver(nullptr);
+    EXPECT_THAT(starts, testing::SizeIs(3));
+    EXPECT_THAT(starts, testing::Each(testing::AllOf(testing::Gt(1.98), testing::Le(2 + 1e-6))));
+}
+
 TEST_F(SXSongClockTest, IsHeardWithinTheCycle) {
     const auto hear = [this](int32_t bufferCount) {
         std::vector<double> times;
