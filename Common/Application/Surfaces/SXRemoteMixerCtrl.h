@@ -219,6 +219,7 @@ private:
     float gainForFaderPosition(int32_t position) const;
     int32_t faderPositionForGain(float gain) const;
     void beginButtonStep();
+    void nameStep(const char* name);
     void applyFaderPosition(int32_t fader, int32_t position);
     void deferFaderValue(int32_t fader);
     void applyDeferredFaderValues();

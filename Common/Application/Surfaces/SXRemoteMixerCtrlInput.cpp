@@ -3,7 +3,7 @@
 #include "Common/Application/Surfaces/SXRemoteMixerCtrl.h"
 #include "Common/Application/Transport/SXSongRecorder.h"
 #include "ZKAudio/ZKAudio.h"
-#include "ZKFoundation/Runtime/ZKNumeric.h"
+#include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKDeviceSteps.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
@@ -54,6 +54,7 @@ void SXRemoteMixerCtrl::applyFaderPosition(int32_t fader, int32_t position) {
             mixer->setGainForOutputChannelAtIndex(gain, channel);
     else if (ZKAudioMixerTrack* track = getTrackForStrip(fader))
         track->setGainFloatValue(gain);
+    nameStep(fader == _masterFaderIndex ? "Edit Master Level" : "Edit Track Level");
 }
 
 void SXRemoteMixerCtrl::moveFader(int32_t fader, int32_t position, double time) {
@@ -95,6 +96,13 @@ void SXRemoteMixerCtrl::beginButtonStep() {
     ZKBeginDeviceStep();
 }
 
+// As the mixer's window does.
+void SXRemoteMixerCtrl::nameStep(const char* name) {
+    ZKUndoManager* undoManager = getMixer() ? getMixer()->getUndoManager() : nullptr;
+    if (undoManager && undoManager->hasUncommittedChanges()) // else the next step would get the name
+        undoManager->setActionName(ZKLocalizedString(name, "AudioMixer"));
+}
+
 void SXRemoteMixerCtrl::selectButton(int32_t button) {
     _selectedTrack = getTrackForStrip(button - _selectButtonBase);
     refreshStrips();
@@ -102,20 +110,26 @@ void SXRemoteMixerCtrl::selectButton(int32_t button) {
 
 void SXRemoteMixerCtrl::muteButton(int32_t button) {
     beginButtonStep();
-    if (ZKAudioMixerTrack* track = getTrackForStrip(button - _muteButtonBase))
+    if (ZKAudioMixerTrack* track = getTrackForStrip(button - _muteButtonBase)) {
         track->changeIsMuted(!track->isMuted());
+        nameStep(track->isMuted() ? "Mute Track" : "Unmute Track");
+    }
 }
 
 void SXRemoteMixerCtrl::soloButton(int32_t button) {
     beginButtonStep();
-    if (ZKAudioMixerTrack* track = getTrackForStrip(button - _soloButtonBase))
+    if (ZKAudioMixerTrack* track = getTrackForStrip(button - _soloButtonBase)) {
         track->changeIsSolo(!track->isSolo());
+        nameStep(track->isSolo() ? "Switch Solo On" : "Switch Solo Off");
+    }
 }
 
 void SXRemoteMixerCtrl::recordArmButton(int32_t button) {
     beginButtonStep();
-    if (ZKAudioMixerTrack* track = getTrackForStrip(button - _recordArmButtonBase))
+    if (ZKAudioMixerTrack* track = getTrackForStrip(button - _recordArmButtonBase)) {
         track->setIsRecording(!track->isRecording());
+        nameStep(track->isRecording() ? "Enable Track Recording" : "Disable Track Recording");
+    }
 }
 
 void SXRemoteMixerCtrl::panTrackByDelta(int32_t strip, int32_t steps) {
@@ -127,12 +141,14 @@ void SXRemoteMixerCtrl::panTrackByDelta(int32_t strip, int32_t steps) {
     track->setPanFloatValue(
         std::clamp(track->getPanFloatValue() + range * static_cast<float>(steps) / static_cast<float>(_panStepCount),
                    -1.0F, 1.0F));
+    nameStep("Edit Track Panorama");
 }
 
 void SXRemoteMixerCtrl::centerPan(int32_t button) {
     beginButtonStep();
     if (ZKAudioMixerTrack* track = getTrackForStrip(button - _encoderPushButtonBase))
         track->setPanFloatValue(0);
+    nameStep("Edit Track Panorama");
 }
 
 void SXRemoteMixerCtrl::setBankOffset(int32_t offset) {

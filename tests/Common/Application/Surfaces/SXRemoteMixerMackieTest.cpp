@@ -208,6 +208,21 @@ TEST_F(SXRemoteMixerMackieTest, TakesBackEachMovementByItself) {
     EXPECT_TRUE(undoManager->canUndo()) << "it has come to rest";
 }
 
+TEST_F(SXRemoteMixerMackieTest, NamesItsStepsAsTheMixerDoes) {
+    ZKUndoManager* undoManager = phrase->getUndoManager();
+    ZKUndoManager::setCurrentUndoManager(undoManager);
+    const std::pair<std::vector<uint8_t>, const char*> cases[] = {
+        {{0x90, 16, 127, 16, 0}, "Undo Mute Track"},   {{0x90, 16, 127, 16, 0}, "Undo Unmute Track"},
+        {{0x90, 8, 127, 8, 0}, "Undo Switch Solo On"}, {{0xE0, 0, 10}, "Undo Edit Track Level"},
+        {{0xB0, 16, 5}, "Undo Edit Track Panorama"},
+    };
+    for (const auto& [bytes, title] : cases) {
+        send(bytes);
+        undoManager->closeCurrentFrame();
+        EXPECT_EQ(undoManager->getUndoMenuItemTitle()->getUTF8String(), title);
+    }
+}
+
 TEST_F(SXRemoteMixerMackieTest, ShowsOtherTracksBankByBank) {
     setTrackCount(20);
     const struct {
