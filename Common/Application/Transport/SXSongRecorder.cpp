@@ -13,6 +13,7 @@
 #include "ZKFoundation/Files/ZKOwnFilePath.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKDeviceSteps.h"
 
 #include <algorithm>
 
@@ -220,6 +221,7 @@ void SXSongRecorder::finishPlaying() {
             SXPlaySettings::get().playsOriginal = false;
     });
     tellIfNothingWasArmed();
+    ZKBeginDeviceStep(); // another machine may have stopped the song, and then no event of the user ends the step
     finishRecordingFromClock();
     finishTempoTapping();
     uncheckTempoRecordingItems();

@@ -1,3 +1,4 @@
+#include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "tests/Common/Application/Application/SampleStudio.h"
@@ -50,6 +51,24 @@ TEST_F(SXSongRecorderTempoTest, TakesTheTempoThatTheUserTaps) {
     EXPECT_EQ(takeUndoTitle(), "Changing Tempo");
     EXPECT_FALSE(application->isExternalTempoActive());
     EXPECT_FALSE(application->getMainMenuItems().tempoFromTapping->isChecked());
+}
+
+TEST_F(SXSongRecorderTempoTest, CanTakeTheTempoBackThoughAnotherMachineHasStoppedTheSong) {
+    perform("SXTakeTimeFromTempoTappingAction");
+    perform("SXStartPlayingAction");
+    for (int32_t beat = 0; beat < 5; ++beat) {
+        device->render(0.6);
+        perform("SXTempoTappingQuarterBeatAction",
+                {{"ZKAudioSystemTimeKey"_zk, ZKNumber::createWithDouble(device->now)}});
+    }
+    ZKUndoManager* undoManager = phrase->getUndoManager();
+    ASSERT_FALSE(undoManager->canUndo());
+    timeManager->enqueueStop();
+    timeManager->executeRequests();
+    desktop.passTime(1.1);
+    ZKEventLoop::getMainLoop().processWaiting();
+    EXPECT_STREQ(undoManager->getUndoMenuItemTitle()->getCString(), "Undo Changing Tempo");
+    EXPECT_TRUE(undoManager->canUndo());
 }
 
 TEST_F(SXSongRecorderTempoTest, PlaysStraightOnWhileTheUserTaps) {
