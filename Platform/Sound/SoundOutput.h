@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <span>
 
 namespace platform {
@@ -29,6 +30,8 @@ public:
     /// Waits until there is room for the samples. The channels of a frame lie side by side. False when nothing can be
     /// played any more, as when the card is gone.
     virtual bool play(std::span<const float> samples) = 0;
+    /// How many frames are still to be heard before those that are played next, where that is known.
+    virtual std::optional<int> delay() { return std::nullopt; }
 };
 
 } // namespace platform

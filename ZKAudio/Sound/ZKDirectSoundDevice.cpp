@@ -137,7 +137,12 @@ void ZKDirectSoundDevice::playUntilEnd(std::unique_ptr<platform::SoundOutput> ou
     LoudspeakerWatch watch;
     ZKSoundClock clock;
     while (!_isEnding) {
-        renderBuffer();
+        // Who was woken late finds less that waits, and the sound goes on evenly: so does its time.
+        const std::optional<int> waitingFrames =
+            output ? tryWithLoudspeakers([&] { return output->delay(); }) : std::nullopt;
+        renderBuffer(waitingFrames ? *waitingFrames / getSampleRate()
+                     : output      ? getOutputLatency()
+                                   : getOutputLatency() + clock.getTimeUntilNextSound());
         interleave(_deviceOutputBuffers, static_cast<size_t>(_outputChannelCount), samples);
         if (output && tryWithLoudspeakers([&] { return output->play(samples); }))
             continue;
@@ -150,14 +155,14 @@ void ZKDirectSoundDevice::playUntilEnd(std::unique_ptr<platform::SoundOutput> ou
     }
 }
 
-void ZKDirectSoundDevice::renderBuffer() {
+void ZKDirectSoundDevice::renderBuffer(double delay) {
     const double now = ZKGetTime();
-    for (const auto& [timeStamp, latency] :
-         {std::pair(_timeStamp.get(), getOutputLatency()), std::pair(_referenceTimeStamp.get(), 0.0)}) {
+    for (const auto& [timeStamp, delayOfStamp] :
+         {std::pair(_timeStamp.get(), delay), std::pair(_referenceTimeStamp.get(), 0.0)}) {
         const int64_t sampleIndex = timeStamp->getSampleIndex() + getBufferSize();
         timeStamp->invalidate();
         timeStamp->setSampleIndex(sampleIndex);
-        timeStamp->setSystemTime(now + latency);
+        timeStamp->setSystemTime(now + delayOfStamp);
     }
     ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
     timeManager->setCurrentTimeStamp(_timeStamp);

@@ -29,7 +29,7 @@ public:
 private:
     std::unique_ptr<platform::SoundOutput> openOutput();
     void playUntilEnd(std::unique_ptr<platform::SoundOutput> output);
-    void renderBuffer();
+    void renderBuffer(double delay);
 
     bool _isOpen = false;
     int32_t _blockCount;                ///< so many buffers wait in the hardware

@@ -17,6 +17,9 @@ public:
             platform::sleepFor(platform::Milliseconds(static_cast<int64_t>((_endTime - now) * 1000)));
     }
 
+    /// In seconds, less than 0 for who comes late.
+    double getTimeUntilNextSound() const { return _endTime - platform::monotonicSeconds(); }
+
 private:
     double _endTime = platform::monotonicSeconds(); ///< of the last sound
 };

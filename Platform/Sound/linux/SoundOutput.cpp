@@ -2,6 +2,8 @@
 
 #include "Platform/Sound/linux/AlsaMessages.h"
 
+#include <algorithm>
+
 namespace platform {
 
 namespace {
@@ -24,6 +26,13 @@ public:
                 samples = samples.subspan(static_cast<size_t>(written) * channelCount);
         }
         return true;
+    }
+
+    std::optional<int> delay() override {
+        snd_pcm_sframes_t frames = 0;
+        if (snd_pcm_delay(_device, &frames) < 0)
+            return std::nullopt;
+        return static_cast<int>(std::clamp<snd_pcm_sframes_t>(frames, 0, 1 << 20));
     }
 
 private:

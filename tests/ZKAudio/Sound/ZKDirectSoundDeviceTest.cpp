@@ -17,6 +17,7 @@ struct Ears {
     std::atomic<int> heardCount{0};
     std::atomic<bool> isPluggedIn{true};
     std::atomic<bool> isBroken{false}; ///< whoever uses them gets an exception
+    std::atomic<int> waitingFrames{-1};
     std::vector<float> firstSamples;
     platform::SoundOutput::Format format;
 };
@@ -34,6 +35,9 @@ public:
         ++_ears.heardCount;
         platform::sleepFor(platform::Milliseconds(1));
         return true;
+    }
+    std::optional<int> delay() override {
+        return _ears.waitingFrames < 0 ? std::nullopt : std::optional<int>(_ears.waitingFrames);
     }
 
 private:
@@ -117,6 +121,8 @@ TEST_F(ZKDirectSoundDeviceTest, KnowsWhenItsBuffersAreHeard) {
     waitUntil([&] { return clock->delay >= 0; });
     const auto& [channelCount, sampleRate, frameCount, blockCount] = ears.format;
     EXPECT_NEAR(clock->delay, static_cast<double>(blockCount * frameCount) / sampleRate, 1e-6);
+    ears.waitingFrames = 441; // the machine was busy, and the next buffer comes late
+    waitUntil([&] { return std::abs(clock->delay - 0.01) < 1e-6; });
 }
 
 TEST_F(ZKDirectSoundDeviceTest, PlaysOneChannel) {
