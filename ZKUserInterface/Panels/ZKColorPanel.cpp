@@ -16,7 +16,7 @@ ZK_DESCRIBE(ZKColorPanel)
     .method<&ZKColorPanel::takePickedColor>("takePickedColor")
     .method<&ZKColorPanel::takeChannels>("takeChannels")
     .method<&ZKColorPanel::keepColor>("keepColor")
-    .method<&ZKColorPanel::cancel>("cancel")
+    .method<&ZKColorPanel::performCancel>("performCancel")
     .method<&ZKColorPanel::performOK>("performOK");
 
 namespace {
@@ -94,9 +94,9 @@ void ZKColorPanel::addButtons(ZKView* view) {
     };
     const float bottom = panelSize.height - margin - 22;
     const float right = panelSize.width - margin;
-    for (const Button& description :
-         {Button{"Keep", "keepColor", margin + 212, margin + 144, 64},
-          Button{"Cancel", "cancel", right - 136, bottom, 66}, Button{"OK", "performOK", right - 66, bottom, 66}}) {
+    for (const Button& description : {Button{"Keep", "keepColor", margin + 212, margin + 144, 64},
+                                      Button{"Cancel", "performCancel", right - 136, bottom, 66},
+                                      Button{"OK", "performOK", right - 66, bottom, 66}}) {
         const ZKRef<ZKButton> button = ZKNew<ZKButton>();
         button->setTitle(ZKLocalizedString(description.title, "UserInterface"));
         button->setFrame({description.x, description.y, description.width, 22});
@@ -125,5 +125,5 @@ void ZKColorPanel::takeChannels(ZKAction*) {
 }
 
 void ZKColorPanel::keepColor(ZKAction*) { _picker->keepColor(); }
-void ZKColorPanel::cancel(ZKAction*) { ZKApplication::getApplication()->stopModal(Cancelled); }
+void ZKColorPanel::performCancel(ZKAction*) { ZKApplication::getApplication()->stopModal(Cancelled); }
 void ZKColorPanel::performOK(ZKAction*) { ZKApplication::getApplication()->stopModal(Chosen); }

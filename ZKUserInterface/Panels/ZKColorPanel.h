@@ -17,7 +17,7 @@ public:
     void takePickedColor(ZKAction* action);
     void takeChannels(ZKAction* action);
     void keepColor(ZKAction* action);
-    void cancel(ZKAction* action);
+    void performCancel(ZKAction* action);
     void performOK(ZKAction* action);
 
 private:

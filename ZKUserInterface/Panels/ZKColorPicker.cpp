@@ -143,7 +143,7 @@ bool ZKColorPicker::handleKeySequence(ZKString* keySequence, int32_t) {
     const bool isEscape = keySequence && keySequence->isEqual("\x1b"_zk);
     if (!isReturn && !isEscape)
         return false;
-    setActionName(isReturn ? "performOK"_zk : "cancel"_zk);
+    setActionName(isReturn ? "performOK"_zk : "performCancel"_zk);
     sendAction();
     return true;
 }

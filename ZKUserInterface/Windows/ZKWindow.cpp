@@ -4,6 +4,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Controls/ZKButton.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Graphics/ZKImage.h"
 #include "ZKUserInterface/Views/ZKAtomicRootView.h"
@@ -318,6 +319,26 @@ bool closesByItself(ZKWindow* window, ZKString* actionName) {
            (window->getStyleMask() & ZKWindow::Closable) && !window->isModalWindow();
 }
 
+/// One that knows by itself whom it answers.
+ZKButton* findButton(ZKView* view, ZKString* actionName) {
+    auto* button = ZKCast<ZKButton>(view);
+    if (button && button->getResponder() && button->getIsEnabled() && actionName->isEqual(button->getActionName()))
+        return button;
+    for (ZKView* subview : ZKEach<ZKView>(view->getSubviews()))
+        if (ZKButton* below = findButton(subview, actionName))
+            return below;
+    return nullptr;
+}
+
+/// A question whose controller does not take answers from devices is answered by the button that the user would click.
+ZKButton* findAnswerButton(ZKWindow* window, ZKString* actionName) {
+    const bool isAnswer = actionName->isEqual("performOK"_zk) || actionName->isEqual("performCancel"_zk);
+    ZKViewController* controller = window->getWindowController();
+    if (!isAnswer || !window->isModalWindow() || (controller && controller->validateAction(actionName)))
+        return nullptr;
+    return findButton(window->getRootView(), actionName);
+}
+
 } // namespace
 
 void ZKWindow::performAction(ZKAction* action) {
@@ -328,6 +349,8 @@ void ZKWindow::performAction(ZKAction* action) {
             miniaturize();
     } else if (name && closesByItself(this, name)) {
         performClose();
+    } else if (const ZKRef<ZKButton> button = name ? findAnswerButton(this, name) : nullptr) {
+        button->sendAction();
     } else {
         Inherited::performAction(action);
     }
@@ -337,7 +360,8 @@ bool ZKWindow::validateAction(ZKString* actionName) {
     ZKAssert(actionName);
     return actionName->isEqual("ZKMiniaturizeWindow"_zk)
                ? (_styleMask & Miniaturizable) != 0
-               : closesByItself(this, actionName) || Inherited::validateAction(actionName);
+               : closesByItself(this, actionName) || findAnswerButton(this, actionName) ||
+                     Inherited::validateAction(actionName);
 }
 
 bool ZKWindow::isEditing() { return _rootView && _rootView->isEditing(); }

@@ -1,3 +1,4 @@
+#include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Controls/ZKSlider.h"
 #include "tests/ZKUserInterface/Answers.h"
@@ -48,6 +49,12 @@ TEST_F(ZKAlertPanelTest, AnswersWhichButtonWasPressed) {
 
 TEST_F(ZKAlertPanelTest, TakesTheReturnKeyForItsFirstButton) {
     desktop.later([&] { desktop.pressKey(platform::Key::Enter, u"\r"); });
+    EXPECT_EQ(ask("Sure?"), 0);
+}
+
+TEST_F(ZKAlertPanelTest, TakesTheOKOfADeviceForItsFirstButton) {
+    desktop.later([&] { application->sendAction(ZKAction::actionWithName("performOK"_zk)); });
+    desktop.later([&] { pressButton(desktop, "Cancel"); });
     EXPECT_EQ(ask("Sure?"), 0);
 }
 

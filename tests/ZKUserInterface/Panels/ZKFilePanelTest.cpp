@@ -1,5 +1,6 @@
 #include "ZKUserInterface/Panels/ZKFilePanel.h"
 
+#include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/Tables/ZKTableColumn.h"
@@ -129,6 +130,18 @@ TEST_F(ZKFilePanelTest, IsCancelledWithEscapeWhereverTheKeyboardIs) {
         desktop.later([&] { desktop.pressKey(platform::Key::Escape, u"\x1b"); });
         EXPECT_THAT(ask({.kind = kind, .fileName = "notes"}), IsEmpty());
     }
+}
+
+TEST_F(ZKFilePanelTest, IsAnsweredByADevice) {
+    const auto answerWith = [this](const char* actionName) {
+        desktop.later([this] { clickRow(2); });
+        desktop.later(
+            [=, this] { application->sendAction(ZKAction::actionWithName(ZKString::createWithCString(actionName))); });
+        desktop.later([this] { desktop.pressKey(platform::Key::Escape, u"\x1b"); });
+        return ask({.kind = ZKFileQuestion::OpenFile});
+    };
+    EXPECT_THAT(answerWith("performOK"), ElementsAre(folder / "A.aif"));
+    EXPECT_THAT(answerWith("performCancel"), IsEmpty());
 }
 
 TEST_F(ZKFilePanelTest, AsksBeforeItReplacesAFile) {
