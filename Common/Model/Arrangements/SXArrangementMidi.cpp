@@ -38,6 +38,17 @@ double getShownTime(const SXTimeTrack* timeTrack, double time) {
     return isAtBarLine ? timeTrack->getTimeForBarBeatSubBeatTick(shown) : time;
 }
 
+/// The song as it is heard, and as it lies in a sound file beside this one.
+ZKList* scaleTempo(ZKList* tempoMap, double factor) {
+    const ZKRef<ZKList> scaled = ZKNew<ZKList>();
+    for (SXMidiEvent* event : ZKEach<SXMidiEvent>(tempoMap))
+        scaled->addObject(
+            event->getEventKind() == SXMidiEvent::Tempo
+                ? SXMidiEvent::createTempo(event->getTime(), static_cast<float>(event->getTempo() * factor))
+                : event);
+    return ZKRef<ZKList>(scaled).autorelease();
+}
+
 } // namespace
 
 ZKList* SXArrangement::createTrackMidiEvents(SXTrack* track, int32_t startQuanta, int32_t endQuanta,
@@ -72,7 +83,8 @@ bool SXArrangement::exportMidiFiles(ZKList* mixerTracks, bool inOneFile, bool is
     int32_t offsetQuanta = std::min(startQuanta, 0);
     _timeTrack->getTimeOfBarAtOrBeforeQuanta(&offsetQuanta);
 
-    ZKList* tempoMap = _timeTrack->createMidiTempoMapEvents(beatTime, endTime, offsetQuanta, _toneScale, false);
+    ZKList* tempoMap = scaleTempo(
+        _timeTrack->createMidiTempoMapEvents(beatTime, endTime, offsetQuanta, _toneScale, false), getArrPlayTempo());
     ZKList* allTracks = ZKList::createWithObjects(tempoMap);
     int32_t index = 0;
     bool areWritten = true;

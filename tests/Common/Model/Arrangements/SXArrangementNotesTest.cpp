@@ -185,6 +185,20 @@ TEST_F(SXArrangementNotes, AreExportedAsMidi) {
     }
 }
 
+TEST_F(SXArrangementNotes, AreExportedAtTheTempoThatIsHeard) {
+    const ZKRef<ZKList> mixerTracks = ZKList::createWithObjects(arrangement->getTrackAtIndex(0)->getMixerTrack());
+    const auto readMicrosecondsPerBeat = [&] {
+        arrangement->exportMidiFiles(mixerTracks, true, true, pathOf(folder / "Song.mid"), 0, 3);
+        const std::string bytes = folder.read("Song.mid");
+        const size_t place = bytes.find("\xFF\x51\x03") + 3;
+        const auto getByte = [&](size_t index) { return static_cast<uint8_t>(bytes.at(place + index)); };
+        return getByte(0) << 16 | getByte(1) << 8 | getByte(2);
+    };
+    const int32_t duration = readMicrosecondsPerBeat();
+    arrangement->setPlayTempo(0.5);
+    EXPECT_EQ(readMicrosecondsPerBeat(), 2 * duration);
+}
+
 TEST_F(SXArrangementNotes, AreExportedOnAChannelForEachTrackButNotAsDrums) {
     ZKAudioMixerTrack* mixerTrack = arrangement->getTrackAtIndex(0)->getMixerTrack();
     for (const auto& [trackCount, channel] : {std::pair{9, 8}, {10, 10}, {15, 15}, {17, 15}}) {
