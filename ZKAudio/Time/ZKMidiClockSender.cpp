@@ -24,6 +24,12 @@ double getSystemTime(const ZKAudioTimeStamp* timeStamp) {
                                                        : ZKAudioTimeManager::getCurrentSystemTime();
 }
 
+/// The first one that has not begun.
+double getSongPositionAfter(double beat) {
+    constexpr double tolerance = 0.0001; // of computed beats
+    return std::max(0.0, std::ceil(beat / beatsPerSongPosition - tolerance) * beatsPerSongPosition);
+}
+
 } // namespace
 
 ZKMidiClockSender::Message::Message(uint8_t status)
@@ -100,10 +106,11 @@ void ZKMidiClockSender::timeManagerWillProcessBuffer(ZKAudioTimeManager* timeMan
         return;
     const double secondsPerBeat = frames / device->getSampleRate() / beatsPerBuffer;
     const double beat = timeStamp->getBeat();
+    // A song that has jumped, or was wound back, goes on from here, and the others go there. What lies before its first
+    // beat they don't know.
+    if (std::abs(_nextClock - std::max(beat, 0.0)) > beatsPerBuffer + beatsPerSongPosition)
+        relocate(getSongPositionAfter(beat));
     double nextClock = _nextClock;
-    // A song that has jumped goes on from here, and is not caught up with.
-    if (std::abs(nextClock - beat) > beatsPerBuffer + beatsPerSongPosition)
-        nextClock = std::ceil(beat * clocksPerBeat) / clocksPerBeat;
     for (; nextClock <= beat + beatsPerBuffer; nextClock += 1 / clocksPerBeat)
         send(_clock, (nextClock - beat) * secondsPerBeat + getSystemTime(timeStamp));
     _nextClock = nextClock;

@@ -288,6 +288,24 @@ TEST_F(ZKMidiClockSenderTest, GoesAlongWhenTheSongJumps) {
     EXPECT_EQ(play(0, 10), "");
 }
 
+TEST_F(ZKMidiClockSenderTest, TakesTheOthersAlongWhenTheSongWasWound) {
+    for (const double target : {1.1, 50.1}) {
+        play(120, 150);
+        beat = target;
+        const double time = timeStamp->getSystemTime();
+        const std::string heard = play(120, 50);
+        const char* const position = target < 2 ? ": f2 05 00" : ": f2 49 01";
+        EXPECT_LT(heard.find(": fc"), heard.find(position));
+        EXPECT_LT(heard.find(position), heard.find(": fb"));
+        EXPECT_NEAR(getTimes(heard, position).at(0), time, 1e-5) << heard;
+        EXPECT_NEAR(getTimes(heard, ": f8").at(0), time + 0.15 / 2, 1e-5) << "when the song is there";
+    }
+    beat = -2; // before the first bar
+    const std::string heard = play(120, 90);
+    EXPECT_EQ(getTimes(heard, ": f2 00 00").size(), 1U);
+    EXPECT_EQ(getTimes(heard, ": f8").size(), 0U);
+}
+
 TEST_F(ZKMidiClockSenderTest, IsFollowedByAReceiver) {
     const ZKRef<ZKMidiClockReceiver> receiver = ZKNew<ZKMidiClockReceiver>();
     ZKMidiConnection::connect(sender, receiver);
