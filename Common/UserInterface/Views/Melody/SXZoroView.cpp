@@ -166,7 +166,6 @@ const ZKNotificationTable<SXZoroView>& SXZoroView::getMidiNotifications() {
     constexpr auto getQueue = [](SXZoroView&) { return SXTransportServices::get()->getMidiInputQueue(); };
     static const ZKNotificationTable<SXZoroView> notifications = {
         {ZKMidiQueue::getDidReceiveEventsNotificationName(), getQueue, &SXZoroView::takeMidiEvents},
-        {"ZKMidiPortConfigurationDidChangeNotification"_zk, &SXZoroView::releaseMidiKeys}, // a keyboard may be gone
     };
     return notifications;
 }

@@ -116,11 +116,6 @@ TEST_F(SXMidiNoteInputTest, HoldsNoKeyThatTheUserHasLetGo) {
              transport.channelMode = SXMidiNoteInput::ChannelsToTracks;
              release(67);
          }},
-        {"the keyboard is unplugged", SXMidiNoteInput::PlayMode,
-         [this] {
-             ZKNotificationCenter::getDefaultCenter()->postNotification(
-                 "ZKMidiPortConfigurationDidChangeNotification"_zk, view);
-         }},
     };
     const float pitch = sample.getNote(1)->getPitch();
     for (const Case& example : cases) {
