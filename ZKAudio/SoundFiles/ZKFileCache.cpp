@@ -45,6 +45,7 @@ void ZKFileCache::refill() {
         forgetOtherBlocks(isRequested);
     for (int32_t block : missingBlocks)
         load(block);
+    loadUnreadBlocks();
     _measuredTime += ZKGetTime() - startTime;
 }
 
@@ -66,23 +67,42 @@ void ZKFileCache::forgetOtherBlocks(const std::vector<bool>& isRequested) {
             if (block >= isRequested.size() || !isRequested[block])
                 blocks[block] = nullptr;
     });
+    std::erase_if(_unreadBlocks, [&](int32_t block) {
+        const auto index = static_cast<size_t>(block);
+        return index >= isRequested.size() || !isRequested[index];
+    });
 }
 
-void ZKFileCache::load(int32_t block) {
+/// A loop asks for the same blocks all the time. The first of them tells whether the disk is back.
+void ZKFileCache::loadUnreadBlocks() {
+    constexpr int32_t passesBetweenAttempts = 10; // two seconds
+    if (_unreadBlocks.empty() || ++_passCount % passesBetweenAttempts != 0)
+        return;
+    const std::set<int32_t> blocks = _unreadBlocks;
+    std::ranges::all_of(blocks, [this](int32_t block) { return load(block); });
+}
+
+bool ZKFileCache::load(int32_t block) {
     const Slot slot = findFreeSlot();
-    loadBlock(block, slot.get());
+    const bool isRead = loadBlock(block, slot.get());
+    if (isRead)
+        _unreadBlocks.erase(block);
+    else
+        _unreadBlocks.insert(block);
     _blocks.change([&](BlockTable& blocks) {
         const auto index = static_cast<size_t>(block);
         if (index >= blocks.size())
             blocks.resize(index + 1);
         blocks[index] = slot;
     });
+    return isRead;
 }
 
-void ZKFileCache::loadBlock(int32_t block, std::byte* buffer) {
+bool ZKFileCache::loadBlock(int32_t block, std::byte* buffer) {
     int32_t length = _blockSize;
     _file->readBytesAtPosition(int64_t{block} * _blockSize, buffer, &length);
     std::fill(buffer + length, buffer + _blockSize, std::byte());
+    return true;
 }
 
 ZKFileCache::Slot ZKFileCache::findFreeSlot() {

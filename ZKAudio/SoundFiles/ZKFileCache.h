@@ -10,6 +10,7 @@
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <set>
 #include <vector>
 
 /// What one reader will need soon. The reader moves it along, on the audio thread too; the next pass looks at it.
@@ -76,8 +77,9 @@ public:
 
 protected:
     void setBlockSize(int32_t byteCount) { _blockSize = byteCount; }
-    /// Fills the buffer, with zeros where there is nothing to load.
-    virtual void loadBlock(int32_t block, std::byte* buffer);
+    /// Fills the buffer, with zeros where there is nothing to load. False for what should be tried again later: its
+    /// disk may come back.
+    virtual bool loadBlock(int32_t block, std::byte* buffer);
     /// Calls the function with the blocks of each request that names some.
     void forEachRequest(const std::function<void(ZKFileCacheRequest::Blocks)>& function);
 
@@ -89,7 +91,8 @@ private:
 
     std::vector<bool> findRequestedBlocks();
     void forgetOtherBlocks(const std::vector<bool>& isRequested);
-    void load(int32_t block);
+    bool load(int32_t block);
+    void loadUnreadBlocks();
     Slot findFreeSlot();
     Slot addSlot();
 
@@ -102,6 +105,8 @@ private:
     mutable std::mutex _passLock;
     std::vector<Slot> _cache;
     ZKPublished<BlockTable> _blocks;
+    std::set<int32_t> _unreadBlocks; ///< those of the table that could not be read
+    int32_t _passCount = 0;          ///< while there are any
     double _measuredTime = 0;
 
     /// Held for a moment, so that a new reader need not wait for a pass.

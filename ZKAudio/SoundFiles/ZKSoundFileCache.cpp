@@ -35,7 +35,7 @@ void ZKSoundFileCache::refill() {
     Inherited::refill();
 }
 
-void ZKSoundFileCache::loadBlock(int32_t block, std::byte* buffer) {
+bool ZKSoundFileCache::loadBlock(int32_t block, std::byte* buffer) {
     float* const samples = reinterpret_cast<float*>(buffer);
     std::vector<float*> channels;
     for (int32_t channel = 0; channel < _channelCount; ++channel)
@@ -44,12 +44,14 @@ void ZKSoundFileCache::loadBlock(int32_t block, std::byte* buffer) {
         return _soundFile->readSamples(channels.data(), int64_t{block} * framesPerBlock, framesPerBlock);
     };
     if (read())
-        return;
+        return true;
     // What cannot be read is silence, and not the block that lay here before. Disks seldom fail, and so it is cleared
     // only then, and what can be read of it is read again.
     std::fill_n(samples, _channelCount * framesPerBlock, 0.0f);
-    if (!read())
-        _dropoutCount.fetch_add(1, std::memory_order_relaxed);
+    if (read())
+        return true;
+    _dropoutCount.fetch_add(1, std::memory_order_relaxed);
+    return false;
 }
 
 // -- On the audio thread. Requests are relaxed atomics: they carry nothing but themselves.

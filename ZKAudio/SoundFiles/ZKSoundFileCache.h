@@ -35,7 +35,7 @@ public:
     bool readSamples(float* samples, int32_t channel, int64_t start, int32_t count) noexcept;
 
 protected:
-    void loadBlock(int32_t block, std::byte* buffer) override;
+    bool loadBlock(int32_t block, std::byte* buffer) override;
 
 private:
     struct Underrun {

@@ -2,6 +2,7 @@
 #include "SampleStreams.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileCache.h"
 #include "ZKFoundation/System/ZKTimerService.h"
+#include "tests/Platform/LostFile.h"
 #include "tests/ZKAudio/SampleAllocations.h"
 
 #include <gtest/gtest.h>
@@ -80,6 +81,23 @@ TEST_F(ZKSoundFileClientTest, GivesSilenceForWhatCannotBeRead) {
     ZKSoundFileClient* clientOfNothing = addClient(ZKNew<ZKSoundFile>());
     clientOfNothing->requestRange(0, 1024, 1, 4);
     EXPECT_TRUE(clientOfNothing->fillSampleRing(&ring, 0, 0, 1024, 1, 4));
+}
+
+// A loop asks for the same blocks all the time.
+TEST_F(ZKSoundFileClientTest, PlaysOnWhenTheDiskHasComeBack) {
+    ZKSoundFileClient* client = addClient(openStream(2, 40 * framesPerBlock));
+    const auto isHeard = [client] {
+        SampleStreamPlayer player(client);
+        player.jump(20 * framesPerBlock);
+        return player.play(bufferSize) == SampleStreamPlayer::Sound;
+    };
+    LostFile lost(folder / "stream.wav");
+    SampleStreamPlayer(client).prepare(20 * framesPerBlock);
+    EXPECT_FALSE(isHeard());
+    lost.comeBack();
+    for (int32_t turn = 0; turn < 20; ++turn)
+        timers.advance(0.2);
+    EXPECT_TRUE(isHeard());
 }
 
 TEST_F(ZKSoundFileClientTest, PlaysACutFileUpToTheCut) {
