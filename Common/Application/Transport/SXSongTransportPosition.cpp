@@ -13,6 +13,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <algorithm>
+#include <limits>
 
 namespace {
 
@@ -134,14 +135,26 @@ namespace {
 void movePunchRange(ZKAudioMixer* mixer, double start, double end, double now) {
     constexpr double reaction = 0.25; // seconds, for the buffer that is on its way
     constexpr double margin = ZKAudioPunchRange::recordedMargin - reaction;
+    constexpr double shortestRange = 0.1; // for the mixer, which records all where there is none
+    if (!mixer->hasPunchRange())
+        return;
     const ZKAudioTimeStamp* punchIn = mixer->getPunchInTimeStamp();
     const ZKAudioTimeStamp* punchOut = mixer->getPunchOutTimeStamp();
-    const bool isOver = punchOut && now > punchOut->getSongTime() + margin;
-    const bool hasBegun = !punchIn || now > punchIn->getSongTime() - ZKAudioPunchRange::recordedMargin - reaction;
-    if (punchIn && !hasBegun)
-        mixer->setPunchInTimeStamp(stampOf(start));
-    if (punchOut && !isOver)
-        mixer->setPunchOutTimeStamp(stampOf(std::max(end, now)));
+    const double formerStart = punchIn ? punchIn->getSongTime() : -std::numeric_limits<double>::infinity();
+    const double formerEnd = punchOut ? punchOut->getSongTime() : std::numeric_limits<double>::infinity();
+    const bool isOver = now > formerEnd + margin;
+    const bool hasBegun = now > formerStart - ZKAudioPunchRange::recordedMargin - reaction;
+    const double newStart = hasBegun ? formerStart : start;
+    const double newEnd = isOver || !punchOut ? formerEnd : std::max(end, now);
+    if (newEnd - newStart <= shortestRange) // as one that is just being drawn
+        return;
+    // It is none in between, either.
+    if (newEnd > formerEnd)
+        mixer->setPunchOutTimeStamp(stampOf(newEnd));
+    if (newStart != formerStart)
+        mixer->setPunchInTimeStamp(stampOf(newStart));
+    if (newEnd < formerEnd)
+        mixer->setPunchOutTimeStamp(stampOf(newEnd));
 }
 
 } // namespace

@@ -262,6 +262,9 @@ TEST_F(SXSongRecorderPlayTempo, GoesAlongWithLocatorsThatAreMovedMeanwhile) {
         {{4.2, 4.4}, {3.65, 4.4}, {3.75}, "it begins earlier"},
         {{2.6, 4.4}, {2, 2.5}, {2.75}, "it ends at once, and keeps what was played"},
         {{2, 2.5}, {2, 4.4}, {2.25}, "it was over"},
+        {{4.2, 4.4}, {4.3, 4.3}, {}, "a new range is being drawn"},
+        {{4.2, 4.4}, {2, 3}, {}, "it comes too late"},
+        {{4.3, 4.3}, {4.2, 4.4}, {2.25, 2.75, 3.25, 3.75}, "without a range all is recorded"},
     };
     int32_t index = 0;
     for (const auto& [before, after, times, meaning] : cases) {
