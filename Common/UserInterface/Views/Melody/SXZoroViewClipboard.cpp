@@ -52,6 +52,8 @@ void SXZoroView::removeSelectedNotes(bool copiesFirst) {
     SXMelody* melody = getCurrentMelody();
     if (!melody)
         return;
+    if (copiesFirst) // once the note is gone, nobody knows its beat
+        setCurrentPosition(getPasteTime(this));
     {
         const Edit edit(this);
         melody->deleteNotes(copiesFirst);

@@ -230,6 +230,21 @@ TEST_F(SXArrangementViewTest, PastesNotesBesideThoseThatTheyWereCopiedFrom) {
     EXPECT_NEAR(tracks.getMelody(4)->getLastNoteEndTime(), tracks.getMelody(1)->getLastNoteEndTime(), 0.001);
 }
 
+TEST_F(SXArrangementViewTest, PastesNotesWhereTheyWereCut) {
+    view->setQuantizeQuanta(SXArrangement::SXDoNotSnap);
+    tracks.getNote(1, 0)->shiftTimeAnchor(0.05); // it begins softly
+    tracks.draw();
+    const double start = tracks.getNote(1, 0)->getStartTime();
+    const double end = tracks.getMelody(1)->getLastNoteEndTime();
+    view->selectTrackAtIndex(1);
+    tracks.perform("ZKSelectAll");
+    view->setCurrentPosition(start); // as a click on it does
+    tracks.perform("ZKCut");
+    tracks.perform("ZKPaste");
+    EXPECT_NEAR(tracks.getNote(1, 0)->getStartTime(), start, 0.001);
+    EXPECT_NEAR(tracks.getMelody(1)->getLastNoteEndTime(), end, 0.001);
+}
+
 TEST_F(SXArrangementViewTest, MovesNotesToATrackOfTheirOwnBelowTheLastOne) {
     view->selectTrackAtIndex(3);
     view->selectOnlyNotes(ZKList::createWithObjects(tracks.getNote(3, 0)));
