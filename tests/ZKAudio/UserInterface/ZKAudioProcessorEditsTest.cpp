@@ -17,6 +17,7 @@ public:
         if (index == 1 && value != values[1])
             values[0] = values[2] = value / 2;
         values[static_cast<size_t>(index)] = value;
+        notifyParameterObservers(index, true);
     }
 
     std::array<float, 3> values{0.9F, 0, 0.7F};
@@ -54,6 +55,24 @@ TEST(ZKAudioProcessorEditsTest, TakeBackWhatAKnobHasMoved) {
         EXPECT_EQ(effect->values, changed);
     }
     undoManager->removeAllActions();
+}
+
+// Otherwise the effect's window goes on showing where they were.
+TEST(ZKAudioProcessorEditsTest, TellOfAllThatAKnobTakesBack) {
+    const ZKPoolScope pool;
+    const ZKRef<SongOfEffect> song = ZKNew<SongOfEffect>();
+    const ZKRef<LinkedKnobs> effect = ZKNew<LinkedKnobs>();
+    effect->setParameterValue(0.2F, 1);
+    const ZKRef<ZKAudioProcessorEdits> edits = ZKAudioProcessorEdits::newForProcessor(effect, song);
+    edits->setParameterValue(0.4F, 1);
+    song->undoManager->closeCurrentFrame();
+    const ZKRef<ZKStorage> changes = ZKNew<ZKStorage>();
+    effect->addParameterObserver(changes);
+    song->undoManager->undo();
+    for (const int32_t index : {0, 1, 2})
+        EXPECT_TRUE(ZKAudioProcessor::takeParameterChange(changes, index)) << index;
+    effect->removeParameterObserver(changes);
+    song->undoManager->removeAllActions();
 }
 
 } // namespace
