@@ -169,6 +169,8 @@ bool SXAudioExport::run() {
         _mixer->setRecordingFrameLimit(-1);
         _mixer->setRecordingMode(ZKAudioMixer::NoRecording);
         _mixer->setRecordingFileMode(0);
+        _mixer->setRecordingFileFormat(ZKSoundFileNoFormat); // takes have the one of the preferences
+        _mixer->setRecordingSampleFormat(ZKAudioNoSampleFormat);
         click->setIsMuted(wasClickMuted);
         select(ZKNew<ZKList>());
         for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_request.mixerTracks))

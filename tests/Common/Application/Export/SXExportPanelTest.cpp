@@ -668,6 +668,24 @@ TEST_F(SXExportPanelTest, NeedsOnlyTheSoundsOfTheTracksThatAreExported) {
         }
 }
 
+TEST_F(SXExportPanelTest, LeavesTheFormatOfTakesAlone) {
+    const ZKAudioMixer* mixer = phrase()->getAudioMixer();
+    const auto getFormat = [&] {
+        return std::pair(mixer->getRecordingFileFormat(), mixer->getRecordingSampleFormat());
+    };
+    const auto format = getFormat();
+    SXAudioExport run(phrase(),
+                      {.mixerTracks = ZKList::createWithObjects(phrase()->getTrackAtIndex(0)->getMixerTrack()),
+                       .path = pathOf("Song.aif"),
+                       .fileFormat = ZKSoundFileAIFF,
+                       .sampleFormat = ZKAudioInt8,
+                       .isMixdown = true,
+                       .end = 1},
+                      false, [](float) { return true; });
+    EXPECT_TRUE(run.run());
+    EXPECT_EQ(getFormat(), format);
+}
+
 // As at a control surface, which is heard meanwhile.
 TEST_F(SXExportPanelTest, ExportsAllOfASongThatSomebodyWantsToStopOrWind) {
     chooser.answer = {folder / "Song.wav"};
