@@ -63,6 +63,29 @@ float getTempoOfWholeBeats(const HeardTempo& heard, double duration) {
     return distance <= heard.distance + tolerance ? static_cast<float>(tempo) : 0;
 }
 
+/// How many of the beats have an onset, from 0 to 1.
+double getShareOfBeats(const SXSeparations& onsets, double quarterNotesPerMinute, double duration) {
+    constexpr double tolerance = 0.1; // in beats
+    const double beatsPerSecond = quarterNotesPerMinute / 60;
+    const int count = std::max(static_cast<int>(std::round(duration * beatsPerSecond)), 1);
+    int found = 0;
+    for (int beat = 0; beat < count; ++beat)
+        found += std::ranges::any_of(onsets, [&](const ZKRef<SXRawNoteSeparation>& onset) {
+            return std::abs(onset->getTime() * beatsPerSecond - beat) < tolerance;
+        });
+    return static_cast<double>(found) / count;
+}
+
+/// Triplets are heard as sixteenths of 3/4 of their tempo, or as eighths of 3/2. But there fewer beats have an onset.
+bool isInTriplets(const HeardTempo& heard, double tempo, double duration) {
+    constexpr double greatestDistance = 0.15; // in steps of a triplet
+    constexpr double tolerance = 0.1;
+    return getDistanceFromGrid(heard.onsets, tempo * 3 / 4, 0) <=
+               std::min(greatestDistance, heard.distance + tolerance) &&
+           getShareOfBeats(heard.onsets, tempo, duration) >
+               getShareOfBeats(heard.onsets, heard.tempo->quarterNotesPerMinute, duration);
+}
+
 } // namespace
 
 void SXSourceWave::detectTempoFromOnsets() {
@@ -103,7 +126,8 @@ void SXSourceWave::detectTempoFromOnsets() {
     const bool isOnBeatsOfLength = distance < greatestDistance && distance < heard.distance;
     const bool isCutOnBeats = isAbout(1) ? keepsTempoOfLength() : !isAbout(0.5f) && !isAbout(2) && isOnBeatsOfLength;
     if (_duration <= longestLoop) {
-        if (isCutOnBeats)
+        const bool mayBeInTriplets = isAbout(2 / 3.0F) || isAbout(4 / 3.0F);
+        if (isCutOnBeats || (mayBeInTriplets && isInTriplets(heard, loopTempo, _duration)))
             heard.tempo = {std::trunc(loopTempo * 10 + 0.5f) / 10, 0};
         else if (const float tempo = getTempoOfWholeBeats(heard, _duration); tempo > 0)
             heard.tempo = {tempo, 0};

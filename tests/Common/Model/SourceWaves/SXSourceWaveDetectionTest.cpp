@@ -216,6 +216,19 @@ TEST_F(SXSourceWaveDetection, FindsTheTempoOfSlurredNotes) {
     }
 }
 
+TEST_F(SXSourceWaveDetection, FindsTheTempoOfTriplets) {
+    constexpr double beat = 60 / 110.0;
+    std::vector<SampleTone> tones;
+    for (int32_t index = 0; index < 8; ++index) {
+        const double start = index * beat;
+        const double pitch = 60 + 2 * (index % 4);
+        tones.push_back({start, start + 0.6 * beat, pitch});
+        tones.push_back({start + 2 * beat / 3, start + 0.95 * beat, pitch + 5});
+    }
+    detect(renderTones(tones, 8 * beat, 44100));
+    EXPECT_NEAR(wave->getTimeTrack()->getFirstBarPosition()->getTempo(), 110, 0.005);
+}
+
 // However many beats it lasts.
 TEST_F(SXSourceWaveDetection, LeavesTheBeatsOnTheNotesOfARecordingThatBeginsBetweenThem) {
     constexpr double beat = 60 / 97.0;
