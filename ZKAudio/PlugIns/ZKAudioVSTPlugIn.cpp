@@ -89,7 +89,7 @@ void ZKAudioVSTPlugIn::openEffect(AEffect* effect) {
     _vstVersion = static_cast<int32_t>(send(effGetVstVersion));
     _alwaysReplaces = _vstVersion >= replacingVersion || (_wantedEffect != 0 && hasFlag(effFlagsCanReplacing));
     const auto parameterCount = static_cast<size_t>(std::max(effect->numParams, 0));
-    _movedParameters = std::vector<std::atomic<bool>>(parameterCount);
+    _movements = std::vector<std::atomic<Movement>>(parameterCount);
     _restlessParameters = std::vector<std::atomic<bool>>(parameterCount);
     effect->resvd1 = reinterpret_cast<intptr_t>(this);
     effect->resvd2 = 0;

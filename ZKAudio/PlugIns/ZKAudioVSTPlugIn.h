@@ -142,8 +142,9 @@ public:
     /// believed unless a hand is at work.
     enum class Hand : uint8_t { Away, Near, AtWork };
     void setHand(Hand hand) { _hand = hand; }
-    /// Whether the parameter has been moved since the last call.
-    bool takeMovementOfParameter(int32_t index);
+    enum class Movement : uint8_t { None, ByItself, ByUser };
+    /// Since the last call.
+    Movement takeMovementOfParameter(int32_t index);
     /// Whether the user has let go of one since the last call.
     bool takeEndOfMovement() { return _hasMovementEnded.exchange(false); }
 
@@ -254,8 +255,8 @@ private:
     ZKRect _editorFrame;
     bool _isEditorOpen = false;
     bool _isResizingEditor = false;
-    std::string _directory; ///< of the library, as the effect was told
-    std::vector<std::atomic<bool>> _movedParameters;
+    std::string _directory;                             ///< of the library, as the effect was told
+    std::vector<std::atomic<Movement>> _movements;      ///< of the parameters
     std::vector<std::atomic<bool>> _restlessParameters; ///< that move by themselves
     std::atomic<bool> _hasMovementEnded{false};
     std::atomic<Hand> _hand{Hand::Near};

@@ -101,19 +101,22 @@ intptr_t ZKAudioVSTPlugIn::answer(int32_t opcode, int32_t index, intptr_t value)
 // Some effects have a thread of their own for their editors. What a meter shows is a parameter to some, too: it is
 // known by moving while nobody can have touched it.
 void ZKAudioVSTPlugIn::noteMovement(int32_t index) {
-    if (OwnCall::isRunning() || index < 0 || static_cast<size_t>(index) >= _movedParameters.size())
+    if (OwnCall::isRunning() || index < 0 || static_cast<size_t>(index) >= _movements.size())
         return;
     const auto place = static_cast<size_t>(index);
     const Hand expectedHand = _tellsTouches || _restlessParameters[place] ? Hand::AtWork : Hand::Near;
     if (_isTouched || _isTakingKey || _hand >= expectedHand)
-        _movedParameters[place] = true;
-    else
+        _movements[place] = Movement::ByUser;
+    else {
         _restlessParameters[place] = true;
+        Movement none = Movement::None;
+        _movements[place].compare_exchange_strong(none, Movement::ByItself);
+    }
 }
 
-bool ZKAudioVSTPlugIn::takeMovementOfParameter(int32_t index) {
-    return static_cast<size_t>(index) < _movedParameters.size() &&
-           _movedParameters[static_cast<size_t>(index)].exchange(false);
+ZKAudioVSTPlugIn::Movement ZKAudioVSTPlugIn::takeMovementOfParameter(int32_t index) {
+    const auto place = static_cast<size_t>(index);
+    return place < _movements.size() ? _movements[place].exchange(Movement::None) : Movement::None;
 }
 
 // The whole path of the library, with the separators that effects expect.

@@ -241,7 +241,7 @@ void XWindow::fillWithInnerWindow() {
 }
 
 XWindow::PointerUse XWindow::pointerUse() {
-    if (_system.isPressedSomewhereElse())
+    if (_system.isPressedWithin(_id))
         return PointerUse::Pressing;
     const XReply<xcb_query_pointer_reply_t> reply(
         xcb_query_pointer_reply(_connection, xcb_query_pointer(_connection, _id), nullptr));

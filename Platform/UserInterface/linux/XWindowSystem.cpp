@@ -392,23 +392,39 @@ PixelPoint XWindowSystem::pointerPosition() const {
     return reply ? PixelPoint{reply->root_x, reply->root_y} : PixelPoint{};
 }
 
-// Where the pointer is when the button is first seen down, it was pressed: our own event may still be on its way.
-bool XWindowSystem::isPressedSomewhereElse() {
+bool XWindowSystem::isPressedWithin(xcb_window_t window) {
     constexpr int buttons = XCB_KEY_BUT_MASK_BUTTON_1 | XCB_KEY_BUT_MASK_BUTTON_2 | XCB_KEY_BUT_MASK_BUTTON_3;
-    const auto ask = [this](xcb_window_t window) {
-        return XReply<xcb_query_pointer_reply_t>(
-            xcb_query_pointer_reply(_connection, xcb_query_pointer(_connection, window), nullptr));
-    };
-    XReply<xcb_query_pointer_reply_t> reply = ask(_connection.root());
+    const XReply<xcb_query_pointer_reply_t> reply(
+        xcb_query_pointer_reply(_connection, xcb_query_pointer(_connection, _connection.root()), nullptr));
     const bool isHeld = reply && (reply->mask & buttons);
-    if (isHeld && !_isButtonHeld) {
-        xcb_window_t innermost = _connection.root();
-        for (; reply && reply->child != noWindow; reply = ask(innermost))
-            innermost = reply->child;
-        _isPressOurs = find(innermost) != nullptr;
-    }
+    if (isHeld && !_isButtonHeld)
+        _pressedAround = findWindowAroundPress(reply->child);
     _isButtonHeld = isHeld;
-    return isHeld && !_isPressOurs;
+    return isHeld && _pressedAround == window;
+}
+
+// Where the pointer is when the button is first seen down, it was pressed: our own event may still be on its way. A
+// menu that somebody has opened lies in none of ours, and belongs to what was pressed before. It has no windows in it,
+// as the frames of window managers have.
+xcb_window_t XWindowSystem::findWindowAroundPress(xcb_window_t outermost) {
+    xcb_window_t innermost = outermost;
+    xcb_window_t ours = noWindow;
+    for (xcb_window_t child = outermost; child != noWindow;) {
+        innermost = child;
+        if (find(child))
+            ours = child;
+        const XReply<xcb_query_pointer_reply_t> reply(
+            xcb_query_pointer_reply(_connection, xcb_query_pointer(_connection, child), nullptr));
+        child = reply ? reply->child : noWindow;
+    }
+    if (ours != noWindow)
+        return innermost == ours ? noWindow : _lastPressedAround = ours;
+    const XReply<xcb_get_window_attributes_reply_t> attributes(
+        xcb_get_window_attributes_reply(_connection, xcb_get_window_attributes(_connection, outermost), nullptr));
+    const XReply<xcb_query_tree_reply_t> content(
+        xcb_query_tree_reply(_connection, xcb_query_tree(_connection, outermost), nullptr));
+    const bool isMenu = attributes && attributes->override_redirect && content && content->children_len == 0;
+    return isMenu ? _lastPressedAround : noWindow;
 }
 
 uint8_t XWindowSystem::modifiers() const {

@@ -66,8 +66,9 @@ public:
     /// When the program next waits for input.
     void showLater(xcb_window_t window) { _newWindows.push_back(window); }
     xcb_timestamp_t lastEventTime() const { return _lastEventTime; }
-    /// Whether a button is held that was pressed in a window of somebody else. To be asked again and again.
-    bool isPressedSomewhereElse();
+    /// Whether a button is held that was pressed in what somebody else has in this window, or in a menu of his. To be
+    /// asked again and again.
+    bool isPressedWithin(xcb_window_t window);
     xcb_window_t pointerHolder() const { return _pointerHolder; }
     void pointerWasTaken(xcb_window_t holder);
     uint8_t dragOperationOf(xcb_atom_t action);
@@ -76,6 +77,7 @@ public:
     uint8_t operationsOffered(xcb_window_t source, xcb_atom_t action);
 
 private:
+    xcb_window_t findWindowAroundPress(xcb_window_t outermost);
     struct Press {
         xcb_window_t window = noWindow;
         uint8_t button = 0;
@@ -114,8 +116,9 @@ private:
     xcb_window_t _pointerHolder = noWindow;
     xcb_timestamp_t _lastEventTime = XCB_CURRENT_TIME;
     Press _lastPress;
-    bool _isButtonHeld = false; ///< when somebody asked last
-    bool _isPressOurs = false;
+    bool _isButtonHeld = false;                 ///< when somebody asked last
+    xcb_window_t _pressedAround = noWindow;     ///< ours that holds the one where it went down
+    xcb_window_t _lastPressedAround = noWindow; ///< not forgotten by presses elsewhere
 };
 
 } // namespace platform

@@ -205,11 +205,12 @@ void ZKAudioProcessorVSTController::recordMovements() {
     std::vector<ZKAudioProcessorEdits::Value> formerValues;
     for (size_t place = 0; place < _knownValues.size(); ++place) {
         const auto index = static_cast<int32_t>(place);
-        if (!plugIn->takeMovementOfParameter(index))
+        const auto movement = plugIn->takeMovementOfParameter(index);
+        if (movement == ZKAudioVSTPlugIn::Movement::None)
             continue;
         const float value = plugIn->getParameterValue(index);
         const float formerValue = std::exchange(_knownValues[place], value);
-        if (value != formerValue)
+        if (value != formerValue && movement == ZKAudioVSTPlugIn::Movement::ByUser)
             formerValues.push_back({index, formerValue});
     }
     if (!formerValues.empty()) {

@@ -434,6 +434,10 @@ TEST_F(XWindowSystemTest, SeesWhenSomebodyElsesWindowIsUsed) {
     EXPECT_EQ(useAfter({"mousedown", "1"}), PointerUse::Pressing);
     EXPECT_EQ(useAfter({"mousemove", "50", "50"}), PointerUse::Pressing);
     EXPECT_EQ(useAfter({"mouseup", "1"}), PointerUse::None);
+
+    const Stranger otherProgram({0, 300, 100, 100});
+    EXPECT_EQ(useAfter({"mousemove", "50", "350", "mousedown", "1"}), PointerUse::None);
+    EXPECT_EQ(useAfter({"mouseup", "1"}), PointerUse::None);
 }
 
 TEST_F(XWindowSystemTest, TellsOtherProgramsWhatIsDragged) {

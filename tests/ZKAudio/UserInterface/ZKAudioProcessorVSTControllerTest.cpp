@@ -191,10 +191,15 @@ TEST_F(ZKAudioProcessorVSTControllerTest, RecordsNothingWhileNobodyTouchesTheEff
     desktop.movePointer(inside);
     idle();
     EXPECT_FALSE(song->_undoManager->isEdited());
+    const float value = plugIn->getParameterValue(0);
     desktop.press(inside);
     idle();
     desktop.release(inside);
     EXPECT_TRUE(song->_undoManager->isEdited());
+    isMeter = false;
+    while (song->_undoManager->isEdited())
+        song->undo();
+    EXPECT_EQ(plugIn->getParameterValue(0), value) << "as it was when it was touched";
 }
 
 // A setting of the effect's may decide how many there are.
