@@ -195,6 +195,11 @@ void Painter::draw(const Surface& image, const PixelRect& part, const Area& dest
     cairo_paint_with_alpha(_context, std::min(alpha, 1.0));
 }
 
+void Painter::drawMask(const Surface& mask, double x, double y, Color color) {
+    setColor(color);
+    cairo_mask_surface(_context, mask.handle(), x, y);
+}
+
 void Painter::draw(std::u16string_view text, const Font& font, double x, double baseline, Color color) {
     if (text.empty())
         return;

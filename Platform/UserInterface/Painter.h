@@ -49,6 +49,8 @@ public:
 
     void draw(const Surface& image, const PixelRect& part, const Area& destination, ImageMode mode = ImageMode::Over,
               double alpha = 1);
+    /// The colour, as strong as the picture is opaque.
+    void drawMask(const Surface& mask, double x, double y, Color color);
 
     /// The text's baseline begins at the point; it is moved to whole pixels.
     void draw(std::u16string_view text, const Font& font, double x, double baseline, Color color);

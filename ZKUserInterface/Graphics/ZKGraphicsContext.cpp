@@ -388,3 +388,10 @@ void ZKGraphicsContext::drawSurface(const platform::Surface& surface, const plat
         touch(area);
     }
 }
+
+void ZKGraphicsContext::drawMask(const platform::Surface& mask, ZKPoint corner) {
+    if (platform::Painter* painter = getPainter()) {
+        painter->drawMask(mask, corner.x, corner.y, getPixelColor());
+        touch({corner.x, corner.y, static_cast<double>(mask.width()), static_cast<double>(mask.height())});
+    }
+}

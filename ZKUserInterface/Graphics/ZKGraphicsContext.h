@@ -111,6 +111,8 @@ public:
     void drawStringInRect(ZKString* string, ZKRect rect, int32_t alignment);
     void drawSurface(const platform::Surface& surface, const platform::PixelRect& part, ZKRect destination,
                      platform::ImageMode mode, double alpha);
+    /// Draws the picture in the present colour alone.
+    void drawMask(const platform::Surface& mask, ZKPoint corner);
     /// Where it draws, as pixels.
     platform::Surface* getSurface() const;
     bool drawsOnWindow() const { return _window != nullptr; }

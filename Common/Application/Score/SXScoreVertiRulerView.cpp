@@ -3,9 +3,11 @@
 #include "Common/Application/Score/SXScoreNoteView.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Time/ZTToneScale.h"
+#include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "Common/UserInterface/Score/SXScoreNoteImages.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 
 #include <cmath>
 
@@ -26,6 +28,7 @@ void SXScoreVertiRulerView::drawRect(ZKRect rect) {
     const int32_t steps = std::clamp(std::abs(keySignature) - roomyAccidentals, 0, 3);
     const float clefX = size.width / 2 - stepsLeft * static_cast<float>(steps);
     const float middleC = std::trunc(size.height / 2) + 3 * SXScoreNoteImages::largeStaffSize;
+    ZKGraphicsContext::getCurrentContext()->setColor(SXAppearance::getSharedAppearance()->getPencilColor(0));
     SXScoreNoteImages* images = SXScoreNoteImages::getSharedImages();
     images->drawClef(clefX, middleC);
     images->drawKeySignature(keySignature, clefX + 5, middleC);

@@ -34,8 +34,10 @@ void SXScoreNoteImages::initObject() {
 
 void SXScoreNoteImages::drawImage(int32_t glyph, int32_t staffSize, ZKPoint corner) {
     const size_t first = staffSize >= largeStaffSize ? 0 : firstSmallImage;
-    if (ZKImage* image = _images[first + static_cast<size_t>(glyph)])
-        image->drawAtPoint(corner);
+    const ZKImage* image = _images[first + static_cast<size_t>(glyph)];
+    if (image && image->getSurface())
+        ZKGraphicsContext::getCurrentContext()->drawMask(*image->getSurface(),
+                                                         {std::trunc(corner.x), std::trunc(corner.y)});
 }
 
 // -- Notes

@@ -8,8 +8,7 @@
 
 /// Writes music with images: notes, rests and ties, the clef and the key signature of a treble staff.
 ///
-/// Everything goes to the current graphics context. Lines and texts take its colour; the images have
-/// the appearance's colour for text. There are images for staff sizes of 6, and of 3
+/// Everything goes to the current graphics context, in its colour. There are images for staff sizes of 6, and of 3
 /// and 2 pixels.
 class SXScoreNoteImages : public ZKObject {
     ZK_OBJECT(SXScoreNoteImages, ZKObject)

@@ -131,6 +131,7 @@ void SXZoroView::appearanceDidChange() {
     discardDrawing();
     redrawHorizontalRuler();
     redrawVerticalRuler();
+    redrawSecondaryView();
 }
 
 // -- Notifications

@@ -4,8 +4,10 @@
 #include "Common/Application/Score/SXScoreVertiRulerView.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/ZTToneScale.h"
+#include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "Common/UserInterface/Rulers/SXEditorVertiRulerView.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
+#include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Views/ZKScrollView.h"
 #include "tests/Common/Application/SampleSong.h"
@@ -179,6 +181,36 @@ TEST_F(SXScoreNoteViewTest, ShowsTheKey) {
         ruler->setNeedsDisplay();
         keep("score-view-key-" + std::to_string(key));
         EXPECT_EQ(getWrittenNotes()[0]->getScoreNote().keySignature, song.phrase->getToneScale()->getKeyAccidentals());
+    }
+}
+
+// One that is open while the style changes, too.
+TEST_F(SXScoreNoteViewTest, CanBeReadInEachStyle) {
+    const ZKScopeExit end([] { SXAppearance::selectAppearanceStyle(SXAppearance::getDefaultStyleName()); });
+    const auto getLightness = [](platform::Color color) {
+        return static_cast<int>((color >> 16 & 0xFF) + (color >> 8 & 0xFF) + (color & 0xFF)) / 3;
+    };
+    /// How much the strongest pixel there differs from the paper.
+    const auto getContrast = [&](ZKView* view, ZKRect rect) {
+        const platform::Surface& picture = window->getRootView()->getPlatformWindow()->picture();
+        const ZKPoint corner = view->convertPointToView({rect.x, rect.y}, window->getRootView());
+        const int paper = getLightness(SXAppearance::getSharedAppearance()->getCanvasColor()->getPixelColor());
+        int contrast = 0;
+        for (int y = 0; y < static_cast<int>(rect.height); ++y)
+            for (int x = 0; x < static_cast<int>(rect.width); ++x) {
+                const int there =
+                    getLightness(picture.pixel(static_cast<int>(corner.x) + x, static_cast<int>(corner.y) + y));
+                contrast = std::max(contrast, std::abs(there - paper));
+            }
+        return contrast;
+    };
+    for (ZKString* style : ZKEach<ZKString>(SXAppearance::getAppearanceStyleNames())) {
+        SXAppearance::selectAppearanceStyle(style);
+        keep(std::string("score-view-style-") + style->getUTF8String());
+        const SXScoreNote& note = getWrittenNotes()[3]->getScoreNote();
+        EXPECT_GT(getContrast(score, {note.x, note.y - 30, 8, 30}), 120) << style->getUTF8String();
+        EXPECT_GT(getContrast(ruler, {0, 0, ruler->getFrame().width - 2, stripHeight - 2}), 120)
+            << style->getUTF8String();
     }
 }
 
