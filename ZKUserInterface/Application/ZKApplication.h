@@ -3,6 +3,7 @@
 #include "ZKFoundation/Values/ZKGeometry.h"
 #include "ZKUserInterface/Application/ZKResponder.h"
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -70,6 +71,9 @@ public:
     /// Tells everybody that the process ends, and keeps the preferences and the places of windows.
     void prepareToTerminate();
     bool isTerminating() const { return _isTerminating; }
+    /// Of what is unsaved. Answers a text for each, which says where it is. Each is told as soon as its copy lies
+    /// there: the next one may take more time than is left.
+    ZKList* keepCopies(const std::function<void(ZKString*)>& tell = [](ZKString*) {});
     /// For an error after which the process ends, before anybody is asked: he may lose what is unsaved by his answer.
     /// The copies are named below the message.
     ZKString* keepCopiesAndNameThem(ZKString* message);
@@ -310,8 +314,6 @@ private:
     /// It would cover what a step of the start asks, and comes back with the next step.
     void hideLaunchProgress();
     bool reviewDocuments();
-    /// Of what is unsaved. Answers a text for each, which says where it is.
-    ZKList* keepCopies();
     void saveWindowGeometries();
 
     struct ModalLoop;

@@ -19,13 +19,16 @@ namespace {
 
 ZKString* keptCopiesKey() { return "ZKKeptCopies"_zk; }
 
-ZKString* describeCopy(ZKDocument* document, ZKFilePath* copy) {
-    ZKFilePath* path = document->getFilePath();
-    ZKString* name = path ? path->getPosixPath() : "a new document"_zk;
-    const auto textOf = [](const char* text) { return ZKLocalizedString(text, "Application"); };
-    return copy ? ZKString::createWithFormatString(textOf("The unsaved changes of %@ are in %@."), name,
-                                                   copy->getPosixPath())
-                : ZKString::createWithFormatString(textOf("The unsaved changes of %@ could not be kept."), name);
+void storeForNextStart(ZKString* sentence) {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    if (!preferences)
+        return;
+    const ZKRef<ZKList> all = ZKNew<ZKList>();
+    if (auto* former = ZKCast<ZKList>(preferences->getStoredObjectForKey(keptCopiesKey())))
+        all->addObjectsFromList(former); // nobody has been there to read of them
+    all->addObject(sentence);
+    preferences->setObjectForKey(all, keptCopiesKey());
+    preferences->save();
 }
 
 } // namespace
@@ -59,42 +62,29 @@ void ZKApplication::terminate() {
     ZKTask::getCurrentTask()->exit();
 }
 
-ZKList* ZKApplication::keepCopies() {
+ZKList* ZKApplication::keepCopies(const std::function<void(ZKString*)>& tell) {
     ZKRef<ZKList> report = ZKNew<ZKList>();
     for (ZKDocument* document : ZKEach<ZKDocument>(ZKList::createWithList(_documents)))
         ZKCallWithoutRaising([&] {
-            if (document->isDocumentEdited())
-                report->addObject(describeCopy(document, document->keepCopy()));
+            if (!document->isDocumentEdited())
+                return;
+            report->addObject(document->describeCopy(document->keepCopy()));
+            tell(report->getLastObject<ZKString>());
         });
     return report.autorelease();
 }
 
-namespace {
-
-void storeForNextStart(ZKList* sentences) {
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    if (!preferences || sentences->getCount() == 0)
-        return;
-    const ZKRef<ZKList> all = ZKNew<ZKList>();
-    if (auto* former = ZKCast<ZKList>(preferences->getStoredObjectForKey(keptCopiesKey())))
-        all->addObjectsFromList(former); // nobody has been there to read of them
-    all->addObjectsFromList(sentences);
-    preferences->setObjectForKey(all, keptCopiesKey());
-    preferences->save();
-}
-
-} // namespace
-
 void ZKKeepCopiesForNextStart(ZKApplication* application, ZKList* otherSentences) {
-    const ZKRef<ZKString> reason =
-        ZKLocalizedString("The program has ended before everything was saved.", "Application");
-    const ZKRef<ZKList> paragraphs = ZKList::createWithObjects(application->keepCopiesAndNameThem(reason));
-    paragraphs->addObjectsFromList(otherSentences);
-    const ZKRef<ZKString> report = ZKString::createByJoiningComponents(paragraphs, "\n\n"_zk);
-    if (report->isEqual(reason))
-        return; // everything was
-    ZKLog("%@", report);
-    storeForNextStart(ZKList::createWithObjects(report));
+    bool hasReason = false;
+    const auto store = [&](ZKString* sentence) {
+        if (!std::exchange(hasReason, true))
+            storeForNextStart(ZKLocalizedString("The program has ended before everything was saved.", "Application"));
+        storeForNextStart(sentence);
+        ZKLog("%@", sentence);
+    };
+    for (ZKString* sentence : ZKEach<ZKString>(otherSentences))
+        store(sentence);
+    application->keepCopies(store);
 }
 
 void ZKTellOfKeptCopies(ZKApplication* application) {
@@ -112,8 +102,7 @@ void ZKTellOfKeptCopies(ZKApplication* application) {
 
 // The log is written last, as a long one is thrown away before.
 void ZKApplication::terminateWithoutUser() {
-    const ZKRef<ZKList> report = keepCopies();
-    storeForNextStart(report);
+    const ZKRef<ZKList> report = keepCopies(storeForNextStart);
     ZKCallWithoutRaising([this] { prepareToTerminate(); });
     for (ZKString* line : ZKEach<ZKString>(report))
         ZKLog("%@", line);

@@ -155,13 +155,23 @@ void ZKDocument::updateWindowTitles() {
 // -- When nobody can be asked
 
 ZKFilePath* ZKDocument::keepCopy() {
-    ZKFilePath* copy = _filePath ? keepCopyInFolder(_filePath->getDirectory(), _filePath) : nullptr;
+    const ZKRef<ZKFilePath> changed = getFilePathOfChanges();
+    ZKFilePath* copy = changed ? keepCopyInFolder(changed->getDirectory(), changed) : nullptr;
     if (!copy)
-        copy = keepCopyInFolder(ZKFilePath::getHomeDirectory(), _filePath);
+        copy = keepCopyInFolder(ZKFilePath::getHomeDirectory(), changed);
     for (ZKFilePath* path : ZKEach<ZKFilePath>(getUsedFilePaths()))
         if (!copy)
-            copy = keepCopyInFolder(path->getDirectory(), _filePath ? _filePath.get() : path);
+            copy = keepCopyInFolder(path->getDirectory(), changed ? changed.get() : path);
     return copy;
+}
+
+ZKString* ZKDocument::describeCopy(ZKFilePath* copy) {
+    ZKFilePath* path = getFilePathOfChanges();
+    ZKString* name = path ? path->getPosixPath() : "a new document"_zk;
+    const auto textOf = [](const char* text) { return ZKLocalizedString(text, "Application"); };
+    return copy ? ZKString::createWithFormatString(textOf("The unsaved changes of %@ are in %@."), name,
+                                                   copy->getPosixPath())
+                : ZKString::createWithFormatString(textOf("The unsaved changes of %@ could not be kept."), name);
 }
 
 // Who can't read the neighbour can't read the copy.
@@ -182,9 +192,10 @@ ZKFilePath* ZKDocument::keepCopyInFolder(ZKFilePath* folder, ZKFilePath* neighbo
 // An empty one that nobody else has: another program may keep its copy at the same moment. Null where none can be made.
 ZKFilePath* ZKDocument::createFileForCopy(ZKFilePath* folder, ZKFilePath* neighbour) {
     constexpr int32_t mostCopies = 1000;
-    ZKString* name = _filePath ? ZKFilePath::createFileNameFromString(_filePath->getLastPathComponentWithoutExtension())
-                               : ZKLocalizedString("Untitled", "Default Window Title");
-    ZKString* extension = _filePath ? _filePath->getFileExtension() : getFileType()->getExtension();
+    ZKFilePath* changed = getFilePathOfChanges();
+    ZKString* name = changed ? ZKFilePath::createFileNameFromString(changed->getLastPathComponentWithoutExtension())
+                             : ZKLocalizedString("Untitled", "Default Window Title");
+    ZKString* extension = changed ? changed->getFileExtension() : getFileType()->getExtension();
     const std::string owner = neighbour ? neighbour->getPosixPath()->getUTF8String() : std::string();
     const platform::OpenMode onlyNew{.write = true, .creation = platform::Creation::onlyNew};
     for (int32_t number = 1; number <= mostCopies; ++number) {

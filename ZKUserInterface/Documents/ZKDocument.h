@@ -44,6 +44,8 @@ public:
     /// For when nobody can be asked: writes what is unsaved to a new file beside its own, or else among the user's
     /// documents or beside a file that it uses. Answers which, or null.
     virtual ZKFilePath* keepCopy();
+    /// Tells the user where that is; null is for a copy that could not be kept.
+    virtual ZKString* describeCopy(ZKFilePath* copy);
     /// Asks the user, and reads the file again.
     virtual void revert();
     virtual void documentWillRevert();
@@ -108,6 +110,8 @@ public:
 protected:
     /// The document itself, as it is, without a question.
     virtual bool writeCopyToFile(ZKFilePath* path) { return writeToFile(path); }
+    /// The file whose unsaved changes a copy holds. Null when there is none yet.
+    virtual ZKFilePath* getFilePathOfChanges() { return _filePath; }
     /// The paths of other files that it can't do without.
     virtual ZKList* getUsedFilePaths() { return ZKSharedList(); }
     /// For what the undo manager doesn't know. It holds until the document is saved, or read again.

@@ -122,9 +122,7 @@ void SXDefEditorView::takeDefinition() {
     _sourceWave->didChangeForGood();
 }
 
-bool SXDefEditorView::writeDefinitionOrTell() {
-    return writeDefinition([this] { return SXSaveMelodyDefinitionOrTell(_sourceWave, "DefinitionWindow"); });
-}
+bool SXDefEditorView::saveOrTell() const { return SXSaveMelodyDefinitionOrTell(_sourceWave, "DefinitionWindow"); }
 
 // Whoever opens the recording next need not check it. Where it isn't written, that remains to be done.
 bool SXDefEditorView::writeDefinition(const std::function<bool()>& write) {
@@ -136,15 +134,27 @@ bool SXDefEditorView::writeDefinition(const std::function<bool()>& write) {
 }
 
 void SXDefEditorView::saveMelodyDefinition() {
-    if (!_sourceWave || !(hasUnsavedDefinitionChanges() || mustBeWritten()) || !saveRecordedNotes())
+    if (!_sourceWave || !(hasUnsavedDefinitionChanges() || mustBeWritten()) ||
+        !writeRecordedNotes([this] { return saveOrTell(); }))
         return;
     _sourceWave->savePitchValues();
     _melody->getUndoManager()->removeAllActions();
 }
 
+bool SXDefEditorView::writeCopyOfDefinition(ZKFilePath* path) {
+    bool isWritten = false;
+    const auto writeCopy = [&] {
+        isWritten = SXSourceWavePool::writeCopyOfSXDFile(_sourceWave, path);
+        return false; // the analysis itself isn't
+    };
+    if (_sourceWave)
+        writeRecordedNotes(writeCopy);
+    return isWritten;
+}
+
 /// Whatever the tool, the tempo and the pitch of the phrase make of them. Where they can't be written, the recording's
 /// analysis stays as it was: the user works on.
-bool SXDefEditorView::saveRecordedNotes() {
+bool SXDefEditorView::writeRecordedNotes(const std::function<bool()>& write) {
     SXArrangement* arrangement = getArrangement();
     const WithoutUndo withoutUndo(arrangement);
     const PlainPlayback plainPlayback(arrangement);
@@ -161,7 +171,7 @@ bool SXDefEditorView::saveRecordedNotes() {
     });
     const ZKRef<SXKeptAnalysis> former = ZKNew<SXKeptAnalysis>(_sourceWave);
     takeDefinition();
-    if (writeDefinitionOrTell())
+    if (writeDefinition(write))
         return true;
     former->putInto(_sourceWave);
     return false;
@@ -195,7 +205,7 @@ void SXDefEditorView::endDefinition() {
         return; // the document was closed while the question stood
     if (saves) {
         takeDefinition(); // for as long as the program runs, also where it can't be written: then songs can keep it
-        if (!writeDefinitionOrTell())
+        if (!writeDefinition([this] { return saveOrTell(); }))
             SXModelServices::get()->analysisOfDocumentsDidChange(sourceWave, arrangement->getUndoManager());
     } else {
         sourceWave->restorePitchValues();

@@ -26,6 +26,8 @@ public:
     /// Does nothing when there is nothing new to be saved.
     void saveMelodyDefinition();
     bool hasUnsavedDefinitionChanges();
+    /// To a file of its own, without a question: the recording's analysis stays as it is.
+    bool writeCopyOfDefinition(ZKFilePath* path);
     /// Asks whether to save, and ends the work on the definition.
     void removeAllRepresentations() override;
 
@@ -95,8 +97,8 @@ private:
 
     bool mustBeWritten() const;
     void takeDefinition();
-    bool saveRecordedNotes();
-    bool writeDefinitionOrTell();
+    bool writeRecordedNotes(const std::function<bool()>& write);
+    bool saveOrTell() const;
     bool writeDefinition(const std::function<bool()>& write);
     void endDefinition();
 

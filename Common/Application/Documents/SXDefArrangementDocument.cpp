@@ -60,12 +60,29 @@ bool SXDefArrangementDocument::save() {
     return !view->hasUnsavedDefinitionChanges();
 }
 
-ZKFilePath* SXDefArrangementDocument::keepCopy() {
+// -- When nobody can be asked. Songs play by the analysis that lies beside the sound: what the user has only tried must
+// not take its place.
+
+ZKFilePath* SXDefArrangementDocument::getFilePathOfChanges() {
     auto* melody = _arrangement->getMelodiesWithNotes()->getFirstObject<SXMelody>();
-    const SXWaveSegment* waveSegment = melody ? melody->getWaveSegmentOfFirstNote() : nullptr;
-    return waveSegment && save()
-               ? SXSourceWavePool::getSharedPool()->getSXDFilePath(waveSegment->getSourceWave()->getSoundFilePath())
-               : nullptr;
+    const SXWaveSegment* segment = melody ? melody->getWaveSegmentOfFirstNote() : nullptr;
+    return segment ? SXSourceWavePool::getSharedPool()->getSXDFilePath(segment->getSourceWave()->getSoundFilePath())
+                   : nullptr;
+}
+
+bool SXDefArrangementDocument::writeCopyToFile(ZKFilePath* path) {
+    stopTransport();
+    SXDefEditorView* view = _definitionController ? _definitionController->getDefinitionView() : nullptr;
+    return view && view->writeCopyOfDefinition(path);
+}
+
+ZKString* SXDefArrangementDocument::describeCopy(ZKFilePath* copy) {
+    ZKString* sentence = Inherited::describeCopy(copy);
+    ZKFilePath* analysis = copy ? getFilePathOfChanges() : nullptr;
+    return analysis ? ZKString::createWithFormatString(
+                          ZKLocalizedString("%@ To go on with them, rename that file to %@.", "Application"), sentence,
+                          analysis->getLastPathComponent())
+                    : sentence;
 }
 
 // -- Where it is heard

@@ -15,8 +15,7 @@ public:
 
     /// Writes the analysis.
     bool save() override;
-    /// There is one analysis for a sound: it takes the place of the former one.
-    ZKFilePath* keepCopy() override;
+    ZKString* describeCopy(ZKFilePath* copy) override;
 
     void makeWindowControllers() override;
     /// The first melody with notes, in the front.
@@ -33,6 +32,10 @@ public:
     void showArrangementWindow() override {}
     bool isNoteAdaptionToTempoActive() override { return false; }
     bool acceptsRegionChoice() override { return false; }
+
+protected:
+    bool writeCopyToFile(ZKFilePath* path) override;
+    ZKFilePath* getFilePathOfChanges() override;
 
 private:
     ZKRef<SXDefEditorController> _definitionController;

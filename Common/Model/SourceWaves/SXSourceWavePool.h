@@ -95,6 +95,8 @@ public:
     /// Replaces the file whole, unless somebody else has saved it since it was read. Answers false when it stays as it
     /// was; the pool then keeps the analysis.
     bool writeSXDFile(SXSourceWave* sourceWave);
+    /// What would be written there, to another file. Nobody is asked, and the analysis still counts as unwritten.
+    static bool writeCopyOfSXDFile(SXSourceWave* sourceWave, ZKFilePath* path);
     /// Whether another program, say, has saved it.
     bool isSXDFileSavedByOthers(SXSourceWave* sourceWave);
     /// The file beside the sound holds what the wave does, or may be replaced.

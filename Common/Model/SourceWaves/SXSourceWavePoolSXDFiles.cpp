@@ -123,6 +123,14 @@ bool SXSourceWavePool::writeSXDFile(SXSourceWave* sourceWave) {
     return false;
 }
 
+bool SXSourceWavePool::writeCopyOfSXDFile(SXSourceWave* sourceWave, ZKFilePath* path) {
+    const int32_t formerCount = sourceWave->_saveCount;
+    sourceWave->_saveCount = ZKSaturate<int32_t>(int64_t{formerCount} + 1);
+    const ZKScopeExit end([&] { sourceWave->_saveCount = formerCount; });
+    const ZKRef<ZKArchiver> archiver = ZKNew<ZKArchiver>();
+    return archiver->writeObjectsToFile(createEntriesOfSXDFile(sourceWave), path);
+}
+
 bool SXSourceWavePool::isSXDFileSavedByOthers(SXSourceWave* sourceWave) {
     const std::optional<platform::FileVersion> version = getVersion(getSXDFilePath(sourceWave->getSoundFilePath()));
     return version && sourceWave->_sxdFileVersion && *version != *sourceWave->_sxdFileVersion;

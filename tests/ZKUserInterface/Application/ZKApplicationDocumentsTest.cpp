@@ -1,4 +1,5 @@
 #include "ZKUserInterface/Application/ZKEventLoop.h"
+#include "ZKUserInterface/Application/ZKKeptCopies.h"
 #include "ZKUserInterface/Documents/ZKDocument.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
 #include "tests/ZKUserInterface/Alerts.h"
@@ -20,6 +21,8 @@ public:
         return path->isFile();
     }
     bool writeToFile(ZKFilePath* path) override {
+        if (endsProcess)
+            _exit(3);
         if (isFailing)
             throw 5;
         isEdited = !ZKData::createWithBytes("saved", 5)->writeToFileAtomically(path, true);
@@ -30,6 +33,7 @@ public:
 
     bool isEdited = false;
     bool isFailing = false;
+    bool endsProcess = false;
 };
 
 ZK_DESCRIBE(EmptyDocument);
@@ -161,6 +165,16 @@ TEST_F(ZKApplicationDocumentsTest, SaysSoWhenACopyCannotBeKept) {
     const std::string message = application->keepCopiesAndNameThem("It ends."_zk)->getUTF8String();
     EXPECT_THAT(message, AllOf(HasSubstr("First.sar could not be kept."), HasSubstr("Second (unsaved changes).sar")));
     EXPECT_FALSE(product.pathOf("First (unsaved changes).sar")->isFile()) << "an empty one";
+}
+
+// A crash leaves some seconds, and a large song may need them all.
+TEST_F(ZKApplicationDocumentsTest, TellsTheNextStartOfEachCopyThatWasKeptInTime) {
+    openEdited("First.sar");
+    openEdited("Second.sar")->endsProcess = true;
+    EXPECT_EXIT(ZKKeepCopiesForNextStart(application, nullptr), ExitedWithCode(3), "");
+    EXPECT_THAT(answerAlert(desktop, "OK", [&] { ZKTellOfKeptCopies(application); }),
+                AllOf(StartsWith("The program has ended before everything was saved."),
+                      HasSubstr("First (unsaved changes).sar")));
 }
 
 TEST_F(ZKApplicationDocumentsTest, ShowsObjectsInTheWindowOfAUIDocument) {

@@ -230,6 +230,47 @@ TEST_F(SXDetectionActionsTest, LeaveAnAnalysisAloneThatOthersHaveSavedMeanwhile)
     EXPECT_NEAR(getNote(getMelody(1), 2)->getOrigPitchCenter(), corrected, 5) << "for as long as the program runs";
 }
 
+// Here another program has saved the analysis, too: nobody is there to say whether that may be replaced.
+TEST_F(SXDetectionActionsTest, KeepWhatWasOnlyTriedBesideTheAnalysisInACrash) {
+    const ZKRef<SXDefArrangementDocument> definition = openDefinitionEditor();
+    ASSERT_TRUE(definition);
+    const ZKRef<SXMelody> melody = definition->getArrangement()->getMelodiesWithNotes()->getFirstObject<SXMelody>();
+    const float corrected = getNote(melody, 2)->getOrigPitchCenter() + 1200;
+    correctPitch(getNote(melody, 2), corrected);
+    definition->getUndoManager()->closeCurrentFrame();
+    const ZKRef<SXArrangementDocument> newSong = openNewDocument();
+    newSong->setFilePath(pathOf("New.sar"));
+    newSong->getArrangement()->addNewTrack();
+    newSong->getUndoManager()->closeCurrentFrame();
+    const std::string before = describeAnalysis();
+    const std::string others = folder.read("Lead.wav.sxd") + "more";
+    std::filesystem::remove(folder / "Lead.wav.sxd");
+    folder.write("Lead.wav.sxd", others);
+
+    const std::string copy = folder / "Lead.wav (unsaved changes).sxd";
+    std::string told;
+    application->keepCopies([&](ZKString* sentence) { told += sentence->getUTF8String() + std::string("\n"); });
+    EXPECT_THAT(takeQuestions(), IsEmpty());
+    EXPECT_EQ(told, "The unsaved changes of " + folder / "Lead.wav.sxd" + " are in " + copy +
+                        ". To go on with them, rename that file to Lead.wav.sxd.\nThe unsaved changes of " +
+                        folder / "New.sar" + " are in " + folder / "New (unsaved changes).sar" + ".\n");
+    EXPECT_EQ(folder.read("Lead.wav.sxd"), others);
+    EXPECT_EQ(UndoWatch::compare("Crash", before, describeAnalysis()), "");
+    EXPECT_TRUE(definition->isDocumentEdited());
+
+    definition->clearUndoHistory();
+    newSong->clearUndoHistory();
+
+    SXSourceWave::setCurrentReadPath(pathOf("Lead.wav"));
+    const ZKScopeExit end([] { SXSourceWave::setCurrentReadPath(nullptr); });
+    const ZKRef<SXSourceWave> kept = ZKCast<SXSourceWave>(
+        ZKNew<ZKUnarchiver>()->decodeObjectForChunk("DATA"_zk, pathOf("Lead.wav (unsaved changes).sxd")));
+    ASSERT_TRUE(kept);
+    SXMelodyNote* note = getNote(melody, 2);
+    const int32_t frame = kept->getFrameForTime((note->getStartInSourceWave() + note->getEndInSourceWave()) / 2);
+    EXPECT_NEAR((*kept->getPitchTable())[static_cast<size_t>(frame)], corrected, 5);
+}
+
 // It can lie in songs only, in all that play the sound.
 TEST_F(SXDetectionActionsTest, GiveOtherSongsSomethingToSaveWhereNoFileTakesTheAnalysis) {
     std::filesystem::remove(folder / "Lead.wav.sxd");
