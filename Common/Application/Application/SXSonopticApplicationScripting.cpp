@@ -74,12 +74,14 @@ ZKList* SXSonopticApplication::getScriptSourceSoundfiles() {
 void SXSonopticApplication::checkSoundfiles(ZKList* paths, ZKList* invalid, ZKList* undetected, ZKList* unchecked) {
     if (!paths || !invalid || !undetected || !unchecked)
         return;
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
     for (ZKObject* text : *paths) {
         auto* posixPath = ZKCast<ZKString>(text);
         ZKFilePath* path = posixPath ? ZKFilePath::createWithPosixPath(posixPath) : nullptr;
         bool isDetected = false;
         bool needsChecking = false;
-        if (!path || SXSourceWavePool::getSharedPool()->readSXDInfo(nullptr, path, &isDetected, &needsChecking) != 0)
+        if (!path || !pool->canOpenSourceWave(path) ||
+            pool->readSXDInfo(nullptr, path, &isDetected, &needsChecking) != 0)
             invalid->addObject(text);
         else if (!isDetected)
             undetected->addObject(path);

@@ -76,6 +76,8 @@ public:
     static bool isSameFile(ZKFilePath* path, ZKFilePath* other);
     /// Why the sound can't be read, in the system's words; null when it can.
     ZKString* getReadingProblem(ZKFilePath* soundFilePath);
+    /// Whether the sound and, where there is one, its analysis can be read and fit one another. Reads both.
+    bool canOpenSourceWave(ZKFilePath* soundFilePath);
 
     // -- File archives
 

@@ -54,6 +54,28 @@ ZKString* SXSourceWavePool::getReadingProblem(ZKFilePath* soundFilePath) {
                : ZKLocalizedString("it holds no sound that can be read", "SourceWave");
 }
 
+bool SXSourceWavePool::canOpenSourceWave(ZKFilePath* soundFilePath) {
+    if (!soundFilePath->isFile() || getReadingProblem(soundFilePath))
+        return false;
+    ZKFilePath* sxdFilePath = getSXDFilePath(soundFilePath);
+    if (!sxdFilePath || !sxdFilePath->isFile())
+        return true; // it will be detected
+    const ZKPoolScope pool;
+    bool isOpened = false;
+    const auto read = [&] {
+        SXSourceWave* sourceWave = findOrMakeSourceWave(nullptr, nullptr, soundFilePath);
+        isOpened = sourceWave;
+        if (sourceWave)
+            removeSourceWaveIfUnused(sourceWave);
+    };
+    try {
+        lookIntoDocument(read);
+    } catch (ZKException* exception) {
+        exception->log(); // the user doesn't want to read it
+    }
+    return isOpened;
+}
+
 SXSourceWave* SXSourceWavePool::openSourceWave(SXDetectSoundfileParameters* parameters, ZKString* fileArchiveIdentifier,
                                                ZKFilePath* soundFilePath) {
     SXSourceWave* sourceWave = findOrMakeSourceWave(parameters, fileArchiveIdentifier, soundFilePath);

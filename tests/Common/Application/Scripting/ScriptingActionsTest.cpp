@@ -103,15 +103,34 @@ TEST_F(ScriptingActionsTest, TellWhatIsWrong) {
 }
 
 TEST_F(ScriptingActionsTest, StopBeforeTheyTouchFilesThatAreNotReady) {
-    writeMelody("Voice.wav");
-    const std::string files = R"({ action = nothing; sourceSoundfile = "@/Voice.wav"; })";
-    Child child([&] {
-        answer("Quit");
-        run("{ action = CheckIfAllSoundfilesAreReadyToProcess; }, " + files);
-        return false; // else the program has ended
+    for (const char* name : {"Voice.wav", "Short.wav", "Damaged.wav"})
+        writeMelody(name);
+    Child anotherDay([&] {
+        run(R"({ action = DetectSoundfile; sourceSoundfile = "@/Short.wav"; },
+               { action = DetectSoundfile; sourceSoundfile = "@/Damaged.wav"; })");
+        return true;
     });
-    EXPECT_TRUE(child.succeeds());
-    EXPECT_THAT(folder.read("Batch.log"), HasSubstr("Voice.wav has to be detected first!"));
+    ASSERT_TRUE(anotherDay.succeeds());
+    std::filesystem::resize_file(folder / "Short.wav", std::filesystem::file_size(folder / "Short.wav") / 2);
+    std::filesystem::resize_file(folder / "Damaged.wav.sxd",
+                                 std::filesystem::file_size(folder / "Damaged.wav.sxd") / 2);
+    folder.write("Noise.wav", "no sound at all");
+    const struct {
+        const char *check, *file, *fault;
+    } cases[] = {{"CheckIfAllSoundfilesAreReadyToProcess", "Voice.wav", "Voice.wav has to be detected first!"},
+                 {"CheckIfAllSoundfilesAreReadyToProcess", "Short.wav", "Short.wav cannot be opened!"},
+                 {"CheckIfAllSoundfilePathsAreValid", "Damaged.wav", "Damaged.wav cannot be opened!"},
+                 {"CheckIfAllSoundfilePathsAreValid", "Noise.wav", "Noise.wav cannot be opened!"}};
+    for (const auto& [check, file, fault] : cases) {
+        Child child([&] {
+            answer("Quit");
+            run(std::string("{ action = ") + check + R"(; }, { action = nothing; sourceSoundfile = "@/)" + file +
+                R"("; })");
+            return false; // else the program has ended
+        });
+        EXPECT_TRUE(child.succeeds()) << file;
+        EXPECT_THAT(folder.read("Batch.log"), HasSubstr(fault));
+    }
 }
 
 TEST_F(ScriptingActionsTest, LetTheUserCheckEachAnalysis) {
