@@ -166,6 +166,28 @@ TEST(SXScoreNoteImages, TieWhatIsLongerThanItsBar) {
     EXPECT_THAT(write(first), ElementsAre(SXHalfNoteUpGlyph, SXDotGlyph)) << "it begins the bar";
 }
 
+// Whoever draws knows what the paper looks like.
+TEST(SXScoreNoteImages, HaveOneColour) {
+    const ZKPoolScope pool;
+    const SampleImages resources;
+    const ZKRef<SXScoreNoteImages> images = ZKNew<SXScoreNoteImages>();
+    const ZKRef<ZKImage> sheet = ZKImage::createWithSize(140, 100);
+    sheet->lockFocus();
+    ZKGraphicsContext::getCurrentContext()->setColor(ZKColor::colorWithRGB(1, 0, 0));
+    images->drawClef(14, middleC);
+    images->drawKeySignature(2, 19, middleC);
+    images->drawScoreNote({.duration = quarter, .pitch = 0, .x = 60, .y = middleC}, 6, true, true);
+    sheet->unlockFocus();
+    int32_t inkCount = 0;
+    for (int y = 0; y < 100; ++y)
+        for (int x = 0; x < 140; ++x)
+            if (const platform::Color color = sheet->getSurface()->pixel(x, y); color >> 24) {
+                ++inkCount;
+                ASSERT_EQ(color & 0xFFFFFF, 0xFF0000U) << x << ", " << y;
+            }
+    EXPECT_GT(inkCount, 100);
+}
+
 TEST(SXScoreNoteImages, CoverNothingOutsideTheirBounds) {
     const ZKPoolScope pool;
     constexpr int32_t sixtyFourth = quarter / 16;
