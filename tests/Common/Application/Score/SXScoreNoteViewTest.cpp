@@ -13,6 +13,7 @@
 #include "tests/Common/Application/SampleSong.h"
 #include "tests/Common/UserInterface/SampleImages.h"
 #include "tests/ZKUserInterface/Pictures.h"
+#include "tests/ZKUserInterface/ProductLook.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
 
 #include <gmock/gmock.h>
@@ -108,6 +109,9 @@ struct SXScoreNoteViewOfBass : SXScoreNoteViewTest {
     SXScoreNoteViewOfBass() : SXScoreNoteViewTest(bassLine) {}
 };
 
+/// Whose own images are light.
+struct SXScoreNoteViewOfProduct : ZKPoolScope, ProductLook, SXScoreNoteViewTest {};
+
 } // namespace
 
 TEST_F(SXScoreNoteViewOfBass, StandsOnTheSameStaff) {
@@ -185,7 +189,7 @@ TEST_F(SXScoreNoteViewTest, ShowsTheKey) {
 }
 
 // One that is open while the style changes, too.
-TEST_F(SXScoreNoteViewTest, CanBeReadInEachStyle) {
+TEST_F(SXScoreNoteViewOfProduct, CanBeReadInEachStyle) {
     const ZKScopeExit end([] { SXAppearance::selectAppearanceStyle(SXAppearance::getDefaultStyleName()); });
     const auto getLightness = [](platform::Color color) {
         return static_cast<int>((color >> 16 & 0xFF) + (color >> 8 & 0xFF) + (color & 0xFF)) / 3;
@@ -206,6 +210,7 @@ TEST_F(SXScoreNoteViewTest, CanBeReadInEachStyle) {
     };
     for (ZKString* style : ZKEach<ZKString>(SXAppearance::getAppearanceStyleNames())) {
         SXAppearance::selectAppearanceStyle(style);
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
         keep(std::string("score-view-style-") + style->getUTF8String());
         const SXScoreNote& note = getWrittenNotes()[3]->getScoreNote();
         EXPECT_GT(getContrast(score, {note.x, note.y - 30, 8, 30}), 120) << style->getUTF8String();
