@@ -188,7 +188,6 @@ TEST_F(SXScoreNoteViewTest, ShowsTheKey) {
     }
 }
 
-// One that is open while the style changes, too.
 TEST_F(SXScoreNoteViewOfProduct, CanBeReadInEachStyle) {
     const ZKScopeExit end([] { SXAppearance::selectAppearanceStyle(SXAppearance::getDefaultStyleName()); });
     const auto getLightness = [](platform::Color color) {
@@ -217,6 +216,25 @@ TEST_F(SXScoreNoteViewOfProduct, CanBeReadInEachStyle) {
         EXPECT_GT(getContrast(ruler, {0, 0, ruler->getFrame().width - 2, stripHeight - 2}), 120)
             << style->getUTF8String();
     }
+}
+
+TEST_F(SXScoreNoteViewTest, IsDrawnAnewInAnotherStyle) {
+    class OtherView : public SXScoreNoteView {
+    public:
+        void setNeedsDisplay() override { ++redrawCount; }
+        int32_t redrawCount = 0;
+    };
+    const ZKRef<OtherView> open = ZKNew<OtherView>();
+    editor->setSecondaryView(open);
+    const ZKScopeExit end([&] {
+        editor->setSecondaryView(score);
+        SXAppearance::selectAppearanceStyle(SXAppearance::getDefaultStyleName());
+    });
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    open->redrawCount = 0;
+    SXAppearance::selectAppearanceStyle("Blue"_zk);
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    EXPECT_GT(open->redrawCount, 0);
 }
 
 TEST_F(SXScoreNoteViewTest, SelectsTheNoteThatIsClicked) {
