@@ -265,14 +265,23 @@ void SXExportPanel::buildTrackSwitches() {
     getWindow()->addSubview(scrollView);
 }
 
-// What would be heard now.
+// What would be heard now. A group that is chosen alone brings all its tracks, also those that a solo silences.
 bool SXExportPanel::isInitiallySelected(ZKAudioMixerTrack* mixerTrack) {
-    if (mixerTrack->getType() == ZKAudioMixerAudioTrack && !hasNotes(getTrack(mixerTrack)))
+    const ZKRef<ZKList> list = getMixer()->getVisibleTracks();
+    const ZKEach<ZKAudioMixerTrack> tracks(list);
+    const bool isGroup = mixerTrack->getType() == ZKAudioMixerGroupTrack;
+    const bool hasSolo = std::ranges::any_of(tracks, [](ZKAudioMixerTrack* track) { return track->isSolo(); });
+    const bool isSilent = mixerTrack->isMuted() || (hasSolo && !mixerTrack->isSolo());
+    if (isSilent || (mixerTrack->getType() == ZKAudioMixerAudioTrack && !hasNotes(getTrack(mixerTrack))))
         return false;
-    for (ZKAudioMixerTrack* other : ZKEach<ZKAudioMixerTrack>(getMixer()->getVisibleTracks()))
-        if (other->isSolo())
-            return mixerTrack->isSolo() && !mixerTrack->isMuted();
-    return !mixerTrack->isMuted();
+    const auto isSilencedBy = [mixerTrack](ZKAudioMixerTrack* group) {
+        return group != mixerTrack && mixerTrack->reaches(group) && group->isMuted() && !group->isSolo();
+    };
+    const auto isHeardMember = [this, mixerTrack](ZKAudioMixerTrack* track) {
+        return track->getType() != ZKAudioMixerGroupTrack && track->reaches(mixerTrack) && isInitiallySelected(track);
+    };
+    return std::ranges::none_of(tracks, isSilencedBy) &&
+           !(isGroup && hasSolo && std::ranges::none_of(tracks, isHeardMember));
 }
 
 bool SXExportPanel::hasStereoTrack() {

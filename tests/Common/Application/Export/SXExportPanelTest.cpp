@@ -641,6 +641,59 @@ TEST_F(SXExportPanelTest, ExportsACompressedSoundThatWasCutLongAgo) {
     EXPECT_TRUE(std::filesystem::exists(folder / "Song.wav"));
 }
 
+TEST_F(SXExportPanelTest, ProposesTheTracksThatAreHeard) {
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Other.wav")));
+    ZKAudioMixerTrack* lead = phrase()->getTrackAtIndex(0)->getMixerTrack();
+    ZKAudioMixerTrack* other = phrase()->getTrackAtIndex(1)->getMixerTrack();
+    const auto addGroup = [this](ZKString* title) {
+        const ZKRef<ZKAudioMixerTrack> group = ZKNew<ZKAudioMixerTrack>();
+        group->setType(ZKAudioMixerGroupTrack);
+        group->setTitle(title);
+        phrase()->getAudioMixer()->_addTrack(group);
+        return group;
+    };
+    const ZKRef<ZKAudioMixerTrack> outer = addGroup("Outer"_zk);
+    const ZKRef<ZKAudioMixerTrack> inner = addGroup("Inner"_zk);
+    const std::vector<ZKAudioMixerTrack*> tracks = {lead, other, inner, outer};
+    inner->setOutGroupTrack(outer);
+    lead->setOutGroupTrack(inner);
+
+    enum Place { Outside, Inside };
+    const struct {
+        const char* state;
+        Place place; ///< of the other track
+        std::vector<ZKAudioMixerTrack*> muted;
+        std::vector<ZKAudioMixerTrack*> solo; ///< by its button
+        std::vector<ZKAudioMixerTrack*> proposed;
+    } rows[] = {
+        {"all are heard", Inside, {}, {}, {lead, other, inner, outer}},
+        {"one is muted", Inside, {lead}, {}, {other, inner, outer}},
+        {"its group is muted", Outside, {inner}, {}, {other, outer}},
+        {"the group of its group is muted", Outside, {outer}, {}, {other}},
+        {"solo opens the muted group", Inside, {inner}, {lead}, {lead, outer}},
+        {"one is solo in its group", Inside, {}, {lead}, {lead, inner, outer}},
+        {"one is solo and muted, and nothing is heard", Inside, {lead}, {lead}, {}},
+    };
+    for (const auto& row : rows) {
+        other->setOutChannelStringValue(row.place == Inside ? "Inner"_zk : "Main"_zk);
+        for (ZKAudioMixerTrack* track : tracks)
+            track->setIsMuted(std::ranges::count(row.muted, track) > 0);
+        for (ZKAudioMixerTrack* track : row.solo)
+            track->changeIsSolo(true);
+        std::vector<ZKAudioMixerTrack*> proposed;
+        desktop.later([&] {
+            ZKView* content = SXExportPanel::getSharedPanel()->getWindow()->getRootView();
+            std::ranges::copy_if(tracks, std::back_inserter(proposed), [&](ZKAudioMixerTrack* track) {
+                return findViewWithTitle<ZKSwitchButton>(content, track->getTitle()->getCString())->getIntValue() != 0;
+            });
+            pressButton(desktop, "Cancel");
+        });
+        SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+        EXPECT_EQ(proposed, row.proposed) << row.state;
+        phrase()->getAudioMixer()->clearSolo();
+    }
+}
+
 TEST_F(SXExportPanelTest, NeedsOnlyTheSoundsOfTheTracksThatAreExported) {
     ASSERT_TRUE(document->importSoundFile(writeMelody("Other.wav")));
     ZKAudioMixerTrack* lead = phrase()->getTrackAtIndex(0)->getMixerTrack();
