@@ -15,6 +15,7 @@
 #include "Platform/Memory.h"
 #include "Platform/Network.h"
 #include "Platform/OpenFileLimit.h"
+#include "Platform/OpenFiles.h"
 #include "Platform/Processes.h"
 #include "Platform/Settings.h"
 #include "Platform/SharedObjects.h"

@@ -1,8 +1,10 @@
-#include "Platform/Files.h"
+#include "Platform/OpenFiles.h"
 
+#include "Platform/Files.h"
 #include "Platform/linux/System.h"
 
 #include <fcntl.h>
+#include <random>
 #include <sys/stat.h>
 #include <unistd.h>
 #include <utility>
@@ -16,19 +18,33 @@ namespace {
 // gives the locks back with the file, also after a crash.
 enum class Claim : off_t { reads, writes, forbidsReading, forbidsWriting };
 
-flock claimLock(Claim claim, short type) {
-    constexpr off_t behindAnyContent = 0x7FFF'FFFF'FFFF'FF00;
+flock makeLock(off_t start, off_t length, short type) {
     flock lock = {};
     lock.l_type = type;
     lock.l_whence = SEEK_SET;
-    lock.l_start = behindAnyContent + static_cast<off_t>(claim);
-    lock.l_len = 1;
+    lock.l_start = start;
+    lock.l_len = length;
     return lock;
 }
 
-bool isClaimedByOthers(int handle, Claim claim) {
-    flock lock = claimLock(claim, F_WRLCK);
-    return fcntl(handle, F_OFD_GETLK, &lock) == 0 && lock.l_type != F_UNLCK;
+bool isLockedByOthers(int handle, off_t start, off_t length) {
+    flock lock = makeLock(start, length, F_WRLCK);
+    return length > 0 && fcntl(handle, F_OFD_GETLK, &lock) == 0 && lock.l_type != F_UNLCK;
+}
+
+off_t getPlaceOf(Claim claim) {
+    constexpr off_t behindAnyContent = 0x7FFF'FFFF'FFFF'FF00;
+    return behindAnyContent + static_cast<off_t>(claim);
+}
+
+// One more lock tells who has opened the file: each program has a byte of its own, by a number that it has drawn. So it
+// can tell the others from itself, also those on other computers.
+constexpr off_t placeOfPrograms = 0x7FFF'FFFE'0000'0000;
+constexpr off_t programCount = off_t{1} << 32;
+
+off_t getNumberOfThisProgram() {
+    static const uint32_t number = std::random_device()();
+    return number ^ static_cast<uint32_t>(getpid()); // a child is another program
 }
 
 // Two who come at once may both be refused, but never both be let in. On a disk that knows no locks all are let in.
@@ -43,13 +59,16 @@ bool makeClaims(int handle, const OpenMode& mode) {
         {!mode.othersMayRead, Claim::forbidsReading, Claim::reads},
         {!mode.othersMayWrite, Claim::forbidsWriting, Claim::writes},
     };
-    for (const auto& each : claims) {
-        flock lock = claimLock(each.claim, F_RDLCK);
-        if (each.isMade)
-            fcntl(handle, F_OFD_SETLK, &lock);
-    }
+    const auto lockPlace = [handle](off_t place) {
+        flock lock = makeLock(place, 1, F_RDLCK);
+        fcntl(handle, F_OFD_SETLK, &lock);
+    };
+    lockPlace(placeOfPrograms + getNumberOfThisProgram());
     for (const auto& each : claims)
-        if (each.isMade && isClaimedByOthers(handle, each.opposite))
+        if (each.isMade)
+            lockPlace(getPlaceOf(each.claim));
+    for (const auto& each : claims)
+        if (each.isMade && isLockedByOthers(handle, getPlaceOf(each.opposite), 1))
             return fail(EBUSY);
     return true;
 }
@@ -109,6 +128,13 @@ File File::open(const std::string& path, const OpenMode& mode) {
     if (file && !prepare(file, mode))
         return {};
     return file;
+}
+
+bool isOpenElsewhere(const std::string& path) {
+    const File file(::open(toSystemPath(path).c_str(), O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC));
+    const off_t own = getNumberOfThisProgram();
+    return file && (isLockedByOthers(file.handle(), placeOfPrograms, own) ||
+                    isLockedByOthers(file.handle(), placeOfPrograms + own + 1, programCount - own - 1));
 }
 
 File& File::operator=(File&& other) noexcept {

@@ -1,8 +1,10 @@
 #include "Platform/Files.h"
 
 #include "Platform/Errors.h"
+#include "Platform/OpenFiles.h"
 #include "Platform/Shell.h"
 #include "Platform/linux/Volumes.h"
+#include "tests/Platform/Child.h"
 #include "tests/Platform/TestFolder.h"
 
 #include <gmock/gmock.h>
@@ -44,6 +46,18 @@ TEST(Files, ManyMayOpenAFileUnlessOneForbidsIt) {
         EXPECT_EQ(bool(File::open(path, each.second)), each.isAllowed) << "case " << &each - cases;
     }
     EXPECT_TRUE(File::open(path, alone)) << "a closed file binds nobody";
+}
+
+TEST(Files, OnlyAnotherProgramHasAFileOpenElsewhere) {
+    const TestFolder folder;
+    const std::string path = folder.write("file", "x");
+    for (const OpenMode& mode : {OpenMode{}, OpenMode{.write = true, .othersMayWrite = false}}) {
+        const File own = File::open(path, mode);
+        EXPECT_FALSE(isOpenElsewhere(path));
+        EXPECT_TRUE(Child([&] { return isOpenElsewhere(path); }).succeeds());
+    }
+    EXPECT_TRUE(Child([&] { return !isOpenElsewhere(path); }).succeeds()) << "it is closed";
+    EXPECT_FALSE(isOpenElsewhere(folder / "missing"));
 }
 
 TEST(Files, CreationDecidesAboutWhatExists) {

@@ -8,12 +8,15 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Platform/OpenFiles.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Bindings/ZKDisplayGroup.h"
 #include "ZKUserInterface/Transfer/ZKPasteboard.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -33,6 +36,13 @@ ZKRef<ZKList> getFilesOfSound(ZKFilePath* path) {
     if (soundFile && soundFile->isSplitStereo())
         return ZKList::createWithObjects(soundFile->getFilePathOfChannel(0), soundFile->getFilePathOfChannel(1));
     return ZKList::createWithObjects(path);
+}
+
+/// By somebody who records it, or plays it in a song that he has not saved yet.
+bool isUsedByOthers(ZKList* paths) {
+    return std::ranges::any_of(ZKEach<ZKFilePath>(paths), [](ZKFilePath* path) {
+        return path && platform::isOpenElsewhere(path->getPosixPath()->getUTF8String());
+    });
 }
 
 /// Another song may use the file, and only its user knows.
@@ -90,7 +100,7 @@ bool deleteSound(ZKFilePath* path) {
             return false;
     }
     const ZKRef<ZKList> files = getFilesOfSound(path);
-    return throwAwayIfThere(pool->getSXDFilePath(path)) && throwAwayFiles(files);
+    return !isUsedByOthers(files) && throwAwayIfThere(pool->getSXDFilePath(path)) && throwAwayFiles(files);
 }
 
 } // namespace
@@ -137,7 +147,7 @@ bool deleteMovedSounds(ZKList* paths) {
     for (int32_t index = paths->getCount(); index-- > 0;) {
         auto* path = paths->getObjectAtIndex<ZKFilePath>(index);
         const ZKRef<ZKList> files = getFilesOfSound(path);
-        areDeleted = throwAwayFiles(files) &&
+        areDeleted = !isUsedByOthers(files) && throwAwayFiles(files) &&
                      throwAwayIfThere(SXSourceWavePool::getSharedPool()->getSXDFilePath(path)) && areDeleted;
     }
     return areDeleted;

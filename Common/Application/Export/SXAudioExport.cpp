@@ -3,6 +3,7 @@
 #include "Common/Model/CommonModel.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/SourceWaves/SXUnreadableSound.h"
+#include "Platform/OpenFiles.h"
 #include "ZKAudio/Devices/Clients/ZKAudioClientDevice.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileClient.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileSpotting.h"
@@ -429,7 +430,7 @@ bool SXAudioExport::isPlayedBySong(ZKFilePath* path) {
                 played && SXSourceWavePool::isSameFile(path, played))
                 return true;
     }
-    return false;
+    return platform::isOpenElsewhere(path->getPosixPath()->getUTF8String()); // by the song of somebody else
 }
 
 bool SXAudioExport::isWhole(ZKSoundFile* file) {

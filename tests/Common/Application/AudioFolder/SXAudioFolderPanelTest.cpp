@@ -5,6 +5,7 @@
 #include "ZKUserInterface/Bindings/ZKDisplayGroup.h"
 #include "tests/Common/Application/Application/SampleStudio.h"
 #include "tests/Common/Application/SoundLibrary/SampleLibrary.h"
+#include "tests/Platform/OpenedElsewhere.h"
 #include "tests/ZKUserInterface/Pictures.h"
 #include "tests/ZKUserInterface/ProductLook.h"
 #include "tests/ZKUserInterface/StalePicture.h"
@@ -175,6 +176,24 @@ TEST_F(SXAudioFolderPanelTest, DeletesNothingThatASongMayPlayWhichSomebodyElseHa
     select(inFolder(), {0});
     EXPECT_THAT(press("Delete Unused Files", {"OK"}), ElementsAre(HasSubstr("saved by somebody else")));
     EXPECT_TRUE(exists("Song.sar Audio/Theirs.wav"));
+}
+
+// Of which no saved song tells yet.
+TEST_F(SXAudioFolderPanelTest, LeavesWhatSomebodyElseRecordsOrPlays) {
+    const OpenedElsewhere recorded(textOf(writeMelody("Song.sar Audio/Recorded.wav")), {.write = true});
+    const OpenedElsewhere played(textOf(writeMelody("Song.sar Audio/Played.wav")));
+    writeMelody("Song.sar Audio/Unused.wav");
+    document->save();
+    show();
+    select(inFolder(), {0, 1, 2});
+    EXPECT_THAT(press("Delete Unused Files", {"OK", "OK"}), Contains("Some of the files could not be deleted."));
+    EXPECT_THAT(names(inFolder()->getDisplayedObjects()), ElementsAre("Played.wav", "Recorded.wav"));
+
+    const OpenedElsewhere lead(folder / "Lead.wav");
+    select(elsewhere(), {0});
+    EXPECT_THAT(press("Move to Audio Folder", {"OK", "Save", "OK"}),
+                Contains(HasSubstr("So they were copied instead.")));
+    EXPECT_TRUE(exists("Lead.wav"));
 }
 
 TEST_F(SXAudioFolderPanelTest, DeletesNothingBehindALink) {

@@ -20,7 +20,7 @@
 #include "ZKUserInterface/Graphics/ZKFont.h"
 #include "tests/Common/Application/Application/SampleProgram.h"
 #include "tests/Common/Model/Detection/SampleTones.h"
-#include "tests/Platform/Child.h"
+#include "tests/Platform/OpenedElsewhere.h"
 #include "tests/ZKAudio/PlugIns/SampleEffects.h"
 #include "tests/ZKAudio/SoundFiles/SampleHostEditor.h"
 #include "tests/ZKUserInterface/Pictures.h"
@@ -322,7 +322,9 @@ TEST_F(SXExportPanelTest, AsksBeforeItReplacesTheFileOfASide) {
 TEST_F(SXExportPanelTest, ReplacesNoRecordingThatAnOpenSongPlays) {
     const std::string recording = folder.read("Lead.wav");
     std::filesystem::create_directory_symlink(folder.path(), folder / "album");
-    for (const char* name : {"Lead.wav", "album/Lead.wav"}) {
+    std::filesystem::copy(folder / "Lead.wav", folder / "Theirs.wav");
+    const OpenedElsewhere theirs(folder / "Theirs.wav");
+    for (const char* name : {"Lead.wav", "album/Lead.wav", "Theirs.wav"}) {
         chooser.answer = {folder / name};
         std::string refusal;
         desktop.later([&] {
@@ -331,7 +333,7 @@ TEST_F(SXExportPanelTest, ReplacesNoRecordingThatAnOpenSongPlays) {
         });
         SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
         EXPECT_THAT(refusal, HasSubstr("an open song plays")) << name;
-        EXPECT_TRUE(folder.read("Lead.wav") == recording) << name;
+        EXPECT_TRUE(folder.read(name) == recording) << name;
     }
 }
 

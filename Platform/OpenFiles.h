@@ -1,0 +1,11 @@
+#pragma once
+
+#include <string>
+
+namespace platform {
+
+/// Whether another program has opened the file through this layer, and still has it open: one of this user or of
+/// somebody else, also on another computer that shares the folder. False on a disk that knows no locks.
+bool isOpenElsewhere(const std::string& path);
+
+} // namespace platform
