@@ -84,6 +84,8 @@ ZKRef<ZKDictionary> SXSourceWavePool::createEntryOfAnalysis(SXSourceWave* source
     if (identifier)
         entry->setObjectForKey(identifier->getImmutableString(), "identifier"_zk);
     entry->setObjectForKey(analysis, "analysis"_zk);
+    if (canWriteSXDFile(sourceWave) && isSXDFileSavedByOthers(sourceWave)) // and its user wants to replace nothing
+        entry->setObjectForKey(ZKNumber::createWithBool(true), "isChosen"_zk);
     return entry;
 }
 
@@ -103,6 +105,7 @@ void SXSourceWavePool::takeAnalysesOfDocument(ZKDictionary* soundFiles, ZKList* 
     struct Analysis {
         ZKRef<ZKFilePath> soundFilePath;
         ZKRef<ZKData> data;
+        bool isChosen;
     };
     const auto findSoundFile = [&](ZKString* path, ZKString* identifier) -> ZKFilePath* {
         if (!identifier)
@@ -117,13 +120,13 @@ void SXSourceWavePool::takeAnalysesOfDocument(ZKDictionary* soundFiles, ZKList* 
         ZKFilePath* soundFilePath =
             path ? findSoundFile(path, entry->getObjectForKey<ZKString>("identifier"_zk)) : nullptr;
         if (soundFilePath && data)
-            analyses.push_back({soundFilePath, data});
+            analyses.push_back({soundFilePath, data, entry->containsKey("isChosen"_zk)});
     }
     if (analyses.empty())
         return;
     _readingQuestions.ask("analyses of the document", [this, analyses] {
         for (const Analysis& analysis : analyses)
-            takeAnalysis(analysis.soundFilePath, analysis.data);
+            takeAnalysis(analysis.soundFilePath, analysis.data, analysis.isChosen);
         return 0;
     });
 }

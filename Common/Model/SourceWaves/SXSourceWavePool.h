@@ -198,7 +198,7 @@ private:
     bool isAnalysisOnlyInMemory(SXSourceWave* sourceWave);
     ZKRef<ZKDictionary> createEntryOfAnalysis(SXSourceWave* sourceWave, ZKList* formerEntries);
     void takeAnalysesOfDocument(ZKDictionary* soundFiles, ZKList* entries);
-    void takeAnalysis(ZKFilePath* soundFilePath, ZKData* data);
+    void takeAnalysis(ZKFilePath* soundFilePath, ZKData* data, bool isChosen);
     void checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictionary* sampleCounts);
     static bool containsFile(ZKList* files, ZKFilePath* file);
     void refuseFoundFile(ZKFilePath* soundFilePath, ZKString* path);

@@ -157,6 +157,7 @@ bool SXSourceWavePool::askToReplaceSXDFile(SXSourceWave* sourceWave) {
         return ZKCast<SXSourceWave>(createUnarchiver()->decodeObjectForChunk("DATA"_zk, path));
     });
     takeSXDFileVersion(sourceWave);
+    SXModelServices::get()->analysisOfDocumentsDidChange(sourceWave, sourceWave->getUndoManager()); // which keep theirs
     return true;
 }
 
@@ -278,8 +279,9 @@ void SXSourceWavePool::readAnalysisBeside(SXSourceWave* present, const std::func
 }
 
 /// For one that only a document has. It takes the place of the one that lies beside the sound, unless that was saved
-/// later. Where somebody plays the sound and has corrected it, his analysis stays.
-void SXSourceWavePool::takeAnalysis(ZKFilePath* soundFilePath, ZKData* data) {
+/// later: the user may have chosen his own also then. Where somebody plays the sound and has corrected it, his analysis
+/// stays.
+void SXSourceWavePool::takeAnalysis(ZKFilePath* soundFilePath, ZKData* data, bool isChosen) {
     const ZKRef<SXSourceWave> present =
         getSourceWaveDictionaryForPath(soundFilePath)->getObjectForKey<SXSourceWave>(soundFilePath);
     const bool isUsed = present && (present->getWaveSegments()->getCount() > 0 || isKeptSourceWave(present));
@@ -288,7 +290,7 @@ void SXSourceWavePool::takeAnalysis(ZKFilePath* soundFilePath, ZKData* data) {
         return preferToAnalysis(present, decode);
     ZKRef<SXSourceWave> sourceWave;
     const auto takeIfLater = [&](SXSourceWave* stored) {
-        if (!present->needsSXDWrite() && present->getSaveCount() > stored->getSaveCount())
+        if (!isChosen && !present->needsSXDWrite() && present->getSaveCount() > stored->getSaveCount())
             return;
         present->takeAnalysisOf(stored);
         sourceWave = present;
@@ -300,6 +302,8 @@ void SXSourceWavePool::takeAnalysis(ZKFilePath* soundFilePath, ZKData* data) {
     if (!sourceWave)
         return;
     sourceWave->_needsSXDWrite = true;
+    if (isChosen)
+        sourceWave->_sxdFileVersion = platform::FileVersion(); // the file is still that of somebody else
     _unwrittenSourceWaves->setObjectForKey(sourceWave, soundFilePath);
     SXModelServices::get()->analysisOfDocumentsDidChange(sourceWave, nullptr);
 }

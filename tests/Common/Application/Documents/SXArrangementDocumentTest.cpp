@@ -526,6 +526,46 @@ TEST_F(SXMissingSoundsTest, DoNotBringBackAnalysesThatAreOlderThanTheFile) {
     EXPECT_FALSE(getWave()->needsSXDWrite());
 }
 
+// Somebody else corrects the same sound for a song of his own, again and again.
+TEST_F(SXMissingSoundsTest, KeepTheAnalysisThatTheirUserHasChosen) {
+    constexpr int32_t percussive = 1;
+    const auto getWave = [this] {
+        return document->getArrangement()->getSourceWaves()->getFirstObject<SXSourceWave>();
+    };
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    const std::string first = folder.read("Lead.wav.sxd");
+    std::vector<std::string> others;
+    for (int32_t count = 0; count < 9; ++count) {
+        ASSERT_TRUE(::pool()->writeSXDFile(getWave()));
+        others.push_back(folder.read("Lead.wav.sxd"));
+    }
+    const auto saveAsOthers = [&](int32_t count) {
+        folder.write("Lead.wav.sxd", others[count]);
+        std::filesystem::last_write_time(folder / "Lead.wav.sxd", std::filesystem::file_time_type::clock::now() +
+                                                                      std::chrono::seconds(1 + count));
+    };
+    closeSong();
+    folder.write("Lead.wav.sxd", first);
+    EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
+    saveAsOthers(2);
+    getWave()->changeMaterialMode(percussive);
+    const std::string before = notes();
+    for (const int32_t count : {5, 8}) {
+        services.answers = {0}; // "Cancel"
+        ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+        EXPECT_THAT(std::exchange(services.questions, {}), ElementsAre(HasSubstr("saved by somebody else")));
+        ::pool()->takeSXDFileVersion(getWave());
+        ASSERT_TRUE(::pool()->writeSXDFile(getWave())); // so that only the song has it when the program begins anew
+        closeSong();
+        saveAsOthers(count);
+        EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
+        EXPECT_EQ(getWave()->getDetectSoundfileParameters()->getNoteSeparationMode(), percussive);
+        EXPECT_EQ(notes(), before);
+        EXPECT_EQ(folder.read("Lead.wav.sxd"), others[count]);
+    }
+}
+
 // -- What belongs to it
 
 TEST_F(SXArrangementDocumentTest, IsSavedWithSoundsOfReadOnlyDisks) {
