@@ -4,6 +4,8 @@
 #include "ZKAudio/Processing/ZKHandOver.h"
 #include "ZKFoundation/Runtime/ZKRef.h"
 
+#include <atomic>
+
 class ZKSoundFile;
 
 /// How a key plays its phrase, and all of it may move while it sounds. The key mapping shares it with the player.
@@ -19,5 +21,5 @@ struct OVKeySettings {
     SXMovingValue<double> startTime = 0;      ///< where in the phrase a voice begins
 
     ZKPublished<ZKRef<ZKSoundFile>> recordingFile;
-    SXMovingValue<int32_t> samplesToRecord = 0;
+    std::atomic<int32_t> samplesToRecord = 0; ///< counted down on the audio thread; the editing side may end it
 };

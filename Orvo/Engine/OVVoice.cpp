@@ -22,7 +22,8 @@ constexpr int32_t releaseLength = 64;
 /// A file that the key is recorded into gets as many frames as are left to record. What the instrument's limiter would
 /// bend when it is heard must not be clipped there.
 void record(OVKeySettings& settings, float** buffers, int32_t frames) noexcept {
-    const int32_t count = std::min<int32_t>(settings.samplesToRecord, frames);
+    int32_t left = settings.samplesToRecord;
+    const int32_t count = std::min(left, frames);
     const auto soundFile = settings.recordingFile.read();
     if (count <= 0 || !*soundFile)
         return;
@@ -30,7 +31,7 @@ void record(OVKeySettings& settings, float** buffers, int32_t frames) noexcept {
         for (float& sample : std::span(samples, static_cast<size_t>(count)))
             sample = ZKAudioSoftLimit(sample, OVInstrument::kneeLevel);
     (*soundFile)->queueSamples(buffers, count);
-    settings.samplesToRecord = settings.samplesToRecord - count;
+    settings.samplesToRecord.compare_exchange_strong(left, left - count); // it may have been ended meanwhile
 }
 
 /// The outputs of the key: the first two, when it asks for such as are not there.

@@ -1,0 +1,56 @@
+#include "SampleInstrument.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+
+#include <atomic>
+#include <chrono>
+#include <gtest/gtest.h>
+#include <thread>
+
+namespace {
+
+// The user may end it while a buffer is on its way to the file. What was left to record must not come back: the key
+// would sound for ever, as it takes no other notes until the recording is over.
+TEST(OVVoiceThreadsTest, EndsARecordingInTheMiddleOfABuffer) {
+    constexpr int32_t bufferSize = 512;
+    constexpr int32_t frames = 1 << 30;
+    const ZKPoolScope pool;
+    const SampleBeats recordings;
+    SampleInstrument instrument(2, bufferSize);
+    instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(recordings.writeBeats("beats.wav", 120)), 60);
+    const ZKRef<ZKSoundFile> file = ZKSoundFile::soundFileForWriting(
+        recordings.pathOf("recording.wav"), ZKSoundFileWAVE, ZKAudioStereo, 44100, ZKAudioInt24);
+    file->openWriteBuffers(bufferSize, 1);
+    OVKeyMapping* mapping = instrument.getKeyMapping(60);
+    mapping->setRecordingFile(file);
+    mapping->setSamplesToRecord(frames);
+    instrument.noteOn(60);
+
+    std::atomic<int> bufferCount = 0;
+    std::atomic<bool> isDone = false;
+    std::thread audioThread([&] {
+        for (; !isDone; ++bufferCount)
+            instrument.play(bufferSize);
+    });
+    const auto waitForBuffers = [&](int count) {
+        for (const int end = bufferCount + count; bufferCount < end;)
+            std::this_thread::yield();
+    };
+    int failures = 0;
+    for (int round = 0; round < 1000; ++round) {
+        mapping->setSamplesToRecord(frames);
+        while (mapping->getSamplesToRecord() == frames)
+            std::this_thread::yield();
+        std::this_thread::sleep_for(std::chrono::microseconds(round % 100 * 10)); // anywhere in a buffer
+        mapping->setSamplesToRecord(0);
+        waitForBuffers(2);
+        failures += mapping->getSamplesToRecord() != 0;
+    }
+    isDone = true;
+    audioThread.join();
+    EXPECT_EQ(failures, 0);
+    mapping->setRecordingFile(nullptr);
+    file->closeWriteBuffers();
+    file->close();
+}
+
+} // namespace
