@@ -114,9 +114,11 @@ void ZKAudioVSTPlugIn::noteMovement(int32_t index) {
     }
 }
 
+// An effect answers a click at once, and where the hand is we see a little later.
 ZKAudioVSTPlugIn::Movement ZKAudioVSTPlugIn::takeMovementOfParameter(int32_t index) {
     const auto place = static_cast<size_t>(index);
-    return place < _movements.size() ? _movements[place].exchange(Movement::None) : Movement::None;
+    const Movement movement = place < _movements.size() ? _movements[place].exchange(Movement::None) : Movement::None;
+    return movement == Movement::ByItself && _hand == Hand::AtWork ? Movement::ByUser : movement;
 }
 
 // The whole path of the library, with the separators that effects expect.

@@ -200,6 +200,16 @@ TEST_F(ZKAudioProcessorVSTControllerTest, RecordsNothingWhileNobodyTouchesTheEff
     while (song->_undoManager->isEdited())
         song->undo();
     EXPECT_EQ(plugIn->getParameterValue(0), value) << "as it was when it was touched";
+
+    desktop.passTime(2);
+    passTime();
+    desktop.press(inside);
+    isMeter = true;
+    ZKAudioVSTPlugIn::idleEditors(); // it answers the click at once, and only once
+    isMeter = false;
+    passTime();
+    desktop.release(inside);
+    EXPECT_TRUE(song->_undoManager->isEdited());
 }
 
 // A setting of the effect's may decide how many there are.

@@ -56,7 +56,7 @@ struct EditorEffect : LibraryEffect {
         case effEditClose: log += "close "; return 1;
         case effEditIdle:
             if (*getMeterSwitch())
-                setParameter(this, 0, value < 0.5f ? 0.75f : 0.25f);
+                setParameter(this, 0, this->value < 0.5f ? 0.75f : 0.25f);
             return 1;
         case effEditKeyDown:
             if (index == 'b') // wants to be bigger
