@@ -3,6 +3,7 @@
 #include "Platform/Sound/linux/AlsaMessages.h"
 
 #include <algorithm>
+#include <cerrno>
 
 namespace platform {
 
@@ -30,7 +31,10 @@ public:
 
     std::optional<int> delay() override {
         snd_pcm_sframes_t frames = 0;
-        if (snd_pcm_delay(_device, &frames) < 0)
+        const int error = snd_pcm_delay(_device, &frames);
+        if (error == -EPIPE)
+            return 0; // it has run dry
+        if (error < 0)
             return std::nullopt;
         return static_cast<int>(std::clamp<snd_pcm_sframes_t>(frames, 0, 1 << 20));
     }
