@@ -90,7 +90,6 @@ void ZKAudioVSTPlugIn::openEffect(AEffect* effect) {
     _alwaysReplaces = _vstVersion >= replacingVersion || (_wantedEffect != 0 && hasFlag(effFlagsCanReplacing));
     const auto parameterCount = static_cast<size_t>(std::max(effect->numParams, 0));
     _movements = std::vector<std::atomic<Movement>>(parameterCount);
-    _restlessParameters = std::vector<std::atomic<bool>>(parameterCount);
     effect->resvd1 = reinterpret_cast<intptr_t>(this);
     effect->resvd2 = 0;
     send(effOpen);

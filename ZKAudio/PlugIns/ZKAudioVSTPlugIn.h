@@ -138,11 +138,11 @@ public:
     // What the user does there, as the effect reports it. What it does by itself, while it plays or gets its settings,
     // does not count.
 
-    /// Where the user's hand is, as far as it can be seen from outside. An effect that tells when it is touched is
-    /// believed unless a hand is at work.
-    enum class Hand : uint8_t { Away, Near, AtWork };
-    void setHand(Hand hand) { _hand = hand; }
-    enum class Movement : uint8_t { None, ByItself, ByUser };
+    enum class Movement : uint8_t {
+        None,
+        Reported, ///< perhaps by a meter
+        Touched   ///< the effect was in the user's hand
+    };
     /// Since the last call.
     Movement takeMovementOfParameter(int32_t index);
     /// Whether the user has let go of one since the last call.
@@ -255,12 +255,9 @@ private:
     ZKRect _editorFrame;
     bool _isEditorOpen = false;
     bool _isResizingEditor = false;
-    std::string _directory;                             ///< of the library, as the effect was told
-    std::vector<std::atomic<Movement>> _movements;      ///< of the parameters
-    std::vector<std::atomic<bool>> _restlessParameters; ///< that move by themselves
+    std::string _directory;                        ///< of the library, as the effect was told
+    std::vector<std::atomic<Movement>> _movements; ///< of the parameters
     std::atomic<bool> _hasMovementEnded{false};
-    std::atomic<Hand> _hand{Hand::Near};
-    std::atomic<bool> _tellsTouches{false};
     std::atomic<bool> _isTouched{false};
     std::atomic<bool> _isTakingKey{false};
 };

@@ -84,41 +84,35 @@ intptr_t ZKAudioVSTPlugIn::answer(int32_t opcode, int32_t index, intptr_t value)
     case audioMasterGetCurrentProcessLevel: return isOffline() ? offlineLevel : 0;
     case audioMasterGetDirectory: return ZKEnter([this] { return reinterpret_cast<intptr_t>(tellDirectory()); });
     case audioMasterAutomate: noteMovement(index); return 0;
-    case audioMasterBeginEdit:
-        _tellsTouches = true;
-        _isTouched = true;
-        return 0;
+    case audioMasterBeginEdit: _isTouched = true; return 0;
     case audioMasterEndEdit:
         _isTouched = false;
         _hasMovementEnded = true;
         return 0;
-    case audioMasterSizeWindow:
-    case audioMasterUpdateDisplay: return answerForEditor(opcode, index, value);
+    case audioMasterUpdateDisplay:
+        for (int32_t parameter = 0; parameter < _effect->numParams; ++parameter)
+            noteMovement(parameter); // a preset, say, of whose values it tells no more
+        return answerForEditor(opcode, index, value);
+    case audioMasterSizeWindow: return answerForEditor(opcode, index, value);
     default: return 0;
     }
 }
 
-// Some effects have a thread of their own for their editors. What a meter shows is a parameter to some, too: it is
-// known by moving while nobody can have touched it.
+// Some effects have a thread of their own for their editors.
 void ZKAudioVSTPlugIn::noteMovement(int32_t index) {
     if (OwnCall::isRunning() || index < 0 || static_cast<size_t>(index) >= _movements.size())
         return;
-    const auto place = static_cast<size_t>(index);
-    const Hand expectedHand = _tellsTouches || _restlessParameters[place] ? Hand::AtWork : Hand::Near;
-    if (_isTouched || _isTakingKey || _hand >= expectedHand)
-        _movements[place] = Movement::ByUser;
-    else {
-        _restlessParameters[place] = true;
-        Movement none = Movement::None;
-        _movements[place].compare_exchange_strong(none, Movement::ByItself);
-    }
+    std::atomic<Movement>& movement = _movements[static_cast<size_t>(index)];
+    Movement none = Movement::None;
+    if (_isTouched || _isTakingKey)
+        movement = Movement::Touched;
+    else
+        movement.compare_exchange_strong(none, Movement::Reported);
 }
 
-// An effect answers a click at once, and where the hand is we see a little later.
 ZKAudioVSTPlugIn::Movement ZKAudioVSTPlugIn::takeMovementOfParameter(int32_t index) {
     const auto place = static_cast<size_t>(index);
-    const Movement movement = place < _movements.size() ? _movements[place].exchange(Movement::None) : Movement::None;
-    return movement == Movement::ByItself && _hand == Hand::AtWork ? Movement::ByUser : movement;
+    return place < _movements.size() ? _movements[place].exchange(Movement::None) : Movement::None;
 }
 
 // The whole path of the library, with the separators that effects expect.

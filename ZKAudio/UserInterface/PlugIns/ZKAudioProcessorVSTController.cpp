@@ -14,6 +14,7 @@
 #include "ZKUserInterface/Controls/ZKTextField.h"
 
 #include <algorithm>
+#include <limits>
 
 ZK_DESCRIBE(ZKAudioProcessorVSTController);
 
@@ -51,11 +52,11 @@ ZKRef<ZKAudioProcessorEdits> ZKAudioProcessorVSTController::getEdits() {
 // What the user did last with the present one still counts.
 void ZKAudioProcessorVSTController::setProcessor(ZKAudioProcessor* processor) {
     if (getPlugIn()) {
-        recordMovements();
+        recordMovements(true);
         endMovement();
         rememberState();
     }
-    _knownValues.clear();
+    _movements = {};
     Inherited::setProcessor(processor);
 }
 
@@ -169,13 +170,8 @@ void ZKAudioProcessorVSTController::windowDidClose() {
 // event of ours ends a step of undo.
 
 void ZKAudioProcessorVSTController::learnValues() {
-    ZKAudioVSTPlugIn* plugIn = getPlugIn();
-    _knownValues.clear();
-    for (int32_t index = 0; index < plugIn->getParameterCount(); ++index) {
-        plugIn->takeMovementOfParameter(index); // the effect has set itself up
-        _knownValues.push_back(plugIn->getParameterValue(index));
-    }
-    plugIn->takeEndOfMovement();
+    _movements.learnValues(getPlugIn()); // the effect has set itself up
+    getPlugIn()->takeEndOfMovement();
 }
 
 void ZKAudioProcessorVSTController::idle() {
@@ -183,8 +179,6 @@ void ZKAudioProcessorVSTController::idle() {
     Inherited::idle();
     if (!getPlugIn())
         return;
-    if (_plugInView)
-        _plugInView->watchHand();
     recordMovements();
     if (_programButton && _programButton->getMenu()->getNumberOfItems() != getPlugIn()->getProgamCount())
         showPrograms();
@@ -200,19 +194,14 @@ void ZKAudioProcessorVSTController::rememberState() {
         getPlugIn()->rememberParameterState();
 }
 
-void ZKAudioProcessorVSTController::recordMovements() {
+void ZKAudioProcessorVSTController::recordMovements(bool isLastTime) {
+    using Hand = ZKVstPlugInMovements::Hand;
     const ZKRef<ZKAudioVSTPlugIn> plugIn = getPlugIn();
-    std::vector<ZKAudioProcessorEdits::Value> formerValues;
-    for (size_t place = 0; place < _knownValues.size(); ++place) {
-        const auto index = static_cast<int32_t>(place);
-        const auto movement = plugIn->takeMovementOfParameter(index);
-        if (movement == ZKAudioVSTPlugIn::Movement::None)
-            continue;
-        const float value = plugIn->getParameterValue(index);
-        const float formerValue = std::exchange(_knownValues[place], value);
-        if (value != formerValue && movement == ZKAudioVSTPlugIn::Movement::ByUser)
-            formerValues.push_back({index, formerValue});
-    }
+    const Hand hand = _plugInView ? _plugInView->watchHand() : Hand::Near;
+    const double now = ZKEventLoop::getMainLoop().getTime();
+    const std::vector<ZKAudioProcessorEdits::Value> formerValues =
+        isLastTime ? _movements.take(plugIn, std::max(hand, Hand::Near), std::numeric_limits<double>::infinity())
+                   : _movements.take(plugIn, hand, now);
     if (!formerValues.empty()) {
         getEdits()->recordFormerValues(formerValues);
         _endOfMovement = _endOfChange = getEndOfRest();
@@ -232,8 +221,7 @@ void ZKAudioProcessorVSTController::endMovement() {
 void ZKAudioProcessorVSTController::parameterDidChange(int32_t index) {
     Inherited::parameterDidChange(index);
     _endOfChange = getEndOfRest();
-    if (const auto place = static_cast<size_t>(index); place < _knownValues.size())
-        _knownValues[place] = getPlugIn()->getParameterValue(index);
+    _movements.learnValue(getPlugIn(), index);
     if (index == getPlugIn()->getParameterCount())
         showPrograms();
 }
@@ -241,7 +229,7 @@ void ZKAudioProcessorVSTController::parameterDidChange(int32_t index) {
 void ZKAudioProcessorVSTController::updateFromProcessor() {
     Inherited::updateFromProcessor();
     _endOfChange = getEndOfRest();
-    if (!_knownValues.empty())
+    if (_movements.isWatching())
         learnValues();
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ZKAudio/UserInterface/PlugIns/ZKVstPlugInMovements.h"
 #include "ZKAudio/UserInterface/ZKGenericAudioProcessorCtrl.h"
 
 #include <optional>
@@ -34,7 +35,7 @@ private:
     void checkProgram(int32_t index, bool isChecked);
 
     void learnValues();
-    void recordMovements();
+    void recordMovements(bool isLastTime = false);
     void endMovement();
     void rememberState();
 
@@ -49,7 +50,7 @@ private:
     ZKRef<ZKVstPlugInView> _plugInView; ///< while the effect's own editor is shown
     ZKRef<ZKTextField> _programNameField;
     ZKRef<ZKPullDownButton> _programButton;
-    std::vector<float> _knownValues;      ///< of the parameters, while the effect's own editor is shown
+    ZKVstPlugInMovements _movements;      ///< while the effect's own editor is shown
     std::optional<double> _endOfMovement; ///< of what the user moves there, unless he goes on
     std::optional<double> _endOfChange;   ///< of anything in the effect, likewise
 };

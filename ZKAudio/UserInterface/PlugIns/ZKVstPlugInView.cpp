@@ -147,16 +147,16 @@ void ZKVstPlugInView::setFrame(ZKRect frame) {
 
 // -- The user's hand
 
-void ZKVstPlugInView::watchHand() {
+ZKVstPlugInMovements::Hand ZKVstPlugInView::watchHand() {
     using PointerUse = platform::WindowAroundOthers::PointerUse;
-    using Hand = ZKAudioVSTPlugIn::Hand;
+    using Hand = ZKVstPlugInMovements::Hand;
     if (!_innerWindow)
-        return;
+        return Hand::Away;
     const PointerUse use = _innerWindow->getPointerUse();
     if (use == PointerUse::Pressing)
         prolongWork();
     const bool isAtWork = ZKEventLoop::getMainLoop().getTime() < _endOfWork;
-    _vstPlugIn->setHand(isAtWork ? Hand::AtWork : use == PointerUse::Over ? Hand::Near : Hand::Away);
+    return isAtWork ? Hand::AtWork : use == PointerUse::Over ? Hand::Near : Hand::Away;
 }
 
 void ZKVstPlugInView::prolongWork() {

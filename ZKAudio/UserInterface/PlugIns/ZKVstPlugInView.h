@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ZKAudio/UserInterface/PlugIns/ZKVstPlugInMovements.h"
 #include "ZKUserInterface/Views/ZKView.h"
 
 #include <memory>
@@ -17,8 +18,8 @@ public:
     void setPlugIn(ZKAudioVSTPlugIn* plugIn);
     /// Lets the effect close its editor, also when it is still in a window.
     void closeEditor();
-    /// Lets the effect know where the user's hand is. To be called again and again.
-    void watchHand();
+    /// Where the user's hand is. To be asked again and again.
+    ZKVstPlugInMovements::Hand watchHand();
 
     void setFrame(ZKRect frame) override;
     void viewDidMoveToRootView() override;

@@ -212,6 +212,31 @@ TEST_F(ZKAudioProcessorVSTControllerTest, RecordsNothingWhileNobodyTouchesTheEff
     EXPECT_TRUE(song->_undoManager->isEdited());
 }
 
+// In its own window, where the user clicked it a while ago.
+TEST_F(ZKAudioProcessorVSTControllerTest, RecordsAPresetThatTakesItsTimeToLoad) {
+    ZKUndoManager::setCurrentUndoManager(song->_undoManager);
+    for (const bool closesWindow : {false, true}) {
+        SCOPED_TRACE(closesWindow);
+        show("Editor");
+        const platform::PixelRect frame = static_cast<platform::MemoryWindow*>(findInnerWindow())->screenFrame();
+        desktop.movePointer({frame.x + 10, frame.y + frame.height + 10});
+        passTime();
+        *reinterpret_cast<float* (*)()>(libraryFile.find("getLatePreset"))() = 0.2f;
+        ZKAudioVSTPlugIn::idleEditors();
+        if (closesWindow)
+            panelWindow->close();
+        else
+            for (int32_t round = 0; round < 10; ++round)
+                passTime();
+        EXPECT_EQ(plugIn->getParameterValue(0), 0.2f);
+        EXPECT_TRUE(song->_undoManager->isEdited());
+        song->undo();
+        EXPECT_EQ(plugIn->getParameterValue(0), 0.5f);
+        EXPECT_FALSE(song->_undoManager->isEdited());
+        panelWindow->close();
+    }
+}
+
 // A setting of the effect's may decide how many there are.
 TEST_F(ZKAudioProcessorVSTControllerTest, ShowsProgramsThatHaveComeOrGone) {
     show("Editor");

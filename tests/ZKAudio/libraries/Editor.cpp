@@ -4,6 +4,7 @@
 #include "tests/ZKAudio/libraries/LibraryEffect.h"
 
 #include <string>
+#include <utility>
 
 extern "C" std::string* getEditorLog() {
     static std::string log;
@@ -14,6 +15,13 @@ extern "C" std::string* getEditorLog() {
 extern "C" bool* getMeterSwitch() {
     static bool isOn = false;
     return &isOn;
+}
+
+/// The value of a preset that is on its way; negative for none. Once it is loaded, the effect tells no more than that
+/// something has changed.
+extern "C" float* getLatePreset() {
+    static float value = -1;
+    return &value;
 }
 
 /// The number of programs from the next change of its knob on.
@@ -57,6 +65,10 @@ struct EditorEffect : LibraryEffect {
         case effEditIdle:
             if (*getMeterSwitch())
                 setParameter(this, 0, this->value < 0.5f ? 0.75f : 0.25f);
+            if (float& preset = *getLatePreset(); preset >= 0) {
+                this->value = std::exchange(preset, -1.0f);
+                host(this, audioMasterUpdateDisplay, 0, 0, nullptr, 0);
+            }
             return 1;
         case effEditKeyDown:
             if (index == 'b') // wants to be bigger

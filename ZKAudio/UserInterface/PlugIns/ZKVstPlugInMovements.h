@@ -1,0 +1,31 @@
+#pragma once
+
+#include "ZKAudio/UserInterface/ZKAudioProcessorEdits.h"
+
+class ZKAudioVSTPlugIn;
+
+/// Tells what the user sets in an effect's own window from what moves there by itself, as meters do: to some effects
+/// they are parameters, too. What is in doubt is the user's, since a step too many costs less than lost settings.
+class ZKVstPlugInMovements {
+public:
+    /// As far as it can be seen from outside.
+    enum class Hand : uint8_t { Away, Near, AtWork };
+
+    bool isWatching() const { return !_parameters.empty(); }
+    /// What the effect has now was not set there.
+    void learnValues(ZKAudioVSTPlugIn* plugIn);
+    void learnValue(ZKAudioVSTPlugIn* plugIn, int32_t index);
+    /// What the user has set since the last call, with the values before. To be called again and again.
+    std::vector<ZKAudioProcessorEdits::Value> take(ZKAudioVSTPlugIn* plugIn, Hand hand, double now);
+
+private:
+    struct Parameter {
+        float value;
+        float formerValue = 0;     ///< while it is in doubt who has moved it
+        int32_t doubtfulLooks = 0; ///< that have found it moved, though no hand was there
+        double lastMovement = 0;
+        bool isRestless = false; ///< known to move by itself
+    };
+
+    std::vector<Parameter> _parameters;
+};
