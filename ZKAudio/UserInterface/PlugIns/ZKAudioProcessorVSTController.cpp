@@ -14,7 +14,6 @@
 #include "ZKUserInterface/Controls/ZKTextField.h"
 
 #include <algorithm>
-#include <limits>
 
 ZK_DESCRIBE(ZKAudioProcessorVSTController);
 
@@ -198,10 +197,8 @@ void ZKAudioProcessorVSTController::recordMovements(bool isLastTime) {
     using Hand = ZKVstPlugInMovements::Hand;
     const ZKRef<ZKAudioVSTPlugIn> plugIn = getPlugIn();
     const Hand hand = _plugInView ? _plugInView->watchHand() : Hand::Near;
-    const double now = ZKEventLoop::getMainLoop().getTime();
     const std::vector<ZKAudioProcessorEdits::Value> formerValues =
-        isLastTime ? _movements.take(plugIn, std::max(hand, Hand::Near), std::numeric_limits<double>::infinity())
-                   : _movements.take(plugIn, hand, now);
+        _movements.take(plugIn, hand, isLastTime ? std::nullopt : std::optional(ZKEventLoop::getMainLoop().getTime()));
     if (!formerValues.empty()) {
         getEdits()->recordFormerValues(formerValues);
         _endOfMovement = _endOfChange = getEndOfRest();

@@ -18,9 +18,10 @@ void ZKVstPlugInMovements::learnValue(ZKAudioVSTPlugIn* plugIn, int32_t index) {
 }
 
 // What moves on and on while no hand is there does so by itself. What comes to rest was set: a preset may take its time
-// to load.
-std::vector<ZKAudioProcessorEdits::Value> ZKVstPlugInMovements::take(ZKAudioVSTPlugIn* plugIn, Hand hand, double now) {
-    constexpr int32_t looksUntilRestless = 3;
+// to load. Of a hand that is near the wheel isn't seen, which nobody turns for long.
+std::vector<ZKAudioProcessorEdits::Value> ZKVstPlugInMovements::take(ZKAudioVSTPlugIn* plugIn, Hand hand,
+                                                                     std::optional<double> now) {
+    const int32_t looksUntilRestless = hand == Hand::Near ? 40 : 3;
     constexpr double shortestRest = 0.5; // seconds
     std::vector<ZKAudioProcessorEdits::Value> formerValues;
     for (size_t place = 0; place < _parameters.size(); ++place) {
@@ -33,15 +34,16 @@ std::vector<ZKAudioProcessorEdits::Value> ZKVstPlugInMovements::take(ZKAudioVSTP
         if (hasMoved && parameter.doubtfulLooks == 0)
             parameter.formerValue = parameter.value;
         parameter.value = value;
-        const bool isTouched = movement == ZKAudioVSTPlugIn::Movement::Touched || hand == Hand::AtWork ||
-                               (hand == Hand::Near && !parameter.isRestless);
-        const bool hasComeToRest = parameter.doubtfulLooks > 0 && now - parameter.lastMovement > shortestRest;
-        if (hasMoved ? isTouched : hasComeToRest) {
+        const bool isTouched = movement == ZKAudioVSTPlugIn::Movement::Touched || hand == Hand::AtWork;
+        const bool isSet = hasMoved
+                               ? isTouched || (!now && !parameter.isRestless)
+                               : parameter.doubtfulLooks > 0 && (!now || *now - parameter.lastMovement > shortestRest);
+        if (isSet) {
             formerValues.push_back({index, parameter.formerValue});
             parameter.doubtfulLooks = 0;
-        } else if (hasMoved && !parameter.isRestless) {
-            parameter.lastMovement = now;
-            parameter.isRestless = ++parameter.doubtfulLooks == looksUntilRestless;
+        } else if (hasMoved && now && !parameter.isRestless) {
+            parameter.lastMovement = *now;
+            parameter.isRestless = ++parameter.doubtfulLooks >= looksUntilRestless;
             if (parameter.isRestless)
                 parameter.doubtfulLooks = 0;
         }

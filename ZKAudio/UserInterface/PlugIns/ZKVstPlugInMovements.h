@@ -2,6 +2,8 @@
 
 #include "ZKAudio/UserInterface/ZKAudioProcessorEdits.h"
 
+#include <optional>
+
 class ZKAudioVSTPlugIn;
 
 /// Tells what the user sets in an effect's own window from what moves there by itself, as meters do: to some effects
@@ -15,8 +17,9 @@ public:
     /// What the effect has now was not set there.
     void learnValues(ZKAudioVSTPlugIn* plugIn);
     void learnValue(ZKAudioVSTPlugIn* plugIn, int32_t index);
-    /// What the user has set since the last call, with the values before. To be called again and again.
-    std::vector<ZKAudioProcessorEdits::Value> take(ZKAudioVSTPlugIn* plugIn, Hand hand, double now);
+    /// What the user has set since the last call, with the values before. To be called again and again, and without a
+    /// time when nobody will look once more.
+    std::vector<ZKAudioProcessorEdits::Value> take(ZKAudioVSTPlugIn* plugIn, Hand hand, std::optional<double> now);
 
 private:
     struct Parameter {

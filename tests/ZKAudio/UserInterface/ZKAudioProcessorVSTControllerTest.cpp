@@ -219,7 +219,7 @@ TEST_F(ZKAudioProcessorVSTControllerTest, RecordsAPresetThatTakesItsTimeToLoad) 
         SCOPED_TRACE(closesWindow);
         show("Editor");
         const platform::PixelRect frame = static_cast<platform::MemoryWindow*>(findInnerWindow())->screenFrame();
-        desktop.movePointer({frame.x + 10, frame.y + frame.height + 10});
+        desktop.movePointer({frame.x + 10, frame.y + (closesWindow ? 10 : frame.height + 10)});
         passTime();
         *reinterpret_cast<float* (*)()>(libraryFile.find("getLatePreset"))() = 0.2f;
         ZKAudioVSTPlugIn::idleEditors();

@@ -21,7 +21,7 @@ public:
 
     int32_t ask(ZKString* title, ZKString* message, ZKList* buttonTitles) override {
         questions.push_back(message->getUTF8String());
-        lastTitle = title->getUTF8String();
+        lastTitle = title ? title->getUTF8String() : std::string();
         return takeAnswer();
     }
     int32_t askToOpenNewerSXDFile(ZKFilePath* path) override {
