@@ -11,7 +11,7 @@ class ZKAudioVSTPlugIn;
 class ZKVstPlugInMovements {
 public:
     /// As far as it can be seen from outside.
-    enum class Hand : uint8_t { Away, Near, AtWork };
+    enum class Hand : uint8_t { Away, Near, JustAtWork, AtWork };
 
     bool isWatching() const { return !_parameters.empty(); }
     /// What the effect has now was not set there.
@@ -25,10 +25,13 @@ private:
     struct Parameter {
         float value;
         float formerValue = 0;     ///< while it is in doubt who has moved it
-        int32_t doubtfulLooks = 0; ///< that have found it moved, though no hand was there
+        int32_t doubtfulLooks = 0; ///< that have found it moved, though no hand was seen at work
+        int32_t looksAlone = 0;    ///< those of them that found no hand near
         double lastMovement = 0;
         bool isRestless = false; ///< known to move by itself
     };
+
+    static bool hasReturned(const Parameter& parameter);
 
     std::vector<Parameter> _parameters;
 };

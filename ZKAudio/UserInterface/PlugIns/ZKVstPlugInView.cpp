@@ -153,10 +153,12 @@ ZKVstPlugInMovements::Hand ZKVstPlugInView::watchHand() {
     if (!_innerWindow)
         return Hand::Away;
     const PointerUse use = _innerWindow->getPointerUse();
-    if (use == PointerUse::Pressing)
+    if (use == PointerUse::Pressing) {
         prolongWork();
-    const bool isAtWork = ZKEventLoop::getMainLoop().getTime() < _endOfWork;
-    return isAtWork ? Hand::AtWork : use == PointerUse::Over ? Hand::Near : Hand::Away;
+        return Hand::AtWork;
+    }
+    const bool wasAtWork = ZKEventLoop::getMainLoop().getTime() < _endOfWork;
+    return wasAtWork ? Hand::JustAtWork : use == PointerUse::Over ? Hand::Near : Hand::Away;
 }
 
 void ZKVstPlugInView::prolongWork() {

@@ -200,6 +200,11 @@ TEST_F(ZKAudioProcessorVSTControllerTest, RecordsNothingWhileNobodyTouchesTheEff
     while (song->_undoManager->isEdited())
         song->undo();
     EXPECT_EQ(plugIn->getParameterValue(0), value) << "as it was when it was touched";
+    passTime();
+    isMeter = true;
+    idle();
+    EXPECT_FALSE(song->_undoManager->isEdited()) << "when it has just been let go";
+    isMeter = false;
 
     desktop.passTime(2);
     passTime();
@@ -234,6 +239,35 @@ TEST_F(ZKAudioProcessorVSTControllerTest, RecordsAPresetThatTakesItsTimeToLoad) 
         EXPECT_EQ(plugIn->getParameterValue(0), 0.5f);
         EXPECT_FALSE(song->_undoManager->isEdited());
         panelWindow->close();
+    }
+}
+
+TEST_F(ZKAudioProcessorVSTControllerTest, TellsTheWheelFromAMeter) {
+    ZKUndoManager::setCurrentUndoManager(song->_undoManager);
+    show("Editor");
+    const platform::PixelRect frame = static_cast<platform::MemoryWindow*>(findInnerWindow())->screenFrame();
+    desktop.movePointer({frame.x + 10, frame.y + 10});
+    const auto move = [&](int32_t looks, const auto& getValue) {
+        for (int32_t look = 1; look <= looks; ++look) {
+            *reinterpret_cast<float* (*)()>(libraryFile.find("getLatePreset"))() = getValue(look);
+            ZKAudioVSTPlugIn::idleEditors();
+            passTime();
+        }
+        for (int32_t round = 0; round < 10; ++round)
+            passTime();
+    };
+    move(20, [](int32_t look) { return look == 20 ? 0.503f : 0.5f + static_cast<float>(look % 5) / 10; });
+    EXPECT_FALSE(song->_undoManager->isEdited()) << "by a meter that the user looks at";
+    plugIn->setParameterValue(0.5f, 0);
+    passTime();
+    for (const int32_t notches : {80, 3}) {
+        SCOPED_TRACE(notches);
+        move(notches, [](int32_t look) { return static_cast<float>(look) / 100; });
+        EXPECT_TRUE(song->_undoManager->isEdited());
+        song->undo();
+        EXPECT_EQ(plugIn->getParameterValue(0), 0.5f);
+        EXPECT_FALSE(song->_undoManager->isEdited());
+        passTime(); // the effect reports that, too
     }
 }
 
