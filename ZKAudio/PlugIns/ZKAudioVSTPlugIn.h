@@ -121,6 +121,8 @@ public:
     /// last, and so has each after a crash, when nobody knows what it would do. One that fails to take a state raises.
     ZKData* getParameterState() override;
     void setParameterState(ZKData* state) override;
+    /// The one that it told last, or got. May be null.
+    ZKData* getLastState() const { return _lastState; }
     /// Lets it tell its state while it can. Does nothing for an effect that would have to switch through its programs,
     /// as that can be heard.
     void rememberParameterState();
@@ -145,6 +147,9 @@ public:
     };
     /// Since the last call.
     Movement takeMovementOfParameter(int32_t index);
+    /// Whether the effect has said since the last call that it looks different: perhaps by a setting that is no
+    /// parameter.
+    bool takeChangeOfDisplay() { return _hasDisplayChanged.exchange(false); }
     /// Whether the user has let go of one since the last call.
     bool takeEndOfMovement() { return _hasMovementEnded.exchange(false); }
 
@@ -258,6 +263,7 @@ private:
     std::string _directory;                        ///< of the library, as the effect was told
     std::vector<std::atomic<Movement>> _movements; ///< of the parameters
     std::atomic<bool> _hasMovementEnded{false};
+    std::atomic<bool> _hasDisplayChanged{false};
     std::atomic<bool> _isTouched{false};
     std::atomic<bool> _isTakingKey{false};
 };

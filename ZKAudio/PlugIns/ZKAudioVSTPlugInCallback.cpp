@@ -92,6 +92,8 @@ intptr_t ZKAudioVSTPlugIn::answer(int32_t opcode, int32_t index, intptr_t value)
     case audioMasterUpdateDisplay:
         for (int32_t parameter = 0; parameter < _effect->numParams; ++parameter)
             noteMovement(parameter); // a preset, say, of whose values it tells no more
+        if (!OwnCall::isRunning())
+            _hasDisplayChanged = true;
         return answerForEditor(opcode, index, value);
     case audioMasterSizeWindow: return answerForEditor(opcode, index, value);
     default: return 0;

@@ -92,9 +92,12 @@ void ZKAudioProcessorEdits::setParameterState(ZKData* state) {
 }
 
 void ZKAudioProcessorEdits::recordParameterState() {
+    recordFormerState(getUndoManager() ? _processor->getParameterState() : nullptr);
+}
+
+void ZKAudioProcessorEdits::recordFormerState(ZKData* state) {
     ZKUndoManager* undoManager = getUndoManager();
-    ZKData* state = undoManager ? _processor->getParameterState() : nullptr;
-    if (state)
+    if (undoManager && state)
         undoManager->registerUndoOn<&ZKAudioProcessorEdits::setParameterState>(this, state);
     nameStep();
 }

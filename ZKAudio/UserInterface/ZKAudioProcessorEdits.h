@@ -25,6 +25,8 @@ public:
     void setParameterState(ZKData* state);
     /// For many values that are about to change, as with another program.
     void recordParameterState();
+    /// For what has changed already. Null where it is not known.
+    void recordFormerState(ZKData* state);
     /// Ends the step, where no event of ours does.
     void endStep();
 

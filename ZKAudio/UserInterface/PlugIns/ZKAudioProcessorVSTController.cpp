@@ -52,8 +52,8 @@ ZKRef<ZKAudioProcessorEdits> ZKAudioProcessorVSTController::getEdits() {
 void ZKAudioProcessorVSTController::setProcessor(ZKAudioProcessor* processor) {
     if (getPlugIn()) {
         recordMovements(true);
-        endMovement();
         rememberState();
+        endMovement();
     }
     _movements = {};
     Inherited::setProcessor(processor);
@@ -188,9 +188,19 @@ void ZKAudioProcessorVSTController::idle() {
         rememberState();
 }
 
+// A state that has changed, though no parameter has, holds something else that the user has set there, such as a sound
+// that was loaded. Of an effect that moves by itself nobody knows whose change it is.
 void ZKAudioProcessorVSTController::rememberState() {
-    if (std::exchange(_endOfChange, std::nullopt))
-        getPlugIn()->rememberParameterState();
+    if (!std::exchange(_endOfChange, std::nullopt))
+        return;
+    const ZKRef<ZKData> former = getPlugIn()->getLastState();
+    getPlugIn()->rememberParameterState();
+    const ZKRef<ZKData> present = getPlugIn()->getLastState();
+    if (!std::exchange(_hasOtherChange, false) || _movements.isRestless() || !former ||
+        std::ranges::equal(ZKLockedBytes(former), ZKLockedBytes(present)))
+        return;
+    getEdits()->recordFormerState(former);
+    _endOfMovement = 0;
 }
 
 void ZKAudioProcessorVSTController::recordMovements(bool isLastTime) {
@@ -199,9 +209,14 @@ void ZKAudioProcessorVSTController::recordMovements(bool isLastTime) {
     const Hand hand = _plugInView ? _plugInView->watchHand() : Hand::Near;
     const std::vector<ZKAudioProcessorEdits::Value> formerValues =
         _movements.take(plugIn, hand, isLastTime ? std::nullopt : std::optional(ZKEventLoop::getMainLoop().getTime()));
+    if (plugIn->takeChangeOfDisplay()) {
+        _hasOtherChange = true;
+        _endOfChange = _endOfChange.value_or(getEndOfRest());
+    }
     if (!formerValues.empty()) {
         getEdits()->recordFormerValues(formerValues);
         _endOfMovement = _endOfChange = getEndOfRest();
+        _hasOtherChange = false;
     }
     if (plugIn->takeEndOfMovement() && _endOfMovement)
         _endOfMovement = 0;
@@ -218,6 +233,7 @@ void ZKAudioProcessorVSTController::endMovement() {
 void ZKAudioProcessorVSTController::parameterDidChange(int32_t index) {
     Inherited::parameterDidChange(index);
     _endOfChange = getEndOfRest();
+    _hasOtherChange = false;
     _movements.learnValue(getPlugIn(), index);
     if (index == getPlugIn()->getParameterCount())
         showPrograms();
@@ -226,6 +242,7 @@ void ZKAudioProcessorVSTController::parameterDidChange(int32_t index) {
 void ZKAudioProcessorVSTController::updateFromProcessor() {
     Inherited::updateFromProcessor();
     _endOfChange = getEndOfRest();
+    _hasOtherChange = false;
     if (_movements.isWatching())
         learnValues();
 }

@@ -53,4 +53,5 @@ private:
     ZKVstPlugInMovements _movements;      ///< while the effect's own editor is shown
     std::optional<double> _endOfMovement; ///< of what the user moves there, unless he goes on
     std::optional<double> _endOfChange;   ///< of anything in the effect, likewise
+    bool _hasOtherChange = false;         ///< since the last rest, than those that are known
 };

@@ -2,6 +2,7 @@
 
 #include "ZKAudio/PlugIns/ZKAudioVSTPlugIn.h"
 
+#include <algorithm>
 #include <cmath>
 
 void ZKVstPlugInMovements::learnValues(ZKAudioVSTPlugIn* plugIn) {
@@ -13,53 +14,67 @@ void ZKVstPlugInMovements::learnValues(ZKAudioVSTPlugIn* plugIn) {
 }
 
 void ZKVstPlugInMovements::learnValue(ZKAudioVSTPlugIn* plugIn, int32_t index) {
-    if (const auto place = static_cast<size_t>(index); place < _parameters.size()) {
-        _parameters[place].value = plugIn->getParameterValue(index);
-        _parameters[place].doubtfulLooks = _parameters[place].looksAlone = 0;
-    }
+    if (const auto place = static_cast<size_t>(index); place < _parameters.size())
+        _parameters[place].settle(plugIn->getParameterValue(index));
 }
 
-// Of a hand that is near the wheel isn't seen, and some knobs need many of its notches. But a meter that has moved for
-// long is where it was when it comes to rest.
-bool ZKVstPlugInMovements::hasReturned(const Parameter& parameter) {
-    constexpr int32_t manyLooks = 10;
-    return parameter.doubtfulLooks >= manyLooks && std::abs(parameter.value - parameter.formerValue) < 0.01f;
+bool ZKVstPlugInMovements::isRestless() const {
+    return std::ranges::any_of(_parameters, [](const Parameter& parameter) { return parameter.isRestless(); });
 }
 
-// What moves on and on while no hand is there does so by itself. What comes to rest was set: a preset may take its time
-// to load.
 std::vector<ZKAudioProcessorEdits::Value> ZKVstPlugInMovements::take(ZKAudioVSTPlugIn* plugIn, Hand hand,
                                                                      std::optional<double> now) {
-    constexpr int32_t looksUntilRestless = 3;
-    constexpr double shortestRest = 0.5; // seconds
     std::vector<ZKAudioProcessorEdits::Value> formerValues;
     for (size_t place = 0; place < _parameters.size(); ++place) {
+        using Movement = ZKAudioVSTPlugIn::Movement;
         const auto index = static_cast<int32_t>(place);
         Parameter& parameter = _parameters[place];
-        const auto movement = plugIn->takeMovementOfParameter(index);
-        const bool isReported = movement != ZKAudioVSTPlugIn::Movement::None;
-        const float value = isReported ? plugIn->getParameterValue(index) : parameter.value;
-        const bool hasMoved = value != parameter.value;
-        if (hasMoved && parameter.doubtfulLooks == 0)
-            parameter.formerValue = parameter.value;
-        parameter.value = value;
-        const bool isTouched = movement == ZKAudioVSTPlugIn::Movement::Touched || hand == Hand::AtWork ||
-                               (hand == Hand::JustAtWork && !parameter.isRestless);
-        const bool hasComeToRest =
-            !hasMoved && parameter.doubtfulLooks > 0 && (!now || *now - parameter.lastMovement > shortestRest);
-        const bool isSet =
-            hasMoved ? isTouched || (!now && !parameter.isRestless) : hasComeToRest && !hasReturned(parameter);
-        if (isSet)
-            formerValues.push_back({index, parameter.formerValue});
-        if (isSet || hasComeToRest) {
-            parameter.doubtfulLooks = parameter.looksAlone = 0;
-        } else if (hasMoved && now && !parameter.isRestless) {
-            parameter.lastMovement = *now;
-            ++parameter.doubtfulLooks;
-            parameter.isRestless = hand == Hand::Away && ++parameter.looksAlone >= looksUntilRestless;
-            if (parameter.isRestless)
-                parameter.doubtfulLooks = 0;
-        }
+        const Movement movement = plugIn->takeMovementOfParameter(index);
+        const float value = movement == Movement::None ? parameter.getValue() : plugIn->getParameterValue(index);
+        const Hand seenHand = movement == Movement::Touched ? Hand::AtWork : hand;
+        if (value == parameter.getValue() ? !parameter.rest(now) : !parameter.move(value, seenHand, now))
+            continue;
+        formerValues.push_back({index, parameter.getFormerValue()});
+        parameter.settle(value);
     }
     return formerValues;
+}
+
+// -- One parameter
+
+void ZKVstPlugInMovements::Parameter::settle(float value) {
+    _value = value;
+    _doubtfulLooks = _looksAlone = 0;
+}
+
+// What moves on and on while no hand is there does so by itself.
+bool ZKVstPlugInMovements::Parameter::move(float value, Hand hand, std::optional<double> now) {
+    constexpr int32_t looksUntilRestless = 3;
+    if (_doubtfulLooks == 0)
+        _formerValue = _value;
+    _value = value;
+    if (hand == Hand::AtWork)
+        return true;
+    if (_isRestless)
+        return false;
+    if (hand == Hand::JustAtWork || !now)
+        return true;
+    _lastMovement = *now;
+    ++_doubtfulLooks;
+    _isRestless = hand == Hand::Away && ++_looksAlone >= looksUntilRestless;
+    if (_isRestless)
+        settle(value);
+    return false;
+}
+
+// What comes to rest was set: a preset may take its time to load, and of a hand that is near the wheel isn't seen, of
+// which some knobs need many notches. But a meter that has moved for long is where it was when it comes to rest.
+bool ZKVstPlugInMovements::Parameter::rest(std::optional<double> now) {
+    constexpr double shortestRest = 0.5; // seconds
+    constexpr int32_t manyLooks = 10;
+    if (_doubtfulLooks == 0 || (now && *now - _lastMovement <= shortestRest))
+        return false;
+    const bool hasReturned = _doubtfulLooks >= manyLooks && std::abs(_value - _formerValue) < 0.01f;
+    settle(_value);
+    return !hasReturned;
 }

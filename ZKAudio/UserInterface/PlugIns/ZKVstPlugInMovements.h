@@ -21,17 +21,30 @@ public:
     /// time when nobody will look once more.
     std::vector<ZKAudioProcessorEdits::Value> take(ZKAudioVSTPlugIn* plugIn, Hand hand, std::optional<double> now);
 
-private:
-    struct Parameter {
-        float value;
-        float formerValue = 0;     ///< while it is in doubt who has moved it
-        int32_t doubtfulLooks = 0; ///< that have found it moved, though no hand was seen at work
-        int32_t looksAlone = 0;    ///< those of them that found no hand near
-        double lastMovement = 0;
-        bool isRestless = false; ///< known to move by itself
-    };
+    /// Whether some of it moves by itself.
+    bool isRestless() const;
 
-    static bool hasReturned(const Parameter& parameter);
+private:
+    class Parameter {
+    public:
+        float getValue() const { return _value; }
+        float getFormerValue() const { return _formerValue; }
+        bool isRestless() const { return _isRestless; }
+        /// What it has now is where the next movement begins.
+        void settle(float value);
+        /// Whether the user has moved it there; without a time, nobody will see whether it moves on.
+        bool move(float value, Hand hand, std::optional<double> now);
+        /// For one that has not moved: whether it had been set, as is seen only now.
+        bool rest(std::optional<double> now);
+
+    private:
+        float _value = 0;
+        float _formerValue = 0;     ///< before it began to move
+        int32_t _doubtfulLooks = 0; ///< that have found it moved, though no hand was seen at work
+        int32_t _looksAlone = 0;    ///< those of them that found no hand near
+        double _lastMovement = 0;
+        bool _isRestless = false; ///< known to move by itself
+    };
 
     std::vector<Parameter> _parameters;
 };

@@ -1,6 +1,7 @@
 #include "ZKAudio/UserInterface/ZKAudioProcessorEdits.h"
 
 #include "ZKFoundation/ZKFoundation.h"
+#include "tests/ZKAudio/Mixer/SampleDocument.h"
 
 #include <array>
 #include <gtest/gtest.h>
@@ -24,19 +25,10 @@ public:
 };
 ZK_DESCRIBE(LinkedKnobs);
 
-class SongOfEffect : public ZKModelObject {
-    ZK_OBJECT(SongOfEffect, ZKModelObject)
-public:
-    ZKUndoManager* getUndoManager() override { return undoManager; }
-
-    ZKRef<ZKUndoManager> undoManager = ZKNew<ZKUndoManager>();
-};
-ZK_DESCRIBE(SongOfEffect);
-
 TEST(ZKAudioProcessorEditsTest, TakeBackWhatAKnobHasMoved) {
     const ZKPoolScope pool;
-    const ZKRef<SongOfEffect> song = ZKNew<SongOfEffect>();
-    ZKUndoManager* undoManager = song->undoManager;
+    const ZKRef<SampleDocument> song = ZKNew<SampleDocument>();
+    ZKUndoManager* undoManager = song->_undoManager;
     const ZKRef<LinkedKnobs> effect = ZKNew<LinkedKnobs>();
     const ZKRef<ZKAudioProcessorEdits> edits = ZKAudioProcessorEdits::newForProcessor(effect, song);
     const auto original = effect->values;
@@ -60,19 +52,19 @@ TEST(ZKAudioProcessorEditsTest, TakeBackWhatAKnobHasMoved) {
 // Otherwise the effect's window goes on showing where they were.
 TEST(ZKAudioProcessorEditsTest, TellOfAllThatAKnobTakesBack) {
     const ZKPoolScope pool;
-    const ZKRef<SongOfEffect> song = ZKNew<SongOfEffect>();
+    const ZKRef<SampleDocument> song = ZKNew<SampleDocument>();
     const ZKRef<LinkedKnobs> effect = ZKNew<LinkedKnobs>();
     effect->setParameterValue(0.2F, 1);
     const ZKRef<ZKAudioProcessorEdits> edits = ZKAudioProcessorEdits::newForProcessor(effect, song);
     edits->setParameterValue(0.4F, 1);
-    song->undoManager->closeCurrentFrame();
+    song->_undoManager->closeCurrentFrame();
     const ZKRef<ZKStorage> changes = ZKNew<ZKStorage>();
     effect->addParameterObserver(changes);
-    song->undoManager->undo();
+    song->_undoManager->undo();
     for (const int32_t index : {0, 1, 2})
         EXPECT_TRUE(ZKAudioProcessor::takeParameterChange(changes, index)) << index;
     effect->removeParameterObserver(changes);
-    song->undoManager->removeAllActions();
+    song->_undoManager->removeAllActions();
 }
 
 } // namespace

@@ -13,7 +13,9 @@
 #include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/UIDocuments/ZKUIDLoader.h"
 #include "tests/Platform/TestFolder.h"
+#include "tests/ZKAudio/Mixer/SampleDocument.h"
 #include "tests/ZKAudio/libraries/TestLibrary.h"
+#include "tests/ZKFoundation/Files/Bytes.h"
 #include "tests/ZKUserInterface/Alerts.h"
 #include "tests/ZKUserInterface/Answers.h"
 #include "tests/ZKUserInterface/Pictures.h"
@@ -25,20 +27,6 @@
 using namespace testing;
 
 namespace {
-
-/// The song that the effect belongs to.
-class EffectSong : public ZKModelObject {
-    ZK_OBJECT(EffectSong, ZKModelObject)
-public:
-    ZKUndoManager* getUndoManager() override { return _undoManager; }
-    void undo() {
-        _undoManager->closeCurrentFrame();
-        _undoManager->undo();
-    }
-
-    ZKRef<ZKUndoManager> _undoManager = ZKNew<ZKUndoManager>();
-};
-ZK_DESCRIBE(EffectSong);
 
 class ZKAudioProcessorVSTControllerTest : public Test, protected WindowFixture {
 protected:
@@ -118,7 +106,7 @@ protected:
     ZKRef<ZKAudioVSTPlugIn> plugIn;
     platform::Library libraryFile;
     ZKRef<ZKWindow> panelWindow;
-    const ZKRef<EffectSong> song = ZKNew<EffectSong>();
+    const ZKRef<SampleDocument> song = ZKNew<SampleDocument>();
 };
 
 TEST_F(ZKAudioProcessorVSTControllerTest, GivesTheEffectsEditorAWindowWithinOurs) {
@@ -268,6 +256,30 @@ TEST_F(ZKAudioProcessorVSTControllerTest, TellsTheWheelFromAMeter) {
         EXPECT_EQ(plugIn->getParameterValue(0), 0.5f);
         EXPECT_FALSE(song->_undoManager->isEdited());
         passTime(); // the effect reports that, too
+    }
+}
+
+TEST_F(ZKAudioProcessorVSTControllerTest, RecordsWhatIsNoParameter) {
+    ZKUndoManager::setCurrentUndoManager(song->_undoManager);
+    for (const bool closesWindow : {false, true}) {
+        SCOPED_TRACE(closesWindow);
+        show("Impulse");
+        const auto rest = [&] {
+            for (int32_t round = 0; round < 15; ++round)
+                passTime();
+        };
+        const auto getState = [&] { return bytesOf(plugIn->getParameterState()); };
+        rest();
+        const std::string former = getState();
+        *reinterpret_cast<char* (*)()>(libraryFile.find("getChoice"))() = 'b';
+        ZKAudioVSTPlugIn::idleEditors();
+        closesWindow ? panelWindow->close() : rest();
+        EXPECT_NE(getState(), former);
+        EXPECT_TRUE(song->_undoManager->isEdited());
+        song->undo();
+        EXPECT_EQ(getState(), former);
+        EXPECT_FALSE(song->_undoManager->isEdited());
+        panelWindow->close();
     }
 }
 
