@@ -148,8 +148,7 @@ void SXArrangementView::toggleTempoChange(double time, bool shiftsFollowing) {
 
 void SXArrangementView::tellThatTimeCannotChange() {
     abortMouseTracking();
-    if (!SXTransportServices::get()->isRecordingSound())
-        tellUser("Time Change", "This Time Change could not be Performed!", "ArrangementWindow");
+    Inherited::tellThatTimeCannotChange("ArrangementWindow");
 }
 
 // -- The pointer moves

@@ -77,7 +77,6 @@ public:
     uint8_t operationsOffered(xcb_window_t source, xcb_atom_t action);
 
 private:
-    xcb_window_t findWindowAroundPress(xcb_window_t outermost);
     struct Press {
         xcb_window_t window = noWindow;
         uint8_t button = 0;
@@ -98,6 +97,7 @@ private:
     void handleMessage(const xcb_client_message_event_t& message);
     int countClick(const xcb_button_press_event_t& event);
     int takeWheelSteps(const xcb_button_press_event_t& first);
+    xcb_window_t findWindowAroundPress(xcb_window_t outermost);
 
     XConnection _connection;
     XKeyboard _keyboard;

@@ -214,6 +214,6 @@ void SXDoubleClick::followTempoChange(ZKList* barPositions) {
 void SXDoubleClick::tellFailure() {
     if (_segmentsDontFit)
         tellUser("Combine Segments", "Segments don't fit for combining!");
-    if (_notesCannotFollow && !SXTransportServices::get()->isRecordingSound())
-        tellUser("Time Change", "This Time Change could not be Performed!");
+    if (_notesCannotFollow)
+        tellThatTimeCannotChange();
 }

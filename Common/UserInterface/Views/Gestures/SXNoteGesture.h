@@ -64,6 +64,7 @@ protected:
     static void tellUser(const char* title, const char* message) {
         SXEditorView::tellUser(title, message, "EditorWindow");
     }
+    static void tellThatTimeCannotChange() { SXEditorView::tellThatTimeCannotChange("EditorWindow"); }
 
     /// An empty rectangle takes the image away.
     void placeImage(ZKRect rect) { _view->setDragImageRect(rect); }

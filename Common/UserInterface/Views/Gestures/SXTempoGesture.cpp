@@ -3,7 +3,6 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
-#include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <cmath>
@@ -54,6 +53,6 @@ void SXTempoGesture::finish() {
 }
 
 void SXTempoGesture::tellFailure() {
-    if (_notesCannotFollow && !SXTransportServices::get()->isRecordingSound())
-        tellUser("Time Change", "This Time Change could not be Performed!");
+    if (_notesCannotFollow)
+        tellThatTimeCannotChange();
 }

@@ -387,6 +387,7 @@ protected:
     void redrawWithRulers();
     // The texts are translated. Where nobody can be asked, the answer is no.
     static void tellUser(const char* title, const char* message, const char* table = "Melody");
+    static void tellThatTimeCannotChange(const char* table = "Melody");
     static bool askUser(const char* title, const char* question, const char* yes);
     /// Whether the notes of that sound can be separated anew; else the user is told why not.
     bool checkReseparationData(SXSourceWave* sourceWave);
@@ -553,7 +554,6 @@ private:
     void continueAtQuarterNotes(double quarterNotes);
     void scrollToQuarterNotes(double quarterNotes);
     bool changeTimeTrackWithNotes(SXMelody* movedMelody, const std::function<ZKList*()>& change);
-    static void tellThatTimeCannotChange();
     TimeColumn getTimeColumnAtX(SXTimeTrackClient* client, float x) const;
     void drawSubdivisions(SXTimeTrackClient* client, const TimeColumn& column, int32_t gridQuanta, ZKRect rect);
     void drawTimeTrackMarks(SXTimeTrackClient* client, ZKRect rect);

@@ -11,9 +11,9 @@
 #include <cmath>
 
 // A musician who records knows why, and nothing may stand between him and the transport.
-void SXZoroView::tellThatTimeCannotChange() {
+void SXZoroView::tellThatTimeCannotChange(const char* table) {
     if (!SXTransportServices::get()->isRecordingSound())
-        tellUser("Time Change", "This Time Change could not be Performed!");
+        tellUser("Time Change", "This Time Change could not be Performed!", table);
 }
 
 /// Changes the map and lets the notes follow. When they can't, both are as they were. A null list of what has changed

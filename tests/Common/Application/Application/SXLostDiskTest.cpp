@@ -14,8 +14,7 @@ class SXLostDiskTest : public Test, protected SampleStudio {
 protected:
     SXLostDiskTest() {
         ZKThread::getCurrentThread()->setMainThread(true);
-        SXMelody* melody = phrase->getTrackAtIndex(0)->getMelody();
-        application->setCurrentController(document->createEditorController(ZKList::createWithObjects(melody)));
+        editFirstTrack();
     }
     ~SXLostDiskTest() override { ZKThread::getCurrentThread()->setMainThread(false); }
 

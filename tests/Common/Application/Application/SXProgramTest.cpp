@@ -362,21 +362,35 @@ public:
     inline static std::atomic<bool> areBroken = false;
 };
 
-TEST_F(SXProgramTest, KeepsEditedSongsWhenAThreadCrashesWhileTheyPlay) {
-    setenv("HOME", folder.path().c_str(), 1);
-    platform::SoundOutput::replaceWith([](const auto&) { return std::make_unique<CrashingLoudspeakers>(); });
-    constexpr int32_t trackCount = 17;
-    const auto crash = [this] {
+/// In loudspeakers that crash.
+class SXCrashTest : public SXProgramTest {
+protected:
+    SXCrashTest() {
+        setenv("HOME", folder.path().c_str(), 1);
+        platform::SoundOutput::replaceWith([](const auto&) { return std::make_unique<CrashingLoudspeakers>(); });
+    }
+
+    SXArrangementDocument* openNewSong() {
         launch();
         program->open({});
-        auto* document = program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
-        while (document->getArrangement()->getTracks()->getCount() < trackCount)
-            document->getArrangement()->addNewTrack();
-        document->getUndoManager()->closeCurrentFrame();
+        return program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
+    }
+    void playUntilTheCrash() {
         program->getApplication()->startPlaying();
         CrashingLoudspeakers::areBroken = true;
         for (;;)
             program->runOnce(0.01);
+    }
+};
+
+TEST_F(SXCrashTest, KeepsEditedSongsWhileTheyPlay) {
+    constexpr int32_t trackCount = 17;
+    const auto crash = [this] {
+        SXArrangementDocument* document = openNewSong();
+        while (document->getArrangement()->getTracks()->getCount() < trackCount)
+            document->getArrangement()->addNewTrack();
+        document->getUndoManager()->closeCurrentFrame();
+        playUntilTheCrash();
     };
     EXPECT_EXIT(crash(), KilledBySignal(SIGABRT), "");
     launch();
@@ -388,21 +402,14 @@ TEST_F(SXProgramTest, KeepsEditedSongsWhenAThreadCrashesWhileTheyPlay) {
     EXPECT_EQ(copy->getArrangement()->getTracks()->getCount(), trackCount);
 }
 
-TEST_F(SXProgramTest, NamesTheRecordingThatWasRunningWhenItCrashed) {
-    setenv("HOME", folder.path().c_str(), 1);
-    platform::SoundOutput::replaceWith([](const auto&) { return std::make_unique<CrashingLoudspeakers>(); });
+TEST_F(SXCrashTest, NamesTheRecordingThatWasRunning) {
     const auto crash = [this] {
-        launch();
-        program->open({});
-        auto* document = program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
+        SXArrangementDocument* document = openNewSong();
         ZKAudioMixer* mixer = document->getArrangement()->getAudioMixer();
         document->getArrangement()->getTrackAtIndex(0)->getMixerTrack()->setIsRecording(true);
         mixer->setRecordingDirectory(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder.path())));
         mixer->setRecordingMode(ZKAudioMixer::PunchRecording);
-        program->getApplication()->startPlaying();
-        CrashingLoudspeakers::areBroken = true;
-        for (;;)
-            program->runOnce(0.01);
+        playUntilTheCrash();
     };
     EXPECT_EXIT(crash(), KilledBySignal(SIGABRT), "");
     launch();

@@ -16,8 +16,7 @@ class SXWaitingUserTest : public Test, protected SampleStudio {
 protected:
     SXWaitingUserTest() {
         ZKThread::getCurrentThread()->setMainThread(true);
-        SXMelody* melody = phrase->getTrackAtIndex(0)->getMelody();
-        application->setCurrentController(document->createEditorController(ZKList::createWithObjects(melody)));
+        editFirstTrack();
         document->getArrangementController()->closeAndDetach();
     }
     ~SXWaitingUserTest() override { ZKThread::getCurrentThread()->setMainThread(false); }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Common/Application/Windows/SXArrangementController.h"
+#include "Common/Application/Windows/SXEditorController.h"
 #include "Common/Model/Playing/SXPlaySettings.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
@@ -47,6 +48,11 @@ public:
         for (const auto& [key, value] : userInfo)
             action->getUserInfo()->setObjectForKey(value, key);
         application->performAction(action);
+    }
+    /// In an editor, which is in front.
+    void editFirstTrack() {
+        ZKList* melodies = ZKList::createWithObjects(phrase->getTrackAtIndex(0)->getMelody());
+        application->setCurrentController(document->createEditorController(melodies));
     }
     double getTimeOfBar(int32_t index) { return phrase->getTimeTrack()->getTimeForQuarterNotes(4 * index); }
     bool isEnabled(const char* name) { return canPerform(application, name); }
