@@ -261,18 +261,20 @@ ZKFilePath* ZKFileArchive::findFileInDirectory(uint32_t entryNumber, ZKString* n
 
 // -- Reading
 
-bool ZKFileArchive::readFileBytes(uint32_t fileNumber, int64_t position, void* bytes, int32_t* length) {
-    // Once another program has written the archive anew, its entries lie elsewhere. Those who read find them again by
-    // their paths.
+bool ZKFileArchive::followChanges() {
     auto* lastingFile = ZKCast<ZKLastingFile>(_file);
-    if (lastingFile && lastingFile->hasChanged()) {
+    if (!_isOpen || !lastingFile || !lastingFile->hasChanged())
+        return false;
+    if (const ZKRef<ZKFileArchive> present = createWithFilePath(getFilePath()))
+        open(std::exchange(present->_file, nullptr), present->_endPosition, true);
+    return true;
+}
+
+bool ZKFileArchive::readFileBytes(uint32_t fileNumber, int64_t position, void* bytes, int32_t* length) {
+    if (followChanges()) {
         *length = 0;
-        if (const ZKRef<ZKFileArchive> present = createWithFilePath(getFilePath()))
-            open(std::exchange(present->_file, nullptr), present->_endPosition, true);
         return false;
     }
-    if (*length == 0)
-        return true;
     const Entry& entry = _table.getEntry(fileNumber);
     const int64_t rest = static_cast<int64_t>(entry.size) - position;
     const int32_t wanted = *length;

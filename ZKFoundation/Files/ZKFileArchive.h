@@ -75,6 +75,9 @@ public:
     bool createFileData(ZKString* posixPath, ZKData* data);
     void writeFileData(uint32_t fileNumber, ZKData* data);
     ZKData* readFileData(uint32_t fileNumber);
+    /// Whether another program had written the archive anew. Its entries lie elsewhere now, so those who read find them
+    /// again by their paths.
+    bool followChanges();
     /// As ZKFile::readBytesAtPosition, without the delegate.
     bool readFileBytes(uint32_t fileNumber, int64_t position, void* bytes, int32_t* length);
     bool deleteEntry(uint32_t entryNumber);

@@ -99,13 +99,6 @@ bool ZKFileArchiveFile::hasChanged() {
         return false;
     ZKFileArchive* archive = _fileArchiveFilePath->getFileArchive();
     std::lock_guard guard(*archive->getLock());
-    followChanges(archive);
+    archive->followChanges();
     return archive->getTableVersion() != _tableVersion;
-}
-
-// It looks whenever it is read, though nothing of it be wanted.
-void ZKFileArchiveFile::followChanges(ZKFileArchive* archive) {
-    int32_t length = 0;
-    if (archive->isOpen())
-        archive->readFileBytes(0, 0, nullptr, &length);
 }

@@ -21,8 +21,6 @@ public:
     /// Whether another program has written the archive anew since this was opened. The file may be elsewhere in it now,
     /// and another one.
     bool hasChanged();
-    /// Lets the archive look whether that has happened. Called under its lock.
-    static void followChanges(ZKFileArchive* archive);
 
 protected:
     bool isOpen() override;

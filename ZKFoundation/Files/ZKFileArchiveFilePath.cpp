@@ -202,7 +202,7 @@ bool ZKFileArchiveFilePath::moveToPath(ZKFilePath* destination) {
 
 ZKFile* ZKFileArchiveFilePath::openFileForReading() {
     std::lock_guard guard(*_archive->getLock());
-    ZKFileArchiveFile::followChanges(_archive);
+    _archive->followChanges();
     const bool isFound = _archive->isOpen() && findEntry() && _archive->isFile(*findEntry());
     if (!isFound)
         return nullptr;
