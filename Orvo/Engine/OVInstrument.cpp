@@ -27,8 +27,14 @@ constexpr int32_t eightPairs = 16;
 
 ZKString* getParameterValuesKey() { return "indexedParameters"_zk; }
 ZKString* getTempoKey() { return "hostTempo"_zk; }
+ZKString* getLastHostTempoKey() { return "lastHostTempo"_zk; }
 
 bool isTempo(double tempo) { return std::isfinite(tempo) && tempo > 0; }
+
+std::optional<double> readTempo(ZKDictionary* dictionary, ZKString* key) {
+    const auto* tempo = dictionary->getObjectForKey<ZKNumber>(key);
+    return tempo && isTempo(tempo->getDoubleValue()) ? std::optional(tempo->getDoubleValue()) : std::nullopt;
+}
 
 } // namespace
 
@@ -115,8 +121,7 @@ void OVInstrument::setProgram(OVProgram* program) {
     _unreadableState = _storedState = nullptr;
     if (OVProgram* old = getProgram())
         old->setInstrument(nullptr);
-    if (program->isAutosyncTempo())
-        _hostTempo = double(_lastHostTempo); // another one was chosen for the old program
+    takeTempoOfProgram(program);
     program->setInstrument(this);
     program->prepareKeyMappingProcessors();
     program->setTempoForKeyMappings(_hostTempo);
@@ -124,6 +129,19 @@ void OVInstrument::setProgram(OVProgram* program) {
         _program.set(program);
     applyVoiceMode();
     notifyParameterObservers(ProgramWasReplaced, true);
+}
+
+void OVInstrument::takeTempoOfProgram(OVProgram* program) {
+    const std::optional<double> tempo = readTempo(program->getDictionary(), getTempoKey());
+    const std::optional<double> lastHostTempo = readTempo(program->getDictionary(), getLastHostTempoKey());
+    if (!program->isAutosyncTempo()) {
+        _hostTempo = tempo.value_or(_hostTempo);
+    } else if (tempo && lastHostTempo) {
+        _hostTempo = *tempo;
+        _lastHostTempo = *lastHostTempo; // a host with another one replaces both
+    } else {
+        _hostTempo = double(_lastHostTempo); // another one was chosen for the old program
+    }
 }
 
 void OVInstrument::applyVoiceMode() {
@@ -173,11 +191,21 @@ ZKData* OVInstrument::archiveProgram() {
         values->addObject(ZKNumber::createWithFloat(value));
     ZKDictionary* dictionary = getProgram()->getDictionary();
     dictionary->setObjectForKey(values, getParameterValuesKey());
-    if (getProgram()->isAutosyncTempo())
-        dictionary->removeObjectForKey(getTempoKey()); // the next host has its own
-    else
-        dictionary->setObjectForKey(ZKNumber::createWithDouble(_hostTempo), getTempoKey());
+    storeTempo(dictionary);
     return ZKNew<ZKArchiver>()->getDataForRootObject(getProgram());
+}
+
+/// What the user has chosen, and beside which tempo of the host, if the program follows that: the next host may have
+/// another.
+void OVInstrument::storeTempo(ZKDictionary* dictionary) const {
+    const bool isFollowing = getProgram()->isAutosyncTempo();
+    const bool isChosen = !isFollowing || (_hostTempo != _lastHostTempo && !_returnsToHostTempo);
+    dictionary->removeObjectForKey(getTempoKey());
+    dictionary->removeObjectForKey(getLastHostTempoKey());
+    if (isChosen)
+        dictionary->setObjectForKey(ZKNumber::createWithDouble(_hostTempo), getTempoKey());
+    if (isChosen && isFollowing)
+        dictionary->setObjectForKey(ZKNumber::createWithDouble(_lastHostTempo), getLastHostTempoKey());
 }
 
 void OVInstrument::setParameterState(ZKData* state) {
@@ -192,9 +220,6 @@ bool OVInstrument::loadProgram(ZKData* state) {
         return false;
     }
     program->resetKeyMappingsAfterDecoding();
-    const auto* tempo = program->getDictionary()->getObjectForKey<ZKNumber>(getTempoKey());
-    if (tempo && isTempo(tempo->getDoubleValue()))
-        _hostTempo = tempo->getDoubleValue();
     setProgram(program);
     _storedState = state;
     int32_t index = 0;

@@ -116,6 +116,8 @@ public:
     float getAuditionFactor() const noexcept;
 
 private:
+    void takeTempoOfProgram(OVProgram* program);
+    void storeTempo(ZKDictionary* dictionary) const;
     ZKData* archiveProgram();
     void followHostTempo(int32_t frames) noexcept;
     bool isRecordingKey(int32_t key);

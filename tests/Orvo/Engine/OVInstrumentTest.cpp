@@ -328,6 +328,20 @@ TEST_F(OVInstrumentTest, KeepsTheTempoThatWasTypedForItsProgram) {
     expectBeats(reopened.playLeft(44100), {0, 0.5});
 }
 
+TEST_F(OVInstrumentTest, KeepsATempoThatWasTypedBesideThatOfTheHostUntilTheHostChangesIt) {
+    SampleInstrument instrument;
+    instrument.setTempo(90);
+    instrument.play(100);
+    instrument->setHostTempo(150);
+    for (const auto& [tempo, expected] : {std::pair(90.0, 150.0), std::pair(120.0, 120.0)}) {
+        SampleInstrument reopened;
+        reopened->setParameterState(instrument->getParameterState());
+        reopened.setTempo(tempo);
+        reopened.play(100);
+        EXPECT_EQ(reopened->getHostTempo(), expected);
+    }
+}
+
 TEST_F(OVInstrumentTest, LeavesAnalysesOutOfSessions) {
     ZKFilePath* path = recordings.writeBeats("beats.wav", 100);
     const std::string analysisPath = textOf(SXSourceWavePool::getSharedPool()->getSXDFilePath(path)->getPosixPath());
