@@ -17,11 +17,12 @@ ZKAudioMixerRecording::ZKAudioMixerRecording(ZKAudioMixer* mixer, ZKFilePath* pa
       _start(ZKNew<ZKAudioTimeStamp>()) {
     constexpr double queuedSeconds = 10;
     ZKAudioDevice* device = mixer->getDevice();
+    _soundFile->setCanRepeat(!isOfInput);
     _soundFile->openForWriting(path, mixer->getRecordingFileFormat(), channelFormat, device->getSampleRate(),
                                mixer->getRecordingSampleFormat(), mixer->getRecordingFileMode() == 1,
                                ZKNew<ZKDictionary>());
     if (!_isWrittenAtOnce)
-        _soundFile->openWriteBuffers(device->getDeviceBufferSize(), queuedSeconds, !isOfInput);
+        _soundFile->openWriteBuffers(device->getDeviceBufferSize(), queuedSeconds);
 }
 
 template <class Step>

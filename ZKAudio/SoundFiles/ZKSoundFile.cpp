@@ -27,7 +27,7 @@ void ZKSoundFile::initObject() {
 
 void ZKSoundFile::releaseObjects() {
     if (_writer)
-        keepFormerFile(); // who has not come to close it has failed
+        discard(); // who has not come to close it has failed
     try {
         close();
     } catch (ZKException* exception) {
@@ -128,7 +128,7 @@ void ZKSoundFile::openForWriting(ZKFilePath* path, int32_t fileFormat, int32_t c
     _isReplacing = _isSplitStereo ? isThere(_sides[Left].path) || isThere(_sides[Right].path) : isThere(path);
     const auto createWriter = [&](ZKFilePath* writerPath, int32_t writerChannelFormat) {
         return ZKSoundFileWriter::writerForFormat(writerPath, fileFormat, writerChannelFormat, sampleRate, sampleFormat,
-                                                  _chunkDictionary, _isReplacing);
+                                                  _chunkDictionary, _isReplacing || _canRepeat);
     };
     if (_isSplitStereo) {
         for (SplitFile& side : _sides)

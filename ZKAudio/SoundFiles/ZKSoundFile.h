@@ -74,6 +74,9 @@ public:
                                             double sampleRate, int32_t sampleFormat, bool splitStereo = false,
                                             ZKDictionary* chunks = nullptr);
     void openForReading(ZKFilePath* path);
+    /// Before it is opened, by who can write the same sound again, as an export. The file then appears when `close` has
+    /// completed it, so that a crash leaves no part of it, and he tells the user himself when it could not be written.
+    void setCanRepeat(bool canRepeat) { _canRepeat = canRepeat; }
     /// With `splitStereo` a stereo sound becomes two mono files. The chunks are written when the file is closed; their
     /// form is that of `getInfoDictionary`.
     ///
@@ -85,6 +88,8 @@ public:
     void close();
     /// While it is written: `close` lets the file stand that was there before. A new one is kept as it is.
     void keepFormerFile() { _keepsFormerFile = _isReplacing; }
+    /// The same, and of a new file that could be repeated nothing is left.
+    void discard() { _keepsFormerFile = _isReplacing || _canRepeat; }
     /// Whether nothing of what was written is in the file, as the former one has stayed.
     bool hasKeptFormerFile() const { return _keepsFormerFile; }
 
@@ -151,9 +156,8 @@ public:
     /// From here on a crash costs nothing of what was written so far.
     void secure();
 
-    /// Makes room for so many seconds that wait to be written. Who `canRepeat` the sound tells the user himself when it
-    /// could not be written.
-    void openWriteBuffers(int32_t framesPerBuffer, double seconds, bool canRepeat = false);
+    /// Makes room for so many seconds that wait to be written.
+    void openWriteBuffers(int32_t framesPerBuffer, double seconds);
     /// Audio thread. Takes all samples or, when there is no room for them, none; then it answers false.
     bool queueSamples(const float* const* channelBuffers, int32_t count) noexcept;
     /// The same for one whole buffer.
@@ -220,7 +224,7 @@ private:
 
     ZKPublished<std::shared_ptr<ZKSoundFileWriteQueue>> _writeQueue;
     ZKRepeatingCall _writeTimer;
-    bool _isRecording = false; ///< or somebody writes what he could write again
+    bool _canRepeat = false;
     ZKRef<ZKString> _recordingFailure;
     bool _isReplacing = false;
     bool _keepsFormerFile = false;

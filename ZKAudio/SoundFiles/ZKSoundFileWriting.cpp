@@ -64,10 +64,9 @@ void ZKSoundFile::secure() {
 
 // -- Later: the audio thread fills the buffers of a queue, and a timer writes them
 
-void ZKSoundFile::openWriteBuffers(int32_t framesPerBuffer, double seconds, bool canRepeat) {
+void ZKSoundFile::openWriteBuffers(int32_t framesPerBuffer, double seconds) {
     constexpr double writeInterval = 0.333333;
     ZKAssert(framesPerBuffer > 0);
-    _isRecording = !canRepeat;
     _writeQueue.set(
         std::make_shared<ZKSoundFileWriteQueue>(_channelFormat, framesPerBuffer, ZKTruncate(_sampleRate * seconds)));
     _writeTimer.start(writeInterval, [this] {
@@ -138,7 +137,7 @@ void ZKSoundFile::reportRecordingFailure(ZKException* exception) {
     if (_recordingFailure)
         return;
     _recordingFailure = exception->getReason() ? exception->getReason() : exception->getName();
-    if (_isRecording)
+    if (!_canRepeat)
         postRecordingProblem(ZKString::createWithFormatString(
             ZKLocalizedString("A recording has ended too early. What was recorded until then is kept.\n\n%@",
                               "AudioMixer"),

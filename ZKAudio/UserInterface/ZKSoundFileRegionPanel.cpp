@@ -199,6 +199,7 @@ bool ZKSoundFileRegionPanel::copyRegion() {
     const int64_t start = std::clamp<int64_t>(getFrame(region, "startFrame"_zk).value_or(0), 0, count);
     const int64_t stop = std::clamp<int64_t>(getFrame(region, "stopFrame"_zk).value_or(count), start, count);
     const ZKRef<ZKSoundFile> copy = ZKNew<ZKSoundFile>();
+    copy->setCanRepeat(true);
     try {
         copy->openForWriting(path, _soundFile->getFileType(), _soundFile->getChannelFormat(),
                              _soundFile->getSampleRate(), _soundFile->getSampleFormat(), _soundFile->isSplitStereo());

@@ -67,11 +67,15 @@ void OVProcessorController::exportSelectedKeyAsSound() {
     if (frames == 0)
         return;
     const int32_t channels = instrument->getOutputChannelFormat() == ZKAudioMono ? ZKAudioMono : ZKAudioStereo;
-    const ZKRef<ZKSoundFile> file =
-        ZKSoundFile::soundFileForWriting(path, ZKSoundFileWAVE, channels, instrument->getSampleRate(), ZKAudioInt24);
-    if (!file)
+    const ZKRef<ZKSoundFile> file = ZKNew<ZKSoundFile>();
+    file->setCanRepeat(true);
+    try {
+        file->openForWriting(path, ZKSoundFileWAVE, channels, instrument->getSampleRate(), ZKAudioInt24);
+    } catch (ZKException* exception) {
+        exception->log();
         return tellThatFileWasNotSaved(path);
-    file->openWriteBuffers(instrument->getBufferSize(), secondsWaiting, true);
+    }
+    file->openWriteBuffers(instrument->getBufferSize(), secondsWaiting);
     mapping->setSamplesToRecord(frames);
     mapping->setRecordingFile(file);
     _exportedKeyMapping = mapping;
@@ -113,17 +117,17 @@ bool OVProcessorController::finishSoundExport() {
     const ZKRef<ZKSoundFile> file = mapping->getRecordingFile();
     mapping->setRecordingFile(nullptr);
     const auto isWhole = [&] { return !file->getRecordingFailure() && file->getSampleCount() >= _exportedFrameCount; };
-    try {
-        file->closeWriteBuffers();
-        if (!isWhole())
-            file->keepFormerFile();
-        file->close();
-    } catch (ZKException* exception) {
-        file->reportRecordingFailure(exception);
-        file->keepFormerFile(); // it is still there
-    }
-    if (!isWhole() && !file->hasKeptFormerFile())
-        file->getFilePath()->deleteFile();
+    const auto attempt = [&](void (ZKSoundFile::*step)()) {
+        try {
+            (file->*step)();
+        } catch (ZKException* exception) {
+            file->reportRecordingFailure(exception);
+        }
+    };
+    attempt(&ZKSoundFile::closeWriteBuffers);
+    if (!isWhole())
+        file->discard();
+    attempt(&ZKSoundFile::close);
     return isWhole();
 }
 

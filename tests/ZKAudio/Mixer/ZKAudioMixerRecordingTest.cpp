@@ -153,7 +153,8 @@ TEST_F(ZKAudioMixerRecordingTest, LeavesNoEmptyFileThatTheUserHasNamed) {
     track->setRecordingFilePath(pathOf("Take.wav"));
     mixer->setRecordingMode(ZKAudioMixer::TrackRecording);
     transport->play(ZKAudioTimeManager::Asynchronous);
-    EXPECT_TRUE(pathOf("Take.wav")->isFile());
+    EXPECT_TRUE(track->getRecordingSoundFile());
+    EXPECT_EQ(folder.count(), 0) << "which a crash would leave";
     transport->stop();
     EXPECT_FALSE(pathOf("Take.wav")->isFile());
     EXPECT_FALSE(track->hasRecordedSoundFiles());

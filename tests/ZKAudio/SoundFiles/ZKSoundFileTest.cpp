@@ -146,6 +146,26 @@ TEST(ZKSoundFile, TakesAFormerFilesPlaceOnlyWhenItIsWhole) {
         }
 }
 
+TEST(ZKSoundFile, AppearsOnlyWhenItIsWholeWhereItCouldBeRepeated) {
+    for (const bool isClosed : {false, true}) {
+        const TestFolder folder;
+        const ZKPoolScope pool;
+        {
+            const ZKRef<ZKSoundFile> file = ZKNew<ZKSoundFile>();
+            file->setCanRepeat(true);
+            file->openForWriting(pathOf(folder / "Mix.wav"), ZKSoundFileWAVE, ZKAudioMono, 44100, ZKAudioInt16);
+            std::vector<float> samples = count(1, 10);
+            float* buffers[] = {samples.data()};
+            file->appendSamples(buffers, 10);
+            file->secure();
+            EXPECT_EQ(folder.count(), 0) << "which a crash would leave";
+            if (isClosed)
+                file->close();
+        }
+        EXPECT_EQ(folder.count(), isClosed ? 1 : 0);
+    }
+}
+
 // -- Stereo pairs
 
 TEST(ZKSoundFile, KnowsTheNamesOfStereoPairs) {

@@ -789,6 +789,8 @@ TEST_F(SoundExportTest, EndsWhenTheHostPlaysNothing) {
 
 TEST_F(SoundExportTest, EndsWithEscape) {
     panel.play(4096);
+    passTime(0.6);
+    EXPECT_FALSE(platform::fileInfo(panel.product.folder / "Deep.wav")) << "which a crash would leave";
     panel.desktop.pressKey(platform::Key::Escape, u"\x1B");
     EXPECT_FALSE(controller()->isExportingSound());
     EXPECT_FALSE(platform::fileInfo(panel.product.folder / "Deep.wav"));
