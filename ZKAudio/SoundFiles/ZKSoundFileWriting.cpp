@@ -1,5 +1,6 @@
 #include "ZKAudio/SoundFiles/Formats/ZKSoundFileWriter.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileWriteQueue.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
@@ -55,6 +56,17 @@ std::vector<ZKSoundFileWriter*> ZKSoundFile::getWriters() const {
     if (_isSplitStereo)
         return {_sides[Left].writer, _sides[Right].writer};
     return {_writer};
+}
+
+void ZKSoundFile::appendSamplesOfFile(ZKSoundFile* source, int64_t start, int64_t stop) {
+    constexpr int64_t pieceLength = 1 << 14;
+    const ZKAudioChannels buffers = ZKAudioMakeChannels(pieceLength, _channelFormat);
+    for (; start < stop; start += pieceLength) {
+        const auto frames = static_cast<int32_t>(std::min(pieceLength, stop - start));
+        if (!source->readSamples(buffers.get(), start, frames))
+            ZKSoundFileRaiseCannotReadFile(source->getFilePath());
+        appendSamples(buffers.get(), frames);
+    }
 }
 
 void ZKSoundFile::secure() {

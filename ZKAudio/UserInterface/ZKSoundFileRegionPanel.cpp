@@ -203,7 +203,7 @@ bool ZKSoundFileRegionPanel::copyRegion() {
     try {
         copy->openForWriting(path, _soundFile->getFileType(), _soundFile->getChannelFormat(),
                              _soundFile->getSampleRate(), _soundFile->getSampleFormat(), _soundFile->isSplitStereo());
-        copyFrames(copy, start, stop);
+        copy->appendSamplesOfFile(_soundFile, start, stop);
         copy->close();
     } catch (ZKException* exception) {
         discardCopy(copy, path);
@@ -236,16 +236,4 @@ void ZKSoundFileRegionPanel::tellOfFailure(ZKException* exception) {
         ZKLocalizedString("Open Region", "OpenRegion"),
         ZKString::createWithFormatString(ZKLocalizedString("The region could not be copied.\n\n%@", "OpenRegion"),
                                          exception->getReason()));
-}
-
-void ZKSoundFileRegionPanel::copyFrames(ZKSoundFile* copy, int64_t start, int64_t stop) {
-    constexpr int64_t pieceLength = 1024;
-    const ZKAudioChannels buffers = ZKAudioMakeChannels(pieceLength, _soundFile->getChannelFormat());
-    for (; start < stop; start += pieceLength) {
-        const int32_t frames = static_cast<int32_t>(std::min(pieceLength, stop - start));
-        if (!_soundFile->readSamples(buffers.get(), start, frames))
-            ZKRaiseException("ZKSoundFileCannotReadFileException", "%@ cannot be read.",
-                             _soundFile->getFilePath()->getPosixPath());
-        copy->appendSamples(buffers.get(), frames);
-    }
 }

@@ -51,7 +51,6 @@ private:
     // Both answer whether there is what was chosen.
     bool takeRegion();
     bool copyRegion();
-    void copyFrames(ZKSoundFile* copy, int64_t start, int64_t stop);
     void discardCopy(ZKSoundFile* copy, ZKFilePath* path);
     void tellOfFailure(ZKException* exception);
     ZKAudioTimeStamp* createTimeStamp(ZKString* key);

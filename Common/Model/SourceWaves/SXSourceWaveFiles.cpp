@@ -75,7 +75,30 @@ bool SXSourceWave::copySoundFileToDirectory(ZKFilePath* directory, bool copiesSX
     return true;
 }
 
+namespace {
+
+/// What is played, also when another program has put another sound at its path.
+bool writeSoundToPath(ZKSoundFile* soundFile, ZKFilePath* path) {
+    const ZKRef<ZKSoundFile> copy = ZKNew<ZKSoundFile>();
+    copy->setCanRepeat(true);
+    try {
+        copy->openForWriting(path, soundFile->getFileType(), soundFile->getChannelFormat(), soundFile->getSampleRate(),
+                             soundFile->getSampleFormat(), soundFile->isSplitStereo(), soundFile->getInfoDictionary());
+        copy->appendSamplesOfFile(soundFile, 0, soundFile->getSampleCount());
+        copy->close();
+        return true;
+    } catch (ZKException* exception) {
+        exception->log();
+        return false;
+    }
+}
+
+} // namespace
+
 bool SXSourceWave::copySoundFileToPath(ZKFilePath* path) {
+    const ZKRef<ZKSoundFile> present = openSoundFileAtPath(_soundFile->getFilePath());
+    if (!present || !isAsLongAs(present))
+        return writeSoundToPath(_soundFile, path);
     if (!_soundFile->getFilePathOfChannel(0)->copyToPath(path))
         return false;
     return !_soundFile->isSplitStereo() ||

@@ -261,6 +261,22 @@ TEST_F(SXSourceWavePoolTest, CopiesASoundAndGoesOnWithTheCopy) {
     EXPECT_NE(open(archive->getFilePathForPosixPath("/Sounds/Take.wav"_zk)), wave);
 }
 
+TEST_F(SXSourceWavePoolTest, CopiesTheSoundThatIsPlayedInPlaceOfALongerOne) {
+    std::filesystem::create_directory(folder / "Copies");
+    for (const bool isRemoved : {false, true}) {
+        ZKNew<SampleAnalysis>()->write(folder, "Take.wav");
+        const std::string former = folder.read("Take.wav");
+        SXSourceWave* wave = open(pathOf(folder / "Take.wav"));
+        ASSERT_TRUE(wave);
+        std::filesystem::remove(folder / "Take.wav");
+        if (!isRemoved)
+            writeSilence(folder / "Take.wav", 3);
+        ASSERT_TRUE(wave->copySoundFileToDirectory(pathOf(folder / "Copies"), true));
+        EXPECT_EQ(folder.read("Copies/" + std::string(isRemoved ? "Take.1.wav" : "Take.wav")), former);
+        EXPECT_EQ(wave->getSoundFile()->getDuration(), 1);
+    }
+}
+
 TEST_F(SXSourceWavePoolTest, CopiesBothFilesOfAStereoSound) {
     for (const char* name : {"Take.L.wav", "Take.R.wav"})
         writeSilence(folder / name);
