@@ -100,8 +100,19 @@ SXSourceWave* SXSourceWavePool::findOrMakeSourceWave(SXDetectSoundfileParameters
         formerChecksum = SXReadSoundChecksum(sxdFilePath);
     }
     const ZKRef<SXDetectSoundfileParameters> chosen = chooseParameters(parameters);
-    SXSourceWave* sourceWave =
-        SXSourceWave::detect(soundFilePath, ZKNew<SXSourceWave>().autorelease(), fileArchiveIdentifier, chosen);
+    const ZKRef<SXSourceWave> detected = ZKNew<SXSourceWave>();
+    detected->_soundFilePath = soundFilePath;
+    takeSXDFileVersion(detected);
+    SXSourceWave* sourceWave = SXSourceWave::detect(soundFilePath, detected, fileArchiveIdentifier, chosen);
+    // Somebody else may have detected it meanwhile, and have corrected what came out.
+    if (sourceWave && isSXDFileSavedByOthers(sourceWave)) {
+        removeSourceWave(sourceWave);
+        if (SXSourceWave* others = readSXDFile(fileArchiveIdentifier, sxdFilePath, soundFilePath)) {
+            _unwrittenSourceWaves->removeObject(detected);
+            return others;
+        }
+        takeBackSourceWave(sourceWave);
+    }
     // A damaged analysis of the same sound says nothing against the notes that a song has of it.
     if (sourceWave && formerChecksum != 0 && formerChecksum != sourceWave->getSoundChecksum())
         _newSoundFiles->addObject(soundFilePath);

@@ -137,7 +137,8 @@ bool SXSourceWavePool::isSXDFileSavedByOthers(SXSourceWave* sourceWave) {
 }
 
 void SXSourceWavePool::takeSXDFileVersion(SXSourceWave* sourceWave) {
-    sourceWave->_sxdFileVersion = getVersion(getSXDFilePath(sourceWave->getSoundFilePath()));
+    const platform::FileVersion none;
+    sourceWave->_sxdFileVersion = getVersion(getSXDFilePath(sourceWave->getSoundFilePath())).value_or(none);
 }
 
 bool SXSourceWavePool::askToReplaceSXDFile(SXSourceWave* sourceWave) {

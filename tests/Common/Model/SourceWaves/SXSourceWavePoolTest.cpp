@@ -131,6 +131,39 @@ TEST_F(SXSourceWavePoolTest, AsksWhetherNotesStillFitASoundThatHasChanged) {
     EXPECT_EQ(open(pathOf(folder / "Take.wav"))->getDuration(), 2);
 }
 
+/// Saves an analysis while another one is made.
+class BusyColleague : public ZKObject {
+public:
+    BusyColleague(const TestFolder& folder, std::string analysis) : _folder(folder), _analysis(std::move(analysis)) {
+        ZKNotificationCenter::getDefaultCenter()->addObserver(this, "ZKSourceWaveWillStartDetectionNotification"_zk);
+    }
+    void handleNotification(ZKNotification*) override { _folder.write("Take.wav.sxd", _analysis); }
+
+private:
+    const TestFolder& _folder;
+    std::string _analysis;
+};
+
+TEST_F(SXSourceWavePoolTest, TakesTheAnalysisThatSomebodyElseHasSavedMeanwhile) {
+    ZKFilePath* path = pathOf(folder / "Take.wav");
+    ZKNew<SampleAnalysis>()->write(folder, "Take.wav");
+    const std::string others = folder.read("Take.wav.sxd");
+    for (const std::string& analysis : {others, std::string("no analysis")}) {
+        emptySharedPool();
+        std::filesystem::remove(folder / "Take.wav.sxd");
+        const ZKRef<BusyColleague> colleague = ZKNew<BusyColleague>(folder, analysis);
+        const ZKRef<SXSourceWave> wave = open(path);
+        ZKNotificationCenter::getDefaultCenter()->removeObserver(colleague);
+        ASSERT_TRUE(wave);
+        EXPECT_EQ(wave->getNotes()->getCount(), analysis == others ? 2 : 1);
+        EXPECT_EQ(folder.read("Take.wav.sxd"), analysis);
+        EXPECT_EQ(pool()->hasUnwrittenAnalysis(path), analysis != others);
+        EXPECT_EQ(open(path), wave);
+        float sample = 0;
+        EXPECT_TRUE(wave->getSoundFile()->getSamplesOfChannelForRange(&sample, 0, 0, 1));
+    }
+}
+
 // Songs see by the count that the analysis which they know has gone.
 TEST_F(SXSourceWavePoolTest, CountsTheSavingsOfOthersWhenItReplacesTheirAnalysis) {
     ZKNew<SampleAnalysis>()->write(folder, "Take.wav");
