@@ -72,7 +72,7 @@ public:
         for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(SXSourceWavePool::getSharedPool()->getSourceWaves()))
             if (ZKSoundFile* file = sourceWave->getSoundFile(); file && sourceWave->getWaveSegments()->getCount() > 0) {
                 ZKSoundFileClient* client = file->addClient();
-                _sounds.push_back({file, client, client->getDropoutCount()});
+                _sounds.push_back({sourceWave, file, client, client->getDropoutCount()});
             }
     }
     ~PlayedSounds() {
@@ -84,13 +84,15 @@ public:
     /// Null where all were read.
     ZKSoundFile* findUnreadable() const {
         const auto sound = std::ranges::find_if(_sounds, [](const Sound& each) {
-            return each.client->getDropoutCount() != each.dropoutCount && !SXIsOnlyDamaged(each.file);
+            return each.client->getDropoutCount() != each.dropoutCount && !SXIsOnlyDamaged(each.file) &&
+                   !SXIsCutBehindNotes(each.sourceWave);
         });
         return sound == _sounds.end() ? nullptr : sound->file.get();
     }
 
 private:
     struct Sound {
+        ZKRef<SXSourceWave> sourceWave;
         ZKRef<ZKSoundFile> file;
         ZKRef<ZKSoundFileClient> client;
         int32_t dropoutCount;

@@ -2,6 +2,7 @@
 
 #include "ZKFoundation/ZKForward.h"
 
+class SXSourceWave;
 class ZKSoundFile;
 
 // A sound that can't be read, as when its disk has gone, is silence where it is played. Whoever makes something lasting
@@ -10,6 +11,8 @@ class ZKSoundFile;
 /// Of a compressed sound that is damaged, a part is silence wherever it is played. Others have all that their file
 /// tells.
 bool SXIsOnlyDamaged(ZKSoundFile* soundFile);
+/// Its file was made shorter since it was opened, and yet all notes that songs play of it are there.
+bool SXIsCutBehindNotes(SXSourceWave* sourceWave);
 
 /// Names the file to the user.
 [[noreturn]] void SXRaiseUnreadableSound(ZKFilePath* soundFilePath);

@@ -127,9 +127,9 @@ protected:
     ZKFilePath* pathOf(const std::string& name) const {
         return ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / name));
     }
-    ZKFilePath* writeMelody(const std::string& name) const {
+    ZKFilePath* writeMelody(const std::string& name, double duration = 2.1) const {
         constexpr SampleTone tones[] = {{0, 0.5, 60}, {0.5, 1, 64}, {1, 1.5, 67}, {1.5, 2, 72}};
-        std::vector<float> samples = renderTones(tones, 2.1, sampleRate);
+        std::vector<float> samples = renderTones(tones, duration, sampleRate);
         ZKSoundFile* file =
             ZKSoundFile::soundFileForWriting(pathOf(name), ZKSoundFileWAVE, ZKAudioMono, sampleRate, ZKAudioInt16);
         float* channels[] = {samples.data()};
@@ -617,6 +617,19 @@ TEST_F(SXExportPanelTest, LeavesTheFormerMixWhereItsSoundsCannotBeRead) {
     passTime(1);
     EXPECT_EQ(folder.read("Song.wav"), "of last year");
     EXPECT_THAT(questions, ElementsAre(AllOf(HasSubstr("Export failed."), HasSubstr("Lead.wav cannot be read"))));
+}
+
+// In another program, while the song is open.
+TEST_F(SXExportPanelTest, ExportsASoundWhoseSilentEndWasCutOff) {
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Long.wav", 4)));
+    document->getArrangement()->removeTrack(phrase()->getTrackAtIndex(0));
+    std::filesystem::resize_file(folder / "Long.wav", std::filesystem::file_size(folder / "Lead.wav"));
+    answerAlerts("OK");
+    exportTo("Song.wav");
+    EXPECT_THAT(questions, Not(Contains(HasSubstr("Export failed."))));
+    const ZKRef<ZKSoundFile> song = ZKSoundFile::soundFileWithPath(pathOf("Song.wav"));
+    ASSERT_TRUE(song);
+    EXPECT_GT(getLevel(song, 1.6), 0.05) << "the last note";
 }
 
 TEST_F(SXExportPanelTest, DoesNotFailWhereTheUserHasStoppedIt) {
