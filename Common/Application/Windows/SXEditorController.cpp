@@ -26,6 +26,7 @@
 #include "ZKUserInterface/Views/ZKScrollView.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
+#include <algorithm>
 #include <vector>
 
 ZK_DESCRIBE(SXEditorController);
@@ -178,6 +179,7 @@ void SXEditorController::showPhraseOfDocument() {
     for (SXMelody* melody : ZKEach<SXMelody>(view->getShownMelodies()))
         if (const auto* track = ZKCast<SXTrack>(melody->getSuperobject()))
             shownTracks.push_back(track->getIndex());
+    _removedMelodies.clear(); // they are gone, with their song
     view->removeRepresentationsOfMelodies(view->getShownMelodies());
     view->toneScaleDidChange();
     for (const int32_t index : shownTracks)
@@ -189,15 +191,39 @@ void SXEditorController::showPhraseOfDocument() {
     phraseDidChange();
 }
 
-// What was taken out of the phrase can't be edited any more.
+// What was taken out of the phrase can't be edited any more, until the user takes that back.
 void SXEditorController::phraseDidChange() {
+    const ZKRef<ZKList> melodies = getArrangement()->getMelodies();
+    showReturnedMelodies(melodies);
     const ZKRef<ZKList> removed = getEditorView()->getShownMelodies();
-    for (SXMelody* melody : ZKEach<SXMelody>(getArrangement()->getMelodies()))
+    for (SXMelody* melody : ZKEach<SXMelody>(melodies))
         removed->removeObjectIfPresent(melody);
     if (removed->getCount() > 0)
-        getEditorView()->removeRepresentationsOfMelodies(removed);
+        removeMelodies(removed);
     _zoroView->invalidateAllRepresentations();
     updateInspectors(true);
+}
+
+void SXEditorController::removeMelodies(ZKList* melodies) {
+    const SXMelody* edited = _zoroView->getCurrentMelody(); // none where the user has removed its track
+    for (const SXMelody* melody : ZKEach<SXMelody>(melodies))
+        _removedMelodies.push_back({melody, !edited || melody == edited});
+    getEditorView()->removeRepresentationsOfMelodies(melodies);
+}
+
+void SXEditorController::showReturnedMelodies(ZKList* melodies) {
+    SXEditorView* view = getEditorView();
+    for (SXMelody* melody : ZKEach<SXMelody>(melodies)) {
+        const auto removed = std::ranges::find(_removedMelodies, melody, &RemovedMelody::melody);
+        if (removed == _removedMelodies.end())
+            continue;
+        const ZKRef<ZTDisplayRep> edited = removed->wasEdited ? nullptr : view->getCurrentRepresentation();
+        _removedMelodies.erase(removed);
+        if (!view->isShowingMelody(melody))
+            view->createRepresentationsForMelodies(ZKList::createWithObjects(melody));
+        if (edited)
+            view->setCurrentRepresentation(edited);
+    }
 }
 
 // -- Controls follow the phrase

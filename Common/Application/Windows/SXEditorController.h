@@ -2,6 +2,8 @@
 
 #include "Common/Application/Windows/SXZoroViewController.h"
 
+#include <vector>
+
 class SXEditorHorizRulerView;
 class SXEditorView;
 class SXScoreNoteView;
@@ -48,9 +50,17 @@ protected:
     ZKRef<SXScoreNoteView> createScoreStrip();
 
 private:
+    /// Only known again by its address: it may be gone for good.
+    struct RemovedMelody {
+        const SXMelody* melody;
+        bool wasEdited; ///< and not just shown beside another one
+    };
+
     static const ZKNotificationTable<SXEditorController>& getNotifications();
     void createPopUps();
     void phraseDidChange();
+    void removeMelodies(ZKList* melodies);
+    void showReturnedMelodies(ZKList* melodies);
     void updateMelodyPopUp();
     /// Null while nothing is edited.
     SXTrack* getEditedTrack() const;
@@ -59,6 +69,7 @@ private:
     void setAudibleTracksMode(int32_t mode);
     static int32_t getAudibleTracksModeForAction(ZKString* name);
 
+    std::vector<RemovedMelody> _removedMelodies; ///< with their tracks, while this window showed them
     ZKRef<ZKString> _titleOfResult;
     ZKRef<SXScoreNoteView> _scoreNoteView;
     ZKRef<ZKPopUpButton> _melodyPopUp;

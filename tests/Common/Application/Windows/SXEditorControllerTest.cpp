@@ -339,6 +339,24 @@ TEST_F(SXEditorControllerTest, ForgetsMelodiesWhoseTrackIsRemoved) {
     EXPECT_EQ(document->getArrangement()->getTrackAtIndex(0)->getName()->getUTF8String(), "Lead");
 }
 
+TEST_F(SXEditorControllerTest, ShowsTheSameTracksAgainWhenTheRemovalOfOneIsUndone) {
+    SXEditorView* view =
+        document->createEditorController(document->getArrangement()->getMelodiesWithNotes())->getEditorView();
+    const ZKRef<SXTrack> bass = document->getArrangement()->getTrackAtIndex(1);
+    for (const int32_t edited : {0, 1}) {
+        view->showMelodyOfTrack(edited);
+        document->getUndoManager()->closeCurrentFrame();
+        document->getArrangement()->removeTrack(bass);
+        document->getUndoManager()->closeCurrentFrame();
+        idle();
+        EXPECT_EQ(view->getShownMelodies()->getCount(), 1);
+        document->undo();
+        idle();
+        EXPECT_EQ(view->getShownMelodies()->getCount(), 2);
+        EXPECT_EQ(view->getCurrentMelody(), melody(edited));
+    }
+}
+
 TEST_F(SXArrangementControllerTest, InsertsTracksWhereTheUserWantsThem) {
     document->getUndoManager()->closeCurrentFrame();
     desktop.later([&] {
