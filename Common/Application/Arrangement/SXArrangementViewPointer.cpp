@@ -217,8 +217,9 @@ void SXArrangementView::dragNotes(float distance, int32_t flags) {
         return showDragOutline(0, distance);
     setDragOutlineRect({});
     _gesture = Gesture::None;
-    copySelectionToParallelTrack(!copiesNotes(flags), distance > 0 ? 1 : -1, false, false);
-    setUndoActionName(ZKLocalizedString("Copying Notes", "Melody"), false);
+    const bool copies = copiesNotes(flags);
+    copySelectionToParallelTrack(!copies, distance > 0 ? 1 : -1, false, false);
+    setUndoActionName(ZKLocalizedString(copies ? "Copying Notes" : "Moving Notes", "Melody"), false);
 }
 
 /// The step of undo stays open: the pointer may first go up or down, which changes nothing.

@@ -89,7 +89,7 @@ TEST_F(SXArrangementViewPointerTest, TakesNotesToTheNextTrackOnce) {
     tracks.getMelody(2)->removeAllNotes();
     drag(inNote(1, 1, inMiddle), 0, 39);
     EXPECT_EQ(countNotes(1), count) << "not yet half of a track";
-    EXPECT_EQ(drag(inNote(1, 1, inMiddle), 0, 170), "Copying Notes");
+    EXPECT_EQ(drag(inNote(1, 1, inMiddle), 0, 170), "Moving Notes");
     EXPECT_LT(countNotes(1), count);
     EXPECT_GT(countNotes(2), 0);
     EXPECT_EQ(view->getCurrentMelody(), tracks.getMelody(2));
@@ -98,7 +98,7 @@ TEST_F(SXArrangementViewPointerTest, TakesNotesToTheNextTrackOnce) {
     EXPECT_EQ(countNotes(1), count);
     EXPECT_EQ(countNotes(2), 0);
 
-    drag(inNote(1, 1, inMiddle), 0, 45, platform::ShiftModifier | platform::AltModifier);
+    EXPECT_EQ(drag(inNote(1, 1, inMiddle), 0, 45, platform::ShiftModifier | platform::AltModifier), "Copying Notes");
     EXPECT_EQ(countNotes(1), count) << "these are copies";
     EXPECT_GT(countNotes(2), 0);
     EXPECT_GT(countBelow, 0);
