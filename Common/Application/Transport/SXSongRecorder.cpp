@@ -246,6 +246,8 @@ void SXSongRecorder::takeRecordedFiles() {
             document->postTimeScaleChange();
     }
     arrangement->insertRecordedFiles(grid, isFirstRecording && canRecordingDetermineTempo());
+    if (ZKUndoManager* undoManager = arrangement->getUndoManager())
+        undoManager->setActionName(ZKLocalizedString("Recording", "Application"));
 }
 
 // Not where the musician has played to the click, to other machines, or at another tempo than the song's.

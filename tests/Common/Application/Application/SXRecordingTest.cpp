@@ -127,6 +127,7 @@ TEST_F(SXRecordingTest, BecomesASoundFileAndNotesWhereTheyWerePlayed) {
     for (size_t frame = 0; frame < take.size(); ++frame)
         ASSERT_NEAR(take[frame], recorded[start + frame], 1.0 / 32768) << frame;
 
+    EXPECT_EQ(takeUndoTitle(), "Recording");
     EXPECT_THAT(getNotes(1), ElementsAreArray(getNotes(0)));
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(track->getMelody()->getMelodyNotes()))
         EXPECT_NEAR(note->getTimeAnchorInSourceWave() - note->getTimeAnchorPlayTime(),
