@@ -7,6 +7,7 @@
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "ZKUserInterface/Controls/ZKSlider.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
+#include "ZKUserInterface/Graphics/ZKFont.h"
 
 ZK_DESCRIBE(ZKGenericAudioParameterCtrl).toOne<&ZKGenericAudioParameterCtrl::_label>("_label", "ZKLabel");
 ZK_DESCRIBE(ZKGenericAudioFloatParameterCtrl)
@@ -34,8 +35,16 @@ void ZKGenericAudioParameterCtrl::loadView() {
         return Inherited::loadView();
     loadViewFromUserInterface(getDocumentName());
     if (_label)
-        _label->setTitle(ZKString::createWithFormat("%@:", getProcessor()->getParameterName(_index)));
+        showName(getProcessor()->getParameterName(_index));
     setUpControls();
+}
+
+// The end of a long one is cut off.
+void ZKGenericAudioParameterCtrl::showName(ZKString* name) {
+    ZKString* title = ZKString::createWithFormat("%@:", name);
+    _label->setTitle(title);
+    if (_label->getDrawingFont()->getStringWidth(title).width > _label->getFrame().width)
+        _label->setToolTip(name);
 }
 
 void ZKGenericAudioParameterCtrl::connect(ZKControl* control) {

@@ -28,6 +28,8 @@ protected:
     int32_t getIndex() const { return _index; }
 
 private:
+    void showName(ZKString* name);
+
     ZKGenericAudioProcessorCtrl* _editor = nullptr;
     int32_t _index = 0;
     ZKRef<ZKLabel> _label;

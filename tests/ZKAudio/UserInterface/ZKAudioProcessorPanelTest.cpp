@@ -3,8 +3,10 @@
 #include "ZKAudio/UserInterface/ZKAudioEffectPanels.h"
 #include "ZKAudio/UserInterface/ZKAudioSampleFormatFormatter.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/UIDocuments/ZKUIDLoader.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
+#include "ZKUserInterface/Windows/ZKToolTip.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 #include "tests/ZKUserInterface/Pictures.h"
 #include "tests/ZKUserInterface/ProductLook.h"
@@ -17,7 +19,7 @@ namespace {
 constexpr ZKAudioParameter panelParameters[] = {
     {.name = "Cutoff", .unit = "Hz", .defaultValue = 440, .minValue = 20, .maxValue = 2000},
     {.name = "Bypass"},
-    {.name = "Shape", .defaultValue = 1, .maxValue = 2}};
+    {.name = "Shape of the Resonance Curve", .defaultValue = 1, .maxValue = 2}};
 
 /// Has a parameter of each type.
 class SampleFilter : public ZKAudioProcessor {
@@ -74,6 +76,19 @@ TEST_F(ZKAudioProcessorPanelTest, ShowsWhatChangesEachParameter) {
     EXPECT_EQ(ZKAudioProcessorPanel::getPanelForProcessor(filter), panel);
     panelWindow->close();
     EXPECT_FALSE(ZKAudioProcessorPanel::getPanelForProcessor(filter));
+}
+
+TEST_F(ZKAudioProcessorPanelTest, ShowsTheWholeOfALongNameUnderThePointer) {
+    ZKAudioProcessorPanel::showPanelForProcessor(filter);
+    ZKWindow* panelWindow = ZKAudioProcessorPanel::getPanelForProcessor(filter)->getWindow();
+    const ZKPoint corner = panelWindow->getFrameOrigin();
+    for (const int row : {0, 2}) {
+        desktop.movePointer({static_cast<int>(corner.x) + 12 + 80, static_cast<int>(corner.y) + 12 + row * 26 + 10});
+        desktop.passTime(1);
+        ZKEventLoop::getMainLoop().processWaiting();
+        EXPECT_EQ(ZKToolTip::isShown(), row == 2);
+    }
+    panelWindow->close();
 }
 
 TEST_F(ZKAudioProcessorPanelTest, GrowsWithAnEditorThatWantsMoreRoom) {
