@@ -77,6 +77,7 @@ void ZKFlatAppearance::descriptionDidChange() {
         .ink3 = find("ink3"),
         .accent = find("accent"),
         .mute = find("mute"),
+        .deep = find("deep"),
         .warn = find("warn"),
     };
     _alertBadge = nullptr;
@@ -157,7 +158,9 @@ ZKColor* ZKFlatAppearance::getTitleColorOfKind(int32_t kind, bool isEnabled, boo
         return getTitleColor();
     const bool isButton = kind == PushButton || kind == DefaultButton || kind == PopUpButton || kind == PullDownButton;
     const bool isOn = _stateOfLastControl == On;
-    return isButton && isOn && isEnabled && !isPressed ? _colors.ground.get() : getTextColor(kind, isEnabled, isOn);
+    if (isButton && isOn && !isPressed)
+        return isEnabled ? _colors.ground : _colors.ink2;
+    return getTextColor(kind, isEnabled, isOn);
 }
 
 void ZKFlatAppearance::drawTitle(ZKGraphicsContext* context, int32_t kind, ZKRect rect, ZKString* title, ZKFont* font,

@@ -34,10 +34,12 @@ void ZKFlatControl::drawButton(bool isDefault) const {
     const bool isOn = state == ZKAppearance::On;
     if (isEnabled)
         fill(isPressed ? colors.pressed : isOn ? colors.accent : colors.raised, rect, corner);
+    else if (isOn)
+        fill(colors.deep, rect, corner);
     if (isFocused)
         outline(colors.accent, rect, corner);
-    else if (!isEnabled)
-        outline(isOn ? colors.ink3 : colors.line, rect, corner);
+    else if (!isEnabled && !isOn)
+        outline(colors.line, rect, corner);
     else if (isDefault && !isOn)
         outline(colors.edge, rect, corner);
 }

@@ -18,6 +18,7 @@ struct ZKFlatColors {
     ZKRef<ZKColor> ink3;    ///< disabled text
     ZKRef<ZKColor> accent;  ///< selected, focused, held, sounding
     ZKRef<ZKColor> mute;    ///< selected in a table without focus
+    ZKRef<ZKColor> deep;    ///< on, and can't be changed now
     ZKRef<ZKColor> warn;
 };
 

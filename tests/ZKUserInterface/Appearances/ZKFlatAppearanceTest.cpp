@@ -43,6 +43,7 @@ TEST_F(ZKFlatAppearanceTest, TellsStatesApartByTheBodyAndItsOutline) {
     constexpr platform::Color pressed = 0xFF3F4A45;
     constexpr platform::Color accent = 0xFF8FD67E;
     constexpr platform::Color line = 0xFF2B3430;
+    constexpr platform::Color deep = 0xFF24452C;
     constexpr struct {
         int32_t state;
         bool isEnabled;
@@ -54,6 +55,7 @@ TEST_F(ZKFlatAppearanceTest, TellsStatesApartByTheBodyAndItsOutline) {
         {Look::Off, true, 0, false, raised, raised}, {Look::Off, true, 1, false, pressed, pressed},
         {Look::On, true, 0, false, accent, accent},  {Look::On, true, 1, false, pressed, pressed},
         {Look::Off, true, 0, true, raised, accent},  {Look::Off, false, 0, false, panel, line},
+        {Look::On, false, 0, false, deep, deep},
     };
     const auto image = ZKNew<ZKImage>();
     image->initOpaqueWithSize(40, 20);
