@@ -206,7 +206,7 @@ void SXEditorController::phraseDidChange() {
 
 void SXEditorController::removeMelodies(ZKList* melodies) {
     const SXMelody* edited = _zoroView->getCurrentMelody(); // none where the user has removed its track
-    for (const SXMelody* melody : ZKEach<SXMelody>(melodies))
+    for (SXMelody* melody : ZKEach<SXMelody>(melodies))
         _removedMelodies.push_back({melody, !edited || melody == edited});
     getEditorView()->removeRepresentationsOfMelodies(melodies);
 }

@@ -50,9 +50,8 @@ protected:
     ZKRef<SXScoreNoteView> createScoreStrip();
 
 private:
-    /// Only known again by its address: it may be gone for good.
     struct RemovedMelody {
-        const SXMelody* melody;
+        ZKRef<SXMelody> melody;
         bool wasEdited; ///< and not just shown beside another one
     };
 
