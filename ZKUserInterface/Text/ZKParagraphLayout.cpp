@@ -7,6 +7,9 @@
 #include "ZKUserInterface/Text/ZKParagraphFormat.h"
 #include "ZKUserInterface/Text/ZKParagraphLayoutBreaker.h"
 
+#include <algorithm>
+#include <iterator>
+
 ZK_DESCRIBE(ZKParagraphLayout)
     .toOne<&ZKParagraphLayout::_paragraphFormat>("_paragraphFormat", "ZKParagraphFormat")
     .field<&ZKParagraphLayout::_substringRange>("_substringRange");
@@ -88,25 +91,18 @@ void ZKParagraphLayout::setCharacterFormatInRange(ZKCharacterFormat* format, int
         static_cast<int32_t>(std::clamp<int64_t>(int64_t(location) + length, start, _substringRange.length));
     if (start == end)
         return;
-    std::vector<FormatRun> runs;
-    const auto add = [&runs](int32_t runStart, ZKCharacterFormat* runFormat) {
-        if (!runs.empty() && runs.back().start == runStart)
-            runs.pop_back();
-        ZKCharacterFormat* last = runs.empty() ? nullptr : runs.back().format.get();
-        if (runs.empty() || !last || !runFormat || !last->isEqual(runFormat))
-            runs.push_back({runStart, runFormat});
-    };
-    ZKCharacterFormat* formatBehind = getCharacterFormatAtIndex(end, nullptr);
-    for (const FormatRun& run : _formatRuns)
-        if (run.start < start)
-            add(run.start, run.format);
-    add(start, format);
-    if (end < _substringRange.length)
-        add(end, formatBehind);
-    for (const FormatRun& run : _formatRuns)
-        if (run.start > end)
-            add(run.start, run.format);
-    _formatRuns = std::move(runs);
+    const auto looksLike = [format](ZKCharacterFormat* other) { return format && other && other->isEqual(format); };
+    const ZKRef<ZKCharacterFormat> formatBehind = getCharacterFormatAtIndex(end, nullptr);
+    const auto first = std::ranges::lower_bound(_formatRuns, start, {}, &FormatRun::start);
+    const auto last = std::ranges::upper_bound(_formatRuns, end, {}, &FormatRun::start);
+    std::vector<FormatRun> changed;
+    if (first == _formatRuns.begin() || !looksLike(std::prev(first)->format))
+        changed.push_back({start, format});
+    if (end < _substringRange.length && !looksLike(formatBehind))
+        changed.push_back({end, formatBehind});
+    const auto kept = std::min(std::distance(first, last), std::ssize(changed));
+    const auto next = std::copy_n(changed.begin(), kept, first); // a long text has thousands behind
+    _formatRuns.insert(_formatRuns.erase(next, last), changed.begin() + kept, changed.end());
     invalidateLayoutInRange(start, end - start);
 }
 

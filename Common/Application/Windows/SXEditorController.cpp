@@ -214,7 +214,8 @@ void SXEditorController::removeMelodies(ZKList* melodies) {
 void SXEditorController::showReturnedMelodies(ZKList* melodies) {
     SXEditorView* view = getEditorView();
     for (SXMelody* melody : ZKEach<SXMelody>(melodies)) {
-        const auto removed = std::ranges::find(_removedMelodies, melody, &RemovedMelody::melody);
+        const auto removed = std::ranges::find_if(
+            _removedMelodies, [melody](const RemovedMelody& each) { return each.melody == melody; });
         if (removed == _removedMelodies.end())
             continue;
         const ZKRef<ZTDisplayRep> edited = removed->wasEdited ? nullptr : view->getCurrentRepresentation();

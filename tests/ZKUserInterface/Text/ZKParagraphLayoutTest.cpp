@@ -130,6 +130,24 @@ TEST_F(ZKParagraphLayoutTest, KeepsFormatsWithTheirCharacters) {
     EXPECT_LT(layout->getLineRect(0).height, 30);
 }
 
+// As a long page has. Each must not cost a look at all others.
+TEST_F(ZKParagraphLayoutTest, TakesThousandsOfFormats) {
+    constexpr int32_t count = 50'000;
+    setText(std::string(count, 'a').c_str());
+    const ZKRef<ZKCharacterFormat> formats[] = {ZKNew<ZKCharacterFormat>(), ZKNew<ZKCharacterFormat>()};
+    formats[0]->setFont(getFont(12));
+    formats[1]->setFont(getFont(30));
+    for (int32_t time = 0; time < 2; ++time)
+        for (int32_t i = 0; i < count; ++i)
+            layout->setCharacterFormatInRange(formats[i % 2], i, 1);
+    for (int32_t i = 0; i < count; ++i)
+        ASSERT_EQ(layout->getCharacterFormatAtIndex(i, nullptr), formats[i % 2]) << i;
+    layout->setCharacterFormatInRange(formats[1], 2, count - 4);
+    ZKRange range;
+    EXPECT_EQ(layout->getCharacterFormatAtIndex(count / 2, &range), formats[1]);
+    EXPECT_EQ(range, (ZKRange{1, count - 3}));
+}
+
 // After random changes the lines are the same as those of a new layout of that text.
 TEST_F(ZKParagraphLayoutTest, LaysOutOnlyWhatHasChanged) {
     const std::string longWord = "lllllllllllllllllllllllllllllllllllllllllll😀😀😀😀😀😀😀😀😀😀😀😀😀😀😀e\u0301e\u0301";
