@@ -39,7 +39,8 @@ ZKMidiPortInput::ZKMidiPortInput(ZKMidiPort* port)
 }
 
 void ZKMidiPortInput::open(const std::string& deviceName) {
-    close();
+    _device.reset();
+    enter([this] { releaseKeys(); }); // one that was unplugged can't
     _status = 0;
     _firstData = -1;
     _exclusive.clear();
@@ -50,6 +51,7 @@ void ZKMidiPortInput::open(const std::string& deviceName) {
 
 void ZKMidiPortInput::close() {
     _device.reset();
+    _heldKeys.reset();
     _packet->setSource(nullptr);
 }
 
@@ -119,7 +121,17 @@ void ZKMidiPortInput::receiveExclusiveData(uint8_t data) {
 
 void ZKMidiPortInput::sendMessage(uint8_t status, uint8_t data1, uint8_t data2, double time) {
     _event->setBytes(status, data1, data2);
+    if (_event->isNoteOn() || _event->isNoteOff())
+        _heldKeys[static_cast<size_t>(_event->getChannel() * keyCount + data1)] = _event->isNoteOn();
     send(_event, time);
+}
+
+void ZKMidiPortInput::releaseKeys() {
+    const double now = platform::MidiSystem::current().now();
+    for (size_t key = 0; key < _heldKeys.size(); ++key)
+        if (_heldKeys[key])
+            sendMessage(static_cast<uint8_t>(ZKMidiEvent::NoteOff | key / keyCount),
+                        static_cast<uint8_t>(key % keyCount), 0, now);
 }
 
 void ZKMidiPortInput::sendExclusive() {

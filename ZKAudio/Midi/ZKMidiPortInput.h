@@ -3,6 +3,8 @@
 #include "Platform/MidiSystem.h"
 #include "ZKFoundation/Runtime/ZKRef.h"
 
+#include <bitset>
+
 class ZKMidiEvent;
 class ZKMidiEventPacket;
 class ZKMidiPort;
@@ -14,7 +16,7 @@ class ZKMidiPortInput : private platform::MidiReceiver {
 public:
     explicit ZKMidiPortInput(ZKMidiPort* port);
 
-    /// Silent without a device of that name.
+    /// Silent without a device of that name. Lets go of the keys that are down on one that is still open.
     void open(const std::string& deviceName);
     void close();
     bool isConnected() const { return _device && _device->isConnected(); }
@@ -28,6 +30,7 @@ private:
     void receiveExclusiveData(uint8_t data);
     void receiveRealTimeMessage(uint8_t status, double time);
     void sendMessage(uint8_t status, uint8_t data1, uint8_t data2, double time);
+    void releaseKeys();
     void sendExclusive();
     void send(ZKMidiEvent* event, double time);
     void silence(double time);
@@ -44,6 +47,9 @@ private:
     int32_t _firstData = -1;         ///< of two data bytes, when the other one is still to come
     std::vector<uint8_t> _exclusive; ///< of a system-exclusive message, what has come
     double _exclusiveTime = 0;
+
+    static constexpr int32_t keyCount = 128;
+    std::bitset<16 * keyCount> _heldKeys; ///< those of the first channel first
 
     // Some devices tell all the time that they are there. When such a one falls silent, its cable is out.
     bool _tellsThatItIsThere = false;

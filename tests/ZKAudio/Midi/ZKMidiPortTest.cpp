@@ -252,6 +252,19 @@ TEST_F(ZKMidiPortTest, FollowsDevicesThatGoAndComeBack) {
     center->removeObserver(observer);
 }
 
+TEST_F(ZKMidiPortTest, LetsGoOfTheKeysOfADeviceThatIsUnplugged) {
+    devices.plugInInput("Pads");
+    ZKMidiConnection::connect(keyboard, listener);
+    hear(1, {0x91, 60, 100, 61, 100, 61, 0});
+    devices.unplug("Pads");
+    ZKMidiPort::getInputPorts();
+    EXPECT_EQ(listener->takeHeard(), "") << "that was another one";
+    devices.unplug("Keyboard");
+    ZKMidiPort::getInputPorts();
+    EXPECT_EQ(listener->takeHeard(), "1: 81 3c 00\n");
+    EXPECT_EQ(listener->_lastSource, keyboard);
+}
+
 TEST_F(ZKMidiPortTest, TellsWhichPortsAreTheDefault) {
     ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
     center->fireQueuedNotifications();
