@@ -18,7 +18,8 @@
 
 ZK_DESCRIBE(ZKAlertPanel)
     .method<&ZKAlertPanel::answer>("performOK") // which shows the button that Return presses
-    .method<&ZKAlertPanel::answer>("answer");
+    .method<&ZKAlertPanel::answer>("answer")
+    .method<&ZKAlertPanel::performCancel>("performCancel");
 
 namespace {
 
@@ -66,7 +67,7 @@ public:
         else if (keys && keys->isEqual("\r"_zk))
             button->sendAction();
         else
-            return false;
+            return keys && keys->isEqual("\x1b"_zk); // it may be the short cut of a device's "Cancel"
         return true;
     }
 
@@ -125,8 +126,11 @@ int32_t ZKAlertPanel::run(ZKString* title, ZKString* message, std::initializer_l
     const ZKRef<AlertView> view = ZKNew<AlertView>();
     const float bottom = addMessage(view, message);
     const std::vector<ZKRef<ZKButton>> buttons = makeButtons(buttonTitles, view->getAppearance()->getSystemFont());
-    for (ZKButton* button : buttons)
+    for (ZKButton* button : buttons) {
         button->setResponder(this);
+        if (button->getTitle()->isEqual(ZKLocalizedString("Cancel", "Application")))
+            _cancelAnswer = button->getTag();
+    }
     const float width = placeButtons(view, buttons, bottom + distance);
     view->firstButton = buttons.front();
     const ZKRef<ZKList> keyViews = ZKNew<ZKList>();
@@ -161,3 +165,12 @@ int32_t ZKAlertPanel::run(ZKString* title, ZKString* message, std::initializer_l
 }
 
 void ZKAlertPanel::answer(ZKAction* action) { ZKApplication::getApplication()->stopModal(action->getTag()); }
+
+void ZKAlertPanel::performCancel(ZKAction*) {
+    if (_cancelAnswer)
+        ZKApplication::getApplication()->stopModal(*_cancelAnswer);
+}
+
+bool ZKAlertPanel::validateAction(ZKString* actionName) {
+    return (_cancelAnswer && actionName->isEqual("performCancel"_zk)) || Inherited::validateAction(actionName);
+}

@@ -3,6 +3,7 @@
 #include "ZKUserInterface/Windows/ZKViewController.h"
 
 #include <initializer_list>
+#include <optional>
 
 /// A small window with a message and up to three buttons, which waits for one of them to be pressed.
 class ZKAlertPanel : public ZKViewController {
@@ -13,6 +14,12 @@ public:
     int32_t run(ZKString* title, ZKString* message, std::initializer_list<ZKString*> buttonTitles);
     /// Sent by the buttons.
     void answer(ZKAction* action);
+    /// Presses the button "Cancel", if there is one. Devices send it; the Escape key is no answer.
+    void performCancel(ZKAction* action);
+    bool validateAction(ZKString* actionName) override;
     /// Some desktops offer to close every window, but that is no answer.
     bool windowShouldClose() override { return false; }
+
+private:
+    std::optional<int32_t> _cancelAnswer;
 };

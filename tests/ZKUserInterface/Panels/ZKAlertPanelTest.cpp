@@ -1,5 +1,6 @@
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Controls/ZKSlider.h"
 #include "tests/ZKUserInterface/Answers.h"
 #include "tests/ZKUserInterface/Controls/SampleTarget.h"
@@ -56,6 +57,20 @@ TEST_F(ZKAlertPanelTest, TakesTheOKOfADeviceForItsFirstButton) {
     desktop.later([&] { application->sendAction(ZKAction::actionWithName("performOK"_zk)); });
     desktop.later([&] { pressButton(desktop, "Cancel"); });
     EXPECT_EQ(ask("Sure?"), 0);
+}
+
+TEST_F(ZKAlertPanelTest, TakesTheCancelOfADeviceForTheButtonOfThatName) {
+    const auto answerWithDevice = [this](std::initializer_list<const char*> titles) {
+        desktop.later([this] { application->sendAction(ZKAction::actionWithName("performCancel"_zk)); });
+        desktop.later([this] { pressButton(desktop, "Skip"); });
+        const auto get = [&](size_t index) { return ZKString::createWithCString(titles.begin()[index]); };
+        const int32_t answer = application->runAlertPanel(nullptr, "Sure?"_zk, get(0), get(1), get(2));
+        ZKEventLoop::getMainLoop().processWaiting(); // the other step may be left
+        return answer;
+    };
+    EXPECT_EQ(answerWithDevice({"Save", "Cancel", "Skip"}), 1);
+    EXPECT_EQ(answerWithDevice({"Cancel", "Replace", "Skip"}), 0);
+    EXPECT_EQ(answerWithDevice({"Yes", "No", "Skip"}), 2) << "which of them it means, nobody knows";
 }
 
 TEST_F(ZKAlertPanelTest, ReachesEachButtonWithTheKeyboard) {
