@@ -304,6 +304,7 @@ private:
     void restoreWindows();
     void rememberWindows();
     void closeReWireDevices();
+    void midiPortsDidChange();
     void tellOfUnderrun();
     void audioProcessingDidFail(ZKNotification* notification);
     void defaultAudioDeviceDidChange();

@@ -42,12 +42,18 @@ void SXSonopticApplication::updateMidiMenu() {
 
 ZKMidiComponent* SXSonopticApplication::getMidiInputComponent() { return _midiInputQueue; }
 
+// Those that are connected stay so: a key may be down there.
 void SXSonopticApplication::connectMidiInputPorts() {
     if (!_midiInputQueue)
         return;
-    _midiInputQueue->disconnectAll();
     for (ZKMidiPort* port : ZKEach<ZKMidiPort>(ZKMidiPort::getInputPorts()))
-        ZKMidiConnection::connect(port, _midiInputQueue);
+        if (!port->reachesComponent(_midiInputQueue))
+            ZKMidiConnection::connect(port, _midiInputQueue);
+}
+
+void SXSonopticApplication::midiPortsDidChange() {
+    connectMidiInputPorts();
+    connectSyncPorts();
 }
 
 // -- Where melodies may be sent

@@ -72,6 +72,7 @@ const ZKNotificationTable<SXSonopticApplication>& SXSonopticApplication::getNoti
         {"SXTimeMakerDidChangeNotification"_zk, &Self::updateMarkerMenus},
         {"ZKUndoManagerDidPerformNotification"_zk, &Self::updatePortamentoMenu},
         {"ZKMidiPortDefaultConfigurationChangedNotification"_zk, &Self::connectMidiInputPorts},
+        {"ZKMidiPortConfigurationDidChangeNotification"_zk, &Self::midiPortsDidChange},
         {"ZKSoundFileRecordingProblemNotification"_zk,
          [](Self& self, ZKNotification* told) {
              auto* userInfo = ZKCast<ZKDictionary>(told->getUserInfo());

@@ -36,6 +36,8 @@ public:
     void setSyncSlave(bool isSlave);
     bool isSyncSlave() const { return _isSyncSlave; }
     void updateSync();
+    /// For ports that were chosen before they were there. Who leads or follows already goes on.
+    void connectSyncPorts();
     void setSmpteType(int32_t type);
     int32_t getSmpteType();
     void setSmpteIgnoresHours(bool ignoresHours);

@@ -48,23 +48,26 @@ void SXSongRecorder::setSyncSlave(bool isSlave) {
 namespace {
 
 void connect(ZKMidiComponent* component, ZKMidiPort* port) {
-    if (port->isInput())
-        ZKMidiConnection::connect(port, component);
-    else
-        ZKMidiConnection::connect(component, port);
+    ZKMidiComponent* source = port->isInput() ? port : component;
+    ZKMidiComponent* destination = port->isInput() ? component : port;
+    if (!source->reachesComponent(destination))
+        ZKMidiConnection::connect(source, destination);
 }
 
-/// In place of the old one; null where it is not wanted, or the user has chosen no port for it.
+/// The present one with the ports that it lacks, or a new one; null where the user has chosen no port for it.
 template <class Component>
-ZKRef<Component> renew(Component* old, bool isWanted, ZKList* ports) {
-    if (old)
-        old->disconnectAll();
-    if (!isWanted || !ports || ports->getCount() == 0)
-        return nullptr;
-    ZKRef<Component> component = ZKNew<Component>();
+ZKRef<Component> complete(Component* present, ZKList* ports) {
+    ZKRef<Component> component = present;
+    if (!component && ports && ports->getCount() > 0)
+        component = ZKNew<Component>();
     for (ZKMidiPort* port : ZKEach<ZKMidiPort>(ports))
         connect(component, port);
     return component;
+}
+
+void disconnect(ZKMidiComponent* component) {
+    if (component)
+        component->disconnectAll();
 }
 
 } // namespace
@@ -73,14 +76,32 @@ void SXSongRecorder::updateSync() {
     ZKAudioTimeManager* timeManager = getTimeManager();
     if (timeManager->getClientMode() != ZKAudioTimeManager::StandAlone)
         return;
-    const auto getInputPorts = SXPreferences::getMidiInputPortsForKey;
-    const auto getOutputPorts = SXPreferences::getMidiOutputPortsForKey;
+    disconnect(timeManager->getMidiClockReceiver());
+    disconnect(timeManager->getMidiClockSender());
+    disconnect(timeManager->getMTCReceiver());
+    disconnect(timeManager->getMTCSender());
+    timeManager->setMidiClockReceiver(nullptr);
+    timeManager->setMidiClockSender(nullptr);
+    timeManager->setMTCReceiver(nullptr);
+    timeManager->setMTCSender(nullptr);
+    connectSyncPorts();
+}
+
+void SXSongRecorder::connectSyncPorts() {
+    ZKAudioTimeManager* timeManager = getTimeManager();
+    if (timeManager->getClientMode() != ZKAudioTimeManager::StandAlone)
+        return;
+    const auto getInputPorts = [this](ZKString* key) {
+        return _isSyncSlave ? SXPreferences::getMidiInputPortsForKey(key) : nullptr;
+    };
+    const auto getOutputPorts = [this](ZKString* key) {
+        return _isSyncMaster ? SXPreferences::getMidiOutputPortsForKey(key) : nullptr;
+    };
     timeManager->setMidiClockReceiver(
-        renew(timeManager->getMidiClockReceiver(), _isSyncSlave, getInputPorts("SXMidiClockMaster"_zk)));
-    timeManager->setMidiClockSender(
-        renew(timeManager->getMidiClockSender(), _isSyncMaster, getOutputPorts("SXMidiClockSlave"_zk)));
-    timeManager->setMTCReceiver(renew(timeManager->getMTCReceiver(), _isSyncSlave, getInputPorts("SXMTCMaster"_zk)));
-    timeManager->setMTCSender(renew(timeManager->getMTCSender(), _isSyncMaster, getOutputPorts("SXMTCSlave"_zk)));
+        complete(timeManager->getMidiClockReceiver(), getInputPorts("SXMidiClockMaster"_zk)));
+    timeManager->setMidiClockSender(complete(timeManager->getMidiClockSender(), getOutputPorts("SXMidiClockSlave"_zk)));
+    timeManager->setMTCReceiver(complete(timeManager->getMTCReceiver(), getInputPorts("SXMTCMaster"_zk)));
+    timeManager->setMTCSender(complete(timeManager->getMTCSender(), getOutputPorts("SXMTCSlave"_zk)));
     if (ZKMTCReceiver* receiver = timeManager->getMTCReceiver())
         receiver->setIgnoresHours(smpteIgnoresHours());
     if (ZKMTCSender* sender = timeManager->getMTCSender())

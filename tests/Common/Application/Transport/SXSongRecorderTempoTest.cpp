@@ -137,6 +137,31 @@ TEST_F(SXSongRecorderTempoTest, FollowsTheMachineThatHasStartedTheSong) {
     application->setSyncSlave(false);
 }
 
+TEST_F(SXSongRecorderTempoTest, FollowsAndLeadsMachinesThatArePluggedInLater) {
+    SampleMidiDevices devices;
+    const auto plugIn = [&](const char* name) {
+        devices.plugInInput(name);
+        devices.plugInOutput(name);
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    };
+    SXSonopticApplication::storePreference("SXMidiClockMaster"_zk, "Tape"_zk);
+    SXSonopticApplication::storePreference("SXMTCSlave"_zk, "All"_zk);
+    application->setSyncSlave(true);
+    application->setSyncMaster(true);
+    EXPECT_EQ(timeManager->getMidiClockReceiver(), nullptr);
+    plugIn("Tape");
+    const ZKRef<ZKMidiClockReceiver> receiver = timeManager->getMidiClockReceiver();
+    const ZKRef<ZKMTCSender> sender = timeManager->getMTCSender();
+    ASSERT_TRUE(receiver && sender);
+    plugIn("Drums");
+    EXPECT_EQ(timeManager->getMidiClockReceiver(), receiver) << "it may be following";
+    EXPECT_EQ(timeManager->getMTCSender(), sender);
+    EXPECT_EQ(sender->getOutgoingConnections()->getCount(), 2);
+    application->setSyncSlave(false);
+    application->setSyncMaster(false);
+    EXPECT_EQ(timeManager->getMidiClockReceiver(), nullptr);
+}
+
 TEST_F(SXSongRecorderTempoTest, AsksForAPortToLeadBy) {
     answer("Cancel");
     perform("SXToggleSyncMasterAction");
