@@ -6,6 +6,7 @@
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Application/ZKTimer.h"
 
 ZK_DESCRIBE(SXSonopticApplication);
 
@@ -13,7 +14,8 @@ SXSonopticApplication* SXSonopticApplication::getApplication() {
     return ZKCast<SXSonopticApplication>(ZKApplication::getApplication());
 }
 
-SXSonopticApplication::SXSonopticApplication() : SXSongRecorder(static_cast<SXCurrentWork&>(*this)) {}
+SXSonopticApplication::SXSonopticApplication()
+    : SXSongRecorder(static_cast<SXCurrentWork&>(*this)), _underrunTimer(ZKNew<ZKTimer>()) {}
 
 SXSonopticApplication::~SXSonopticApplication() = default;
 

@@ -306,6 +306,7 @@ private:
     void closeReWireDevices();
     void midiPortsDidChange();
     void tellOfUnderrun();
+    void askAboutUnderrun();
     void audioProcessingDidFail(ZKNotification* notification);
     void defaultAudioDeviceDidChange();
 
@@ -348,6 +349,8 @@ private:
         bool soundsAdaptTempo = false;
     };
     Scripting _scripting;
+
+    const ZKRef<ZKTimer> _underrunTimer; ///< waits for the time to tell of one
 
     ZKRef<ZKMidiQueue> _midiInputQueue;
     int32_t _midiInMode = 1;

@@ -94,6 +94,7 @@ void SXSonopticApplication::shutDown() {
         device->stop();
         device->close(); // a host gets no answer any more
     }
+    _underrunTimer->invalidate();
     timeManager->setDelegate(nullptr);
     SXTransportServices::install(nullptr);
     _panels = nullptr;

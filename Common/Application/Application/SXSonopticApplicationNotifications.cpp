@@ -19,6 +19,7 @@
 #include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Application/ZKTimer.h"
 
 namespace {
 
@@ -174,10 +175,19 @@ void SXSonopticApplication::closeReWireDevices() {
 
 // -- Audio devices
 
-// An export stops the device, which then tells of what may have been minutes ago.
+// The device tells of it when it stops, which may be minutes later: somebody opens a song, say, and wouldn't get it
+// before he has answered. An export doesn't even tell him afterwards.
 void SXSonopticApplication::tellOfUnderrun() {
-    if (isExporting())
+    constexpr double interval = 0.1;
+    const auto ask = [](void* application) { static_cast<SXSonopticApplication*>(application)->askAboutUnderrun(); };
+    if (!isExporting())
+        _underrunTimer->scheduleWithFunction(ask, this, interval, true);
+}
+
+void SXSonopticApplication::askAboutUnderrun() {
+    if (isRunningModally())
         return;
+    _underrunTimer->invalidate();
     constexpr int32_t openPreferences = 1;
     if (runAlertPanel(textOf("Audio Device"),
                       textOf("A buffer underun occured. Please increase the buffer size to avoid underruns."),

@@ -54,6 +54,11 @@ protected:
         ZKNotificationCenter::getDefaultCenter()->postNotification(ZKString::createStaticWithConstCString(name),
                                                                    application, userInfo, ZKPostNow);
     }
+    /// What it asks by itself in the next second.
+    std::string answerNextAlert(const char* button) {
+        desktop.later([] {}); // the user looks on
+        return answerAlert(desktop, button, [this] { passTime(1); });
+    }
 
     SXSonopticApplication* const application;
 };
@@ -226,10 +231,20 @@ TEST_F(SXSonopticApplicationTest, ListsTheMarkersInMenus) {
 // -- What devices tell
 
 TEST_F(SXSonopticApplicationTest, SaysThatTheMachineIsTooSlow) {
-    EXPECT_THAT(answerAlert(desktop, "OK", [&] { post("ZKAudioDeviceBufferUnderrunNotification"); }),
-                StartsWith("A buffer underun occured."));
-    answerAlert(desktop, "Preferences", [&] { post("ZKAudioDeviceBufferUnderrunNotification"); });
+    post("ZKAudioDeviceBufferUnderrunNotification");
+    EXPECT_THAT(answerNextAlert("OK"), StartsWith("A buffer underun occured."));
+    post("ZKAudioDeviceBufferUnderrunNotification");
+    answerNextAlert("Preferences");
     EXPECT_TRUE(desktop.findWindow("Preferences"));
+}
+
+TEST_F(SXSonopticApplicationTest, OpensASongBeforeItSaysThatTheMachineIsTooSlow) {
+    post("ZKAudioDeviceBufferUnderrunNotification"); // as the device does, which is stopped for it
+    application->beginModalActivity();
+    passTime(1);
+    EXPECT_FALSE(application->isShowingAlert());
+    application->endModalActivity();
+    EXPECT_THAT(answerNextAlert("OK"), StartsWith("A buffer underun occured."));
 }
 
 TEST_F(SXSonopticApplicationTest, LoadsADeviceAgainThatHasFailed) {

@@ -864,21 +864,23 @@ TEST_F(SXExportPanelTest, DoesNotWaitForSomebodyToReadOfAnUnderrun) {
         ZKNotificationCenter::getDefaultCenter()->postNotification(
             "ZKAudioDeviceBufferUnderrunNotification"_zk, ZKAudioDevice::getDefaultDevice(), nullptr, ZKPostNow);
     };
-    bool isAsked = false;
     desktop.later([&] {
         desktop.later([&] {
             EXPECT_TRUE(SXExportPanel::getSharedPanel()->isExporting());
-            desktop.later([&] {
-                isAsked = program->getApplication()->isShowingAlert();
-                if (isAsked)
-                    pressButton(desktop, "OK");
-            });
             tellOfUnderrun();
         });
         pressButton(desktop, "Save As ...");
     });
     chooser.answer = {folder / "Song.wav"};
     SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+    bool isAsked = false;
+    desktop.later([] {}); // the user looks on
+    desktop.later([&] {
+        isAsked = program->getApplication()->isShowingAlert();
+        if (isAsked)
+            pressButton(desktop, "OK");
+    });
+    passTime(1);
     EXPECT_FALSE(isAsked);
 }
 
