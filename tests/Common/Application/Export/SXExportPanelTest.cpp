@@ -531,6 +531,7 @@ TEST_F(SXExportPanelTest, SaysWhyAFileCouldNotBeWritten) {
         int32_t diskSize;
         const char* reason;
     } cases[] = {{SXExportPanel::Audio, "missing/Song.wav", 100'000, "No such file"},
+                 {SXExportPanel::Audio, "Song.wav", 100'000, "File too large"},
                  {SXExportPanel::Midi, "missing/Song.mid", 100'000, "No such file"},
                  {SXExportPanel::Midi, "Song.mid", 10, "File too large"}};
     for (const auto& [kind, name, diskSize, reason] : cases) {
