@@ -2,6 +2,7 @@
 
 #include "ZKAudio/Devices/ZKAudioDevice.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
+#include "ZKAudio/Mixer/ZKAudioMixing.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
@@ -13,8 +14,8 @@
 
 ZKAudioMixerRecording::ZKAudioMixerRecording(ZKAudioMixer* mixer, ZKFilePath* path, int32_t channelFormat,
                                              bool isOfInput)
-    : _soundFile(ZKNew<ZKSoundFile>()), _isWrittenAtOnce(!isOfInput && mixer->getDevice()->isOffline()),
-      _start(ZKNew<ZKAudioTimeStamp>()) {
+    : _soundFile(ZKNew<ZKSoundFile>()), _channelCount(ZKAudioGetChannelCount(channelFormat)),
+      _isWrittenAtOnce(!isOfInput && mixer->getDevice()->isOffline()), _start(ZKNew<ZKAudioTimeStamp>()) {
     constexpr double queuedSeconds = 10;
     ZKAudioDevice* device = mixer->getDevice();
     _soundFile->setCanRepeat(!isOfInput);
@@ -37,6 +38,8 @@ void ZKAudioMixerRecording::attempt(Step&& step) {
 // -- Audio thread
 
 void ZKAudioMixerRecording::write(float* const* channels, int32_t frames) {
+    for (int32_t channel = 0; channel < _channelCount; ++channel)
+        _meter.raisePeak(ZKAudioGetPeakLevel(channels[channel], frames));
     if (!_isWrittenAtOnce)
         _soundFile->recordSamples(channels, frames);
     else if (!_soundFile->getRecordingFailure())

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ZKAudio/Mixer/ZKAudioMeter.h"
 #include "ZKAudio/Processing/ZKAudioTimeStamp.h"
 
 #include <atomic>
@@ -17,6 +18,8 @@ public:
     ZKAudioMixerRecording(ZKAudioMixer* mixer, ZKFilePath* path, int32_t channelFormat, bool isOfInput);
 
     ZKSoundFile* getSoundFile() const { return _soundFile; }
+    /// The greatest level that was written since the last call, whatever the mixer's meters show. Beyond 1 it clips.
+    float takePeakLevel() noexcept { return _meter.takePeak(); }
 
     // -- Audio thread
 
@@ -46,6 +49,8 @@ private:
     void attempt(Step&& step);
 
     ZKRef<ZKSoundFile> _soundFile;
+    const int32_t _channelCount;
+    ZKAudioMeter _meter;
     const bool _isWrittenAtOnce;
     ZKRef<ZKAudioTimeStamp> _start;
     double _leadIn = 0;

@@ -206,6 +206,8 @@ public:
     bool isCapturing() const { return _recording != nullptr; }
     /// That file, or null.
     ZKSoundFile* getRecordingSoundFile() const;
+    /// The greatest level in that file since the last call; 0 where there is none.
+    float takeRecordedPeakLevel();
     /// Where the next recording goes. Without it a file is made in the mixer's folder.
     void setRecordingFilePath(ZKFilePath* path) { _recordingFilePath = path; }
     ZKFilePath* getRecordingFilePath() const;

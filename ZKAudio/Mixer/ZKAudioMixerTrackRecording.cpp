@@ -116,6 +116,8 @@ ZKSoundFile* ZKAudioMixerTrack::getRecordingSoundFile() const {
     return _recording ? _recording->getSoundFile() : nullptr;
 }
 
+float ZKAudioMixerTrack::takeRecordedPeakLevel() { return _recording ? _recording->takePeakLevel() : 0; }
+
 bool ZKAudioMixerTrack::hasRecordedSoundFiles() const { return _recordedFiles.getCount() > 0; }
 
 ZKSoundFile* ZKAudioMixerTrack::takeRecordedSoundFile() {

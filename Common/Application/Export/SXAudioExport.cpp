@@ -382,10 +382,8 @@ float SXAudioExport::takePeaks() {
         mainPeak = std::max(mainPeak, _mixer->takePeakLevelOfOutputChannel(_mixer->getMainOutChannel() + side));
     _peaks.mainOutput = std::max(_peaks.mainOutput, mainPeak);
     float trackPeak = 0;
-    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_mixer->getTracks())) {
-        const float peak = track->takePeakLevel();
-        if (!_request.mixerTracks->containsObject(track))
-            continue; // a group's member may be loud: what counts is the group
+    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_request.mixerTracks)) {
+        const float peak = track->takeRecordedPeakLevel(); // its meter may show the input, or nothing
         trackPeak = std::max(trackPeak, peak);
         if (peak > 1)
             _peaks.add({track, peak});

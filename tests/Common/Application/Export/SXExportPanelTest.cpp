@@ -191,6 +191,28 @@ protected:
         phrase()->getAudioMixer()->addInsertSlot();
         phrase()->getTrackAtIndex(0)->getMixerTrack()->getInsertAtIndex(0)->setProcessor(processor);
     }
+    /// From which it goes on to the main output.
+    ZKRef<ZKAudioMixerTrack> addGroup() {
+        const ZKRef<ZKAudioMixerTrack> group = ZKNew<ZKAudioMixerTrack>();
+        group->setType(ZKAudioMixerGroupTrack);
+        group->setChannelFormat(ZKAudioStereo);
+        phrase()->getAudioMixer()->_addTrack(group);
+        return group;
+    }
+    SXAudioExportPeaks exportTrack(ZKAudioMixerTrack* track, const char* name, double start, double end,
+                                   bool ringsOut = false) {
+        SXAudioExportPeaks peaks;
+        EXPECT_TRUE(SXExportPanel::getSharedPanel()->exportAudio(phrase(),
+                                                                 {.mixerTracks = ZKList::createWithObjects(track),
+                                                                  .path = pathOf(name),
+                                                                  .fileFormat = ZKSoundFileWAVE,
+                                                                  .sampleFormat = ZKAudioFloat32,
+                                                                  .start = start,
+                                                                  .end = end,
+                                                                  .ringsOut = ringsOut},
+                                                                 &peaks));
+        return peaks;
+    }
     void giveUpAfterExport() {
         desktop.later([this] {
             if (SXExportPanel::getSharedPanel()->isExporting())
@@ -497,23 +519,12 @@ TEST_F(SXExportPanelTest, AsksOnceForAllFilesWhetherATrackThatClipsShallBeSofter
 
 TEST_F(SXExportPanelTest, CallsOnlyTracksTooLoudThatAreWritten) {
     ZKAudioMixerTrack* member = phrase()->getTrackAtIndex(0)->getMixerTrack();
-    const ZKRef<ZKAudioMixerTrack> group = ZKNew<ZKAudioMixerTrack>();
-    group->setType(ZKAudioMixerGroupTrack);
-    group->setChannelFormat(ZKAudioStereo);
-    phrase()->getAudioMixer()->_addTrack(group);
+    const ZKRef<ZKAudioMixerTrack> group = addGroup();
     member->setOutGroupTrack(group);
     member->setGainFloatValue(100);
     const auto findLoudTracks = [&](float groupGain) {
         group->setGainFloatValue(groupGain);
-        SXAudioExportPeaks peaks;
-        EXPECT_TRUE(SXExportPanel::getSharedPanel()->exportAudio(phrase(),
-                                                                 {.mixerTracks = ZKList::createWithObjects(group),
-                                                                  .path = pathOf("Group.wav"),
-                                                                  .fileFormat = ZKSoundFileWAVE,
-                                                                  .sampleFormat = ZKAudioInt16,
-                                                                  .start = 0,
-                                                                  .end = 1},
-                                                                 &peaks));
+        const SXAudioExportPeaks peaks = exportTrack(group, "Group.wav", 0, 1);
         std::vector<ZKAudioMixerTrack*> tracks;
         for (const SXAudioExportPeaks::LoudTrack& loud : peaks.loudTracks)
             tracks.push_back(loud.track);
@@ -823,6 +834,22 @@ TEST_F(SXExportPanelTest, WaitsForTheEchoAfterARest) {
     insertEffect(ZKNew<SampleEcho>());
     exportTo("Canyon.wav");
     EXPECT_GT(getDuration("Canyon.wav"), SampleEcho::delay + 2);
+}
+
+TEST_F(SXExportPanelTest, HearsATrackAloneWhoseMeterShowsSomethingElse) {
+    ZKAudioMixerTrack* track = phrase()->getTrackAtIndex(0)->getMixerTrack();
+    insertEffect(ZKNew<SampleEcho>());
+    track->setGainFloatValue(100);
+    const auto expectAllOfIt = [&](const char* name) {
+        const SXAudioExportPeaks peaks = exportTrack(track, name, 0, phrase()->getLastNoteEndTime(), true);
+        EXPECT_GT(getDuration(name), SampleEcho::delay + 2) << name;
+        EXPECT_THAT(peaks.loudTracks, SizeIs(1)) << name;
+    };
+    track->setIsRecording(true);
+    expectAllOfIt("Armed.wav");
+    track->setIsRecording(false);
+    track->setOutGroupTrack(addGroup());
+    expectAllOfIt("Member.wav");
 }
 
 TEST_F(SXExportPanelTest, DoesNotWaitForAMicrophoneToFallSilent) {
