@@ -130,6 +130,8 @@ public:
     /// Of the main output: the mean of its two channels.
     float getMasterGainFloatValue() const;
     void setMasterGainFloatValue(float gain);
+    /// Leaves the balance of the two as it is.
+    void multiplyMasterGain(float factor);
     /// That of channels which come to be.
     float getDefaultOutputGain() const { return _defaultOutputGain; }
 

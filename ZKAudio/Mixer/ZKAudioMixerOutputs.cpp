@@ -209,6 +209,13 @@ void ZKAudioMixer::setMasterGainFloatValue(float gain) {
     });
 }
 
+void ZKAudioMixer::multiplyMasterGain(float factor) {
+    edit(this, this, getGainChangeKind(), [&] {
+        for (int32_t index = getMainOutChannel(); isMainOutChannel(index) && index < _outputGains->getCount(); ++index)
+            replaceOutputGain(getGainForOutputChannelAtIndex(index) * factor, index);
+    });
+}
+
 // -- Levels
 
 float ZKAudioMixer::takePeakLevelOfOutputChannel(int32_t channel) {

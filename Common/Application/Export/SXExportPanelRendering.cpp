@@ -148,7 +148,7 @@ void SXExportPanel::askToLowerGains(const SXAudioExportPeaks& peaks, const SXAud
                                                        ZKLocalizedString("Yes", "Export")) != yes)
         return;
     if (request.isMixdown)
-        getMixer()->setMasterGainFloatValue(getMixer()->getMasterGainFloatValue() / peaks.mainOutput * almostFull);
+        getMixer()->multiplyMasterGain(almostFull / peaks.mainOutput);
     else
         for (const SXAudioExportPeaks::LoudTrack& loud : peaks.loudTracks)
             loud.track->setGainFloatValue(loud.track->getGainFloatValue() / loud.peak * almostFull);

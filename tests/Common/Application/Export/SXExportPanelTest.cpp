@@ -534,6 +534,19 @@ TEST_F(SXExportPanelTest, CallsOnlyTracksTooLoudThatAreWritten) {
     EXPECT_THAT(findLoudTracks(1), ElementsAre(group.get()));
 }
 
+TEST_F(SXExportPanelTest, KeepsTheBalanceOfAMixThatShallBeSofter) {
+    ZKAudioMixer* mixer = phrase()->getAudioMixer();
+    phrase()->getTrackAtIndex(0)->getMixerTrack()->setGainFloatValue(100);
+    mixer->setGainForOutputChannelAtIndex(0.5F, 0);
+    mixer->setGainForOutputChannelAtIndex(1, 1);
+    answerAlerts("Yes");
+    exportTo("Loud.wav");
+    EXPECT_FLOAT_EQ(mixer->getGainForOutputChannelAtIndex(1), 2 * mixer->getGainForOutputChannelAtIndex(0));
+    std::filesystem::remove(folder / "Loud.wav");
+    exportTo("Loud.wav");
+    EXPECT_THAT(questions, ElementsAre(HasSubstr("exceeded 0 db"))) << "the next one is below";
+}
+
 TEST_F(SXExportPanelTest, SaysWhyAFileCouldNotBeWritten) {
     answerAlerts("OK");
     const struct {
