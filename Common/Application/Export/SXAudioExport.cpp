@@ -221,6 +221,8 @@ bool SXAudioExport::render() {
         select(tracks);
         return (renderPass(_start, _end, nullptr) && finishMixdown()) || _isCancelled;
     }
+    if (!_request.parts.empty())
+        return renderParts();
     const ZKRef<ZKList> paths = tracks->getCount() == 1
                                     ? ZKList::createWithObjects(_request.path)
                                     : createTrackFilePaths(tracks, _request.path, _request.fileFormat);
@@ -244,14 +246,35 @@ bool SXAudioExport::renderTracksOneByOne() {
         if (_isCancelled)
             return true;
         useRangeOf(track);
-        recordAnalysis(track);
-        const ZKRef<ZKList> single = ZKList::createWithObjects(track);
-        select(single);
-        const bool isPlayed = renderPass(_start, _end, single);
-        if (!(takeFile(track, isPlayed) || _isCancelled))
+        if (!renderAlone(track))
             return false;
     }
     return true;
+}
+
+bool SXAudioExport::renderParts() {
+    auto* track = _request.mixerTracks->getFirstObject<ZKAudioMixerTrack>();
+    bool areAllWritten = true;
+    for (const SXAudioExportPart& part : _request.parts) {
+        track->setRecordingFilePath(part.path);
+        _start = part.start;
+        _end = part.end;
+        _spottedChannelCount = 0; // one behind the other in the same track
+        areAllWritten = renderAlone(track) && areAllWritten;
+        if (_isCancelled || (!areAllWritten && _request.needsAllParts))
+            break;
+        ++_donePartCount;
+    }
+    return areAllWritten;
+}
+
+bool SXAudioExport::renderAlone(ZKAudioMixerTrack* track) {
+    recordAnalysis(track);
+    const ZKRef<ZKList> single = ZKList::createWithObjects(track);
+    select(single);
+    track->resetEffects(); // or the echo of one file would begin the next
+    const bool isPlayed = renderPass(_start, _end, single);
+    return takeFile(track, isPlayed) || _isCancelled;
 }
 
 void SXAudioExport::useRangeOf(ZKAudioMixerTrack* mixerTrack) {
@@ -289,7 +312,7 @@ bool SXAudioExport::renderPass(double start, double end, ZKList* recordedTracks)
     _mixer->setRecordingFrameLimit(std::max(ZKTruncate<int32_t>(frames), 0));
     _arrangement->resetProcessors();
     if (_nullDevice)
-        _nullDevice->run();
+        _nullDevice->run(); // until all is written: effects take their time to start
     _mixer->resetPeakLevels();
     _mixer->setRecordingMode(recordedTracks ? ZKAudioMixer::TrackRecording : ZKAudioMixer::MixdownRecording);
     _arrangement->syncPlaySegments(startStamp); // of the tracks that are heard now
@@ -303,8 +326,6 @@ bool SXAudioExport::renderPass(double start, double end, ZKList* recordedTracks)
         _transport->stopPlaying();
         _mixer->stopRecording();
         _mixer->setRecordingMode(ZKAudioMixer::NoRecording);
-        if (_nullDevice)
-            _nullDevice->stop();
         _arrangement->syncPlaySegments(nullptr);
     });
     _transport->updateSyncMode();
@@ -373,7 +394,9 @@ std::optional<double> SXAudioExport::getSongTime() const {
 
 float SXAudioExport::getDone() const {
     const double now = getSongTime().value_or(_start);
-    return _end > _start ? static_cast<float>(std::clamp((now - _start) / (_end - _start), 0.0, 1.0)) : 0;
+    const double done = _end > _start ? std::clamp((now - _start) / (_end - _start), 0.0, 1.0) : 0;
+    const size_t partCount = std::max<size_t>(_request.parts.size(), 1);
+    return static_cast<float>((static_cast<double>(_donePartCount) + done) / static_cast<double>(partCount));
 }
 
 float SXAudioExport::takePeaks() {

@@ -6,6 +6,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <vector>
 
 class SXArrangement;
 class SXPitchRecorder;
@@ -17,6 +18,13 @@ class ZKAudioTimeManager;
 class ZKFilePath;
 class ZKList;
 class ZKSoundFile;
+
+/// A file, and what it holds of the song.
+struct SXAudioExportPart {
+    ZKRef<ZKFilePath> path;
+    double start;
+    double end;
+};
 
 /// What is to be rendered, and into which files.
 struct SXAudioExportRequest {
@@ -33,6 +41,9 @@ struct SXAudioExportRequest {
     double start = 0; ///< seconds of the song, as the end
     double end = 0;
     bool ringsOut = false; ///< what effects still play at the end is written, too
+    /// Of a single track: a file for each, in place of one from start to end. The path is their folder.
+    std::vector<SXAudioExportPart> parts = {};
+    bool needsAllParts = false; ///< ends with the first one that can't be written
 };
 
 /// The highest levels of what was rendered. Beyond 1 it clips.
@@ -88,6 +99,8 @@ private:
 
     bool render();
     bool renderTracksOneByOne();
+    bool renderParts();
+    bool renderAlone(ZKAudioMixerTrack* track);
     bool renderPass(double start, double end, ZKList* recordedTracks);
     bool playToTheEnd(double end);
     std::vector<ZKSoundFile*> getWrittenFiles(ZKList* recordedTracks) const;
@@ -115,6 +128,7 @@ private:
     ZKRef<ZKAudioNullDevice> _nullDevice; ///< null in real time
     ZKRef<ZKSoundFile> _mixdown;          ///< null where tracks are written
     ZKRef<ZKString> _failure;
+    size_t _donePartCount = 0;
     double _start;
     double _end;
     bool _isCancelled = false;

@@ -126,9 +126,9 @@ private:
     bool createFolder(ZKFilePath* folder);
     bool mayWriteFiles(ZKFilePath* path, bool isSplit);
     SXAudioExportRequest createRequest(ZKList* mixerTracks);
-    bool exportMarkers(SXAudioExportRequest request, SXAudioExportPeaks* peaks);
+    std::vector<SXAudioExportPart> findPartsForMarkers(const SXAudioExportRequest& request);
     static std::vector<Range> findRangesOfNotes(SXMelody* melody);
-    bool exportNotes(SXAudioExportRequest request, SXAudioExportPeaks* peaks);
+    std::vector<SXAudioExportPart> findPartsForNotes(const SXAudioExportRequest& request);
     void tell(const char* message, ZKString* reason = nullptr);
     bool showProgress(float done);
     bool takeInput();

@@ -156,17 +156,19 @@ void SXExportPanel::exportAudioCommand() {
     _savePath = path;
     if (isFolder && !createFolder(_savePath))
         return;
-    const SXAudioExportRequest request = createRequest(mixerTracks);
+    SXAudioExportRequest request = createRequest(mixerTracks);
     const bool isStereo =
         _isMixdown || mixerTracks->getFirstObject<ZKAudioMixerTrack>()->getChannelFormat() != ZKAudioMono;
     if (!isFolder && !mayWriteFiles(_savePath, isStereo && request.layout == 1))
         return;
+    request.needsAllParts = _settings.getTimeRange() == FileForEachMarker;
+    if (request.needsAllParts)
+        request.parts = findPartsForMarkers(request);
+    else if (_settings.getTimeRange() == FileForEachNote)
+        request.parts = findPartsForNotes(request);
     _failure = nullptr;
     SXAudioExportPeaks peaks;
-    const bool isWritten = _settings.getTimeRange() == FileForEachMarker ? exportMarkers(request, &peaks)
-                           : _settings.getTimeRange() == FileForEachNote ? exportNotes(request, &peaks)
-                                                                         : exportAudio(_arrangement, request, &peaks);
-    if (!isWritten)
+    if (!exportAudio(_arrangement, request, &peaks))
         return tell("Export failed.", _failure);
     askToLowerGains(peaks, request);
     if (!_isCancelled)
@@ -184,22 +186,17 @@ ZKList* SXExportPanel::makeMarkerFileNames(ZKList* markers, ZKFilePath* folder, 
     return names;
 }
 
-bool SXExportPanel::exportMarkers(SXAudioExportRequest request, SXAudioExportPeaks* peaks) {
-    const ZKRef<ZKFilePath> folder = request.path;
-    const ZKRef<ZKList> markers = ZKList::createWithList(_arrangement->getTimeTrack()->getTimeMarkers());
-    const ZKRef<ZKList> names =
-        makeMarkerFileNames(markers, folder, ZKSoundFile::getFileTypeForFormat(request.fileFormat)->getExtension());
+std::vector<SXAudioExportPart> SXExportPanel::findPartsForMarkers(const SXAudioExportRequest& request) {
+    ZKList* markers = _arrangement->getTimeTrack()->getTimeMarkers();
+    const ZKRef<ZKList> names = makeMarkerFileNames(
+        markers, request.path, ZKSoundFile::getFileTypeForFormat(request.fileFormat)->getExtension());
+    std::vector<SXAudioExportPart> parts;
     for (int32_t index = 0; index < markers->getCount(); ++index) {
         const SXTimeMarker* marker = markers->getObjectAtIndex<SXTimeMarker>(index);
-        request.path = folder->getPathToFileWithName(names->getObjectAtIndex<ZKString>(index));
-        request.start = marker->getStartTime();
-        request.end = marker->getEndTime();
-        if (!exportAudio(_arrangement, request, peaks))
-            return false;
-        if (_isCancelled)
-            break;
+        parts.push_back({request.path->getPathToFileWithName(names->getObjectAtIndex<ZKString>(index)),
+                         marker->getStartTime(), marker->getEndTime()});
     }
-    return true;
+    return parts;
 }
 
 // A breath, or what else has no pitch, goes with the note before it.
@@ -217,22 +214,17 @@ std::vector<SXExportPanel::Range> SXExportPanel::findRangesOfNotes(SXMelody* mel
     return ranges;
 }
 
-bool SXExportPanel::exportNotes(SXAudioExportRequest request, SXAudioExportPeaks* peaks) {
-    const ZKRef<ZKFilePath> folder = request.path;
+std::vector<SXAudioExportPart> SXExportPanel::findPartsForNotes(const SXAudioExportRequest& request) {
     ZKFileType* type = ZKSoundFile::getFileTypeForFormat(request.fileFormat);
-    SXTrack* track = getTrack(request.mixerTracks->getObjectAtIndex<ZKAudioMixerTrack>(0));
-    bool areAllWritten = true;
+    ZKString* name = request.path->getLastPathComponentWithoutExtension();
+    SXTrack* track = getTrack(request.mixerTracks->getFirstObject<ZKAudioMixerTrack>());
+    std::vector<SXAudioExportPart> parts;
     int32_t number = 0;
-    for (const Range& range : findRangesOfNotes(track->getMelody())) {
-        request.path = folder->getPathToFileWithNameAndFileType(
-            ZKString::createWithFormat("%@%03d", folder->getLastPathComponentWithoutExtension(), ++number), type);
-        request.start = range.start;
-        request.end = range.end;
-        areAllWritten = exportAudio(_arrangement, request, peaks) && areAllWritten;
-        if (_isCancelled)
-            break;
-    }
-    return areAllWritten;
+    for (const Range& range : findRangesOfNotes(track->getMelody()))
+        parts.push_back(
+            {request.path->getPathToFileWithNameAndFileType(ZKString::createWithFormat("%@%03d", name, ++number), type),
+             range.start, range.end});
+    return parts;
 }
 
 // -- MIDI

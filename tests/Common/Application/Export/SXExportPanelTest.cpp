@@ -64,6 +64,18 @@ private:
 };
 ZK_DESCRIBE(SampleEcho);
 
+/// An effect that may take long to start.
+class SampleHall : public ZKSimpleReverb {
+    ZK_OBJECT(SampleHall, ZKSimpleReverb)
+public:
+    void prepare() override {
+        Inherited::prepare();
+        ++startCount;
+    }
+    int32_t startCount = 0;
+};
+ZK_DESCRIBE(SampleHall);
+
 /// A room that is never silent, as a microphone hears it.
 class SampleRoom : public ZKAudioProcessor {
     ZK_OBJECT(SampleRoom, ZKAudioProcessor)
@@ -507,6 +519,20 @@ TEST_F(SXExportPanelTest, WritesAFileForEachNote) {
     for (const auto& entry : std::filesystem::directory_iterator(folder / "Take"))
         names.push_back(entry.path().filename());
     EXPECT_THAT(names, UnorderedElementsAre("Take001.wav", "Take002.wav", "Take003.wav", "Take004.wav"));
+}
+
+TEST_F(SXExportPanelTest, StartsEffectsOnceForAllNotesAndBeginsEachWithoutTheEchoOfTheLast) {
+    const ZKRef<SampleHall> hall = ZKNew<SampleHall>();
+    insertEffect(hall);
+    ZKAudioMixerTrack* track = phrase()->getTrackAtIndex(0)->getMixerTrack();
+    SXMelodyNote* note = phrase()->getTrackAtIndex(0)->getMelody()->getFirstNote()->getNextNote();
+    const int32_t startCount = hall->startCount;
+    exportTrack(track, "Alone.wav", note->getStartTime(), note->getEndTime());
+    const int32_t startsOfOneFile = hall->startCount - startCount;
+    chooseAFileForEachNote();
+    exportTo("Take");
+    EXPECT_EQ(hall->startCount - startCount, 2 * startsOfOneFile);
+    EXPECT_TRUE(folder.read("Take/Take002.wav") == folder.read("Alone.wav"));
 }
 
 TEST_F(SXExportPanelTest, AsksOnceForAllFilesWhetherATrackThatClipsShallBeSofter) {
