@@ -29,8 +29,10 @@ void SXNoteNameFormatter::initObject() {
 }
 
 ZKString* SXNoteNameFormatter::getStringForIntValue(int32_t value) {
-    if (!_isRelative)
-        return ZTToneScale::getNoteNameWithOctave(_toneScale, isNote(value) ? value : _lastNote);
+    if (!_isRelative) {
+        ZKString* name = ZTToneScale::getNoteNameWithOctave(_toneScale, isNote(value) ? value : _lastNote);
+        return name ? name : ""_zk; // scales of other than twelve steps have none
+    }
     return value == 0 ? ZKString::createStaticWithConstCString(noInterval) : ZKString::createWithFormat("%+d", value);
 }
 
@@ -75,5 +77,7 @@ ZKString* SXNoteNameFormatter::getSteppedString(ZKString* string, int32_t steps)
 bool SXNoteNameFormatter::isValidString(ZKString* string, ZKDictionary** errorInfo) {
     if (_isRelative)
         return isInterval(string);
-    return ZTToneScale::getNoteNumberForName(string) != -1 || string->getIntValue() != 0;
+    const bool isName =
+        ZTToneScale::getNoteNumberForName(string) != -1 || string->isEqual(getStringForIntValue(_lastNote));
+    return isName || string->getIntValue() != 0;
 }

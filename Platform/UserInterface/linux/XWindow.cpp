@@ -250,7 +250,7 @@ XWindow::PointerUse XWindow::pointerUse() {
 
 void XWindow::didTellFrame(const xcb_configure_notify_event_t& event, uint32_t requestCount) {
     const bool isOutdated = static_cast<int32_t>(requestCount - _lastResizing) < 0;
-    if (!isOutdated)
+    if (!isOutdated && (_isOnScreen || !_isManaged)) // Metacity puts a hidden one where its title bar was
         _toldFrame = PixelRect{event.x, event.y, event.width, event.height};
 }
 
@@ -332,6 +332,8 @@ void XWindow::appear() {
     if (!_isVisible || _isOnScreen)
         return;
     _isOnScreen = true;
+    if (_isManaged)
+        setFrame(_frame);
     _handler.windowWillAppear();
     xcb_map_window(_connection, _id);
     if (_comesToFront)
@@ -347,6 +349,8 @@ void XWindow::didAppear() {
 }
 
 void XWindow::hide() {
+    takeToldFrame();
+    _toldFrame.reset();
     _isVisible = false;
     _isOnScreen = false;
     letPointerGo();

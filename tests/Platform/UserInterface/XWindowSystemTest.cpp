@@ -62,6 +62,8 @@ public:
             if ((event->response_type & 0x7F) != XCB_CONFIGURE_REQUEST)
                 continue;
             const auto& request = reinterpret_cast<const xcb_configure_request_event_t&>(*event);
+            if (request.value_mask & XCB_CONFIG_WINDOW_X)
+                move(request.window, request.x, request.y);
             if (request.value_mask & XCB_CONFIG_WINDOW_WIDTH)
                 resize(request.window, request.width, request.height);
             if (request.value_mask == XCB_CONFIG_WINDOW_STACK_MODE)
@@ -80,6 +82,17 @@ public:
         xcb_configure_window(_connection, static_cast<xcb_window_t>(window),
                              XCB_CONFIG_WINDOW_WIDTH | XCB_CONFIG_WINDOW_HEIGHT, size);
         finish();
+    }
+    void move(uintptr_t window, int x, int y) {
+        const uint32_t corner[] = {static_cast<uint32_t>(x), static_cast<uint32_t>(y)};
+        xcb_configure_window(_connection, static_cast<xcb_window_t>(window), XCB_CONFIG_WINDOW_X | XCB_CONFIG_WINDOW_Y,
+                             corner);
+        finish();
+    }
+    PixelPoint placeOf(uintptr_t window) {
+        const XReply<xcb_get_geometry_reply_t> reply(xcb_get_geometry_reply(
+            _connection, xcb_get_geometry(_connection, static_cast<xcb_window_t>(window)), nullptr));
+        return reply ? PixelPoint{reply->x, reply->y} : PixelPoint{};
     }
     void tellMinimized(uintptr_t window) {
         const uint32_t state[] = {_connection.atom("_NET_WM_STATE_HIDDEN")};
@@ -656,6 +669,21 @@ TEST_F(XWindowSystemTest, TellsTheWindowManagerThatAWindowIsHiddenBeforeItWasSho
     desktop.settle();
     manager.work();
     EXPECT_EQ(manager.withdrawnWindow(), window->handle());
+}
+
+TEST_F(XWindowSystemTest, AppearsWhereItWasBefore) {
+    SlowWindowManager manager;
+    const auto window = open({30, 40, 200, 100}, handler);
+    manager.work();
+    window->hide();
+    manager.move(window->handle(), 30, 20); // where its title bar was, as Metacity does
+    desktop.settle();
+    EXPECT_EQ(window->frame(), (PixelRect{30, 40, 200, 100}));
+    window->showAtOnce();
+    manager.work();
+    desktop.settle();
+    EXPECT_EQ(window->frame(), (PixelRect{30, 40, 200, 100}));
+    EXPECT_EQ(manager.placeOf(window->handle()), (PixelPoint{30, 40}));
 }
 
 TEST_F(XWindowSystemTest, LeavesTheKeyboardToTheWindowManager) {

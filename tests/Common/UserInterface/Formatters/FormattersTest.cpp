@@ -1,5 +1,6 @@
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Formatters/SXBeatPosFormatter.h"
 #include "Common/UserInterface/Formatters/SXCentFormatter.h"
 #include "Common/UserInterface/Formatters/SXNoteNameFormatter.h"
@@ -114,6 +115,20 @@ TEST(SXNoteNameFormatter, LeavesANoteInItsOctave) {
          {std::tuple{74, "D 3", 62}, {74, "F#", 78}, {60, "b", 71}, {3, "a", 9}, {126, "a", 126}, {60, "+5", 65}}) {
         formatter->setLastNote(lastNote);
         EXPECT_EQ(formatter->getIntValueForString(makeText(text)), note) << text;
+    }
+}
+
+TEST(SXNoteNameFormatter, ShowsNoNamesWhereTheScaleHasNone) {
+    const ZKPoolScope pool;
+    const ZKRef<SXNoteNameFormatter> formatter = ZKNew<SXNoteNameFormatter>();
+    const ZKRef<ZTToneScale> toneScale = ZKNew<ZTToneScale>();
+    formatter->setToneScale(toneScale);
+    for (const auto& [steps, name] : {std::pair{12, "C 3"}, {7, ""}}) {
+        toneScale->setNotesPerOctave(steps);
+        ZKString* shown = formatter->getStringForIntValue(60);
+        EXPECT_EQ(textOf(shown), name);
+        EXPECT_TRUE(formatter->isValidString(shown));
+        EXPECT_FALSE(formatter->isValidString("up"_zk));
     }
 }
 
