@@ -7,6 +7,7 @@
 #include "Platform/Platform.h"
 #include "tools/Play/PlayOptions.h"
 
+#include <filesystem>
 #include <fstream>
 #include <iostream>
 #include <iterator>
@@ -62,7 +63,7 @@ void EditorSession::run(const PlayOptions& options, const std::vector<std::byte>
         }
     }
     if (keepsSession)
-        keep(instance);
+        keep(instance, std::filesystem::path(soundFile).parent_path());
 }
 
 void EditorSession::restore(HostInstance& instance, const std::vector<std::byte>& firstState) const {
@@ -72,10 +73,24 @@ void EditorSession::restore(HostInstance& instance, const std::vector<std::byte>
         instance.setState(firstState);
 }
 
-void EditorSession::keep(HostInstance& instance) const {
+// The window is gone, and with it any other way to save: a full disk may not cost what was done.
+void EditorSession::keep(HostInstance& instance, const std::string& otherFolder) const {
     const std::vector<std::byte> state = instance.getState();
     if (state.empty())
         throw HostException("What you did in the editor cannot be kept: the plug-in gives no state.");
-    if (!platform::writeFileAtomically(_sessionFile, state.data(), state.size()))
-        throw HostException(_sessionFile + ": " + platform::errorText(platform::lastError()));
+    const auto write = [&](const std::string& path) {
+        return platform::writeFileAtomically(path, state.data(), state.size());
+    };
+    if (write(_sessionFile))
+        return;
+    const std::string reason = _sessionFile + ": " + platform::errorText(platform::lastError());
+    std::string copy = otherFolder + "/Editor.session";
+    if (!write(copy)) {
+        const std::string folder = platform::makeTemporaryFolder();
+        copy = folder + "/Editor.session";
+        if (folder.empty() || !write(copy))
+            throw HostException(reason);
+    }
+    throw HostException(reason + "\nWhat you did in the editor is in " + copy +
+                        " instead. To go on with it, move it to " + _sessionFile + ".");
 }

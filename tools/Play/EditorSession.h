@@ -27,7 +27,7 @@ public:
 
 private:
     void restore(HostInstance& instance, const std::vector<std::byte>& firstState) const;
-    void keep(HostInstance& instance) const;
+    void keep(HostInstance& instance, const std::string& otherFolder) const;
 
     const HostPlugIn& _plugIn;
     std::string _sessionFile;
