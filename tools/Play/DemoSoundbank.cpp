@@ -43,8 +43,11 @@ std::string DemoSoundbank::provide(const std::string& folder, Progress& progress
     const std::string path = folder + "/Demo.vaspen";
     const auto soundbank = platform::fileInfo(path);
     const auto program = platform::fileInfo(platform::modulePath());
-    if (!soundbank || (program && soundbank->modified < program->modified))
-        write(path, DemoPhrase::createAll(), progress);
+    if (soundbank && (!program || soundbank->modified == program->modified))
+        return path;
+    write(path, DemoPhrase::createAll(), progress);
+    if (program)
+        platform::setModificationTime(path, program->modified);
     return path;
 }
 
