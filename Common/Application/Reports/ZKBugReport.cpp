@@ -65,14 +65,13 @@ void ZKBugReport::collectSystemDescription() {
     _systemDescription = environment->getEnvironmentDescription();
 }
 
-void ZKBugReport::loadCrashData(double startOfRun) {
+void ZKBugReport::loadCrashData(bool withReport) {
     ZKList* logLines = readLogLines();
     if (logLines->getCount() == 0)
         return;
     const ZKRef<ZKString> text = ZKNew<ZKString>();
     if (ZKFilePath* path = ZKGetCrashReportPath()) {
-        const bool isOfRun = path->isFile() && path->getModificationDate()->getTimeIntervalSince1970() >= startOfRun;
-        ZKData* report = isOfRun ? ZKData::createWithContentsOfFile(path) : nullptr;
+        ZKData* report = withReport && path->isFile() ? ZKData::createWithContentsOfFile(path) : nullptr;
         if (report)
             _winCrashLog = report;
         text->appendFormat(report ? "minidump %@ added\r" : "no minidump @ %@\r", path->getPosixPath());

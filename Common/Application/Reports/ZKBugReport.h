@@ -15,9 +15,9 @@ public:
     /// What the program says of itself, and its preferences.
     void updateApplicationData();
     void collectSystemDescription();
-    /// The call stacks that crashes have left in the log, and the report of the last one unless it is older than the
-    /// run, in seconds since 1970. Without a log nothing changes.
-    void loadCrashData(double startOfRun = 0);
+    /// The call stacks that crashes have left in the log and, if wanted, the report of the last one. Without a log
+    /// nothing changes.
+    void loadCrashData(bool withReport = true);
 
     ZKString* getBugReport() const { return _bugReport; }
     void setBugReport(ZKString* text) { _bugReport = text; }

@@ -51,13 +51,12 @@ void makeReport(ZKApplication& application) {
     beBusy(&application, [&] { openNewReport(&application, ZKNew<ZKBugReport>(), getHelpText()); });
 }
 
-/// When the run began that may have crashed; 0 for none.
-double startOfLastRun = 0;
+bool hasNewCrashRecord = false; ///< since the last runs
 
 void makeReportWithCrashLog(ZKApplication& application) {
     beBusy(&application, [&] {
         const ZKRef<ZKBugReport> report = ZKNew<ZKBugReport>();
-        report->loadCrashData(startOfLastRun);
+        report->loadCrashData(hasNewCrashRecord);
         openNewReport(&application, report, getCrashText());
     });
 }
@@ -154,7 +153,15 @@ void ZKRegisterReportActions() {
 
 namespace {
 
-constexpr ZKSetting<double> startOfRun{"applicationStartTime"}; ///< in seconds since 1970
+/// Whether a run has crashed since this was last asked. Dates only tell one record from the next: clocks are set back.
+bool takeNewCrashRecord(ZKPreferences* preferences) {
+    ZKString* key = "dateOfCrashRecord"_zk;
+    ZKFilePath* path = ZKGetCrashReportPath();
+    ZKDate* date = path && path->isFile() ? path->getModificationDate() : nullptr;
+    const bool isNew = date && !date->isEqual(preferences->getObjectForKey(key));
+    preferences->setObjectForKeyIfChanged(date, key);
+    return isNew;
+}
 
 bool holdsCrashFlag = false; ///< and not another run that began before this one
 
@@ -179,9 +186,8 @@ void ZKReportLastCrash() {
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     if (!run.isNew() || !preferences)
         return;
-    const bool hasCrashed = SXSettings::hasCrashed.get();
-    startOfLastRun = startOfRun.get();
-    startOfRun.set(ZKDate::createWithTimeIntervalSinceNow(0)->getTimeIntervalSince1970());
+    hasNewCrashRecord = takeNewCrashRecord(preferences);
+    const bool hasCrashed = hasNewCrashRecord || SXSettings::hasCrashed.get(); // who is killed leaves no record
     holdsCrashFlag = true;
     ZKExpectEnd(false);
     ZKTask::getCurrentTask()->addExitHandler(endRun, nullptr);

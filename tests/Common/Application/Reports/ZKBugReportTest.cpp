@@ -116,14 +116,4 @@ TEST_F(ZKBugReportTest, DescribesTheComputerAsTheTesterDoes) {
                 MatchesRegex("Computer:Studio\nOperating-System:[^\n]+\nCPU:Valves\nRAM:[0-9]+ MB"));
 }
 
-TEST_F(ZKBugReportTest, TakesNoCrashOfAnEarlierRun) {
-    folder.write("orvo/zkminidump.dmp", "signal 11");
-    writeLog("-- begin callstack ---\r\nmain\r\n-- end callstack ---\r\n");
-    const double now = ZKDate::createWithTimeIntervalSinceNow(0)->getTimeIntervalSince1970();
-    for (const double startOfRun : {now + 60, now - 60}) {
-        report->loadCrashData(startOfRun);
-        EXPECT_EQ(report->getWinCrashLog() != nullptr, startOfRun < now);
-    }
-}
-
 } // namespace

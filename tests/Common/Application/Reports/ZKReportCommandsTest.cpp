@@ -35,18 +35,40 @@ protected:
     ZKReportCommandsTest() {
         setenv("TMPDIR", folder.path().c_str(), 1);
         setenv("XDG_RUNTIME_DIR", folder.path().c_str(), 1);
+        setenv("XDG_CACHE_HOME", (folder / "caches").c_str(), 1);
     }
     ~ZKReportCommandsTest() override {
         if (program)
             closeDocuments();
         ZKSetLogFilePath(nullptr);
         unsetenv("TMPDIR");
+        unsetenv("XDG_CACHE_HOME");
     }
 
     void closeDocuments() {
         for (ZKDocument* document :
              ZKEach<ZKDocument>(ZKList::createWithList(program->getApplication()->getDocuments())))
             document->closeWindows();
+    }
+    void writeLog(const std::string& text) {
+        folder.write("Sonoptic.log", text);
+        ZKSetLogFilePath(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "Sonoptic.log")));
+    }
+    /// With the settings as they come from the disk. Answers the first line of the crash report that opens, if one
+    /// does.
+    std::string startAgain() {
+        if (program)
+            closeDocuments();
+        program = nullptr;
+        ZKPreferences* settings = ZKPreferences::getDefaultPreferences();
+        settings->save();
+        for (ZKString* key : ZKEach<ZKString>(ZKList::createWithList(settings->getSettings()->getKeys())))
+            settings->getStoredObjectForKey(key);
+        launch();
+        ZKReportLastCrash();
+        auto* document = getLastDocument<ZKBugReportDocument>();
+        const std::string text = document ? document->getReport()->getCrashLog()->getUTF8String() : "(none)";
+        return text.substr(0, text.find('\r'));
     }
     static void perform(ZKResponder* responder, const char* name) {
         responder->performAction(ZKAction::actionWithName(ZKString::createWithCString(name)));
@@ -189,8 +211,7 @@ TEST_F(ZKReportCommandsTest, WorkThroughAChecklist) {
 }
 
 TEST_F(ZKReportCommandsTest, ReportTheLastCrash) {
-    folder.write("Sonoptic.log", "-- begin callstack ---\r\nWriting succeeded\r\n-- end callstack ---\r\n");
-    ZKSetLogFilePath(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "Sonoptic.log")));
+    writeLog("-- begin callstack ---\r\nWriting succeeded\r\n-- end callstack ---\r\n");
     set("applicationCrashed", ZKNumber::createWithBool(true));
     launch();
     ZKReportLastCrash();
@@ -202,6 +223,21 @@ TEST_F(ZKReportCommandsTest, ReportTheLastCrash) {
     closeDocuments();
     program = nullptr;
     EXPECT_EQ(getSetting("applicationCrashed"), "NO");
+}
+
+// Another program may have ended as it should meanwhile, and the clock may have been set back.
+TEST_F(ZKReportCommandsTest, ReportEachCrashOnceWithItsRecord) {
+    writeLog("hello");
+    EXPECT_EQ(startAgain(), "(none)");
+    const std::string record = folder.write("caches/orvo/zkminidump.dmp", "signal 11");
+    for (const int64_t date : {1'000'000'001, 1'000'000'000}) {
+        platform::setModificationTime(record, date);
+        EXPECT_EQ(startAgain(), "minidump " + record + " added");
+        EXPECT_EQ(startAgain(), "(none)");
+    }
+    program = nullptr;
+    set("applicationCrashed", ZKNumber::createWithBool(true)); // it was killed
+    EXPECT_EQ(startAgain(), "no minidump @ " + record);
 }
 
 // Who asks it to end may lose his patience while a question is open.
