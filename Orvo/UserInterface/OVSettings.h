@@ -6,8 +6,9 @@
 namespace OVSettings {
 
 inline constexpr ZKSetting<bool> selectsPlayedPhrase{"OVAutoselectArrangements", false};
-inline constexpr ZKSetting<int32_t> auditionGain{"auditionGainPopupKey", 3}; ///< an item of its menu; this one is 0 dB
-inline constexpr ZKSetting<int32_t> browserDisplayMode{"OVDefaultBrowserDisplayMode", 0};
+/// An item of its menu; the first value is 0 dB.
+inline constexpr auto auditionGain = ZKSetting<int32_t>{"auditionGainPopupKey", 3}.within(0, 5);
+inline constexpr auto browserDisplayMode = ZKSetting<int32_t>{"OVDefaultBrowserDisplayMode", 0}.within(0, 2);
 
 inline constexpr ZKSetting<bool> exportsQuantizedNotes{"midiExportQuantized", false};
 inline constexpr ZKSetting<bool> exportsPitchBend{"midiExportPitchBend", false};

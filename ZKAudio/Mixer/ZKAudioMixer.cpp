@@ -12,6 +12,7 @@
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/System/ZKPreferences.h"
+#include "ZKFoundation/System/ZKSetting.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKNumber.h"
 
@@ -42,9 +43,9 @@ void ZKAudioMixer::initObject() {
         _isPlayingThrough = isPlayingThrough->getBoolValue();
     // The audio thread needs the manager, too: it is made here at the latest.
     const int32_t clientMode = ZKAudioTimeManager::getDefaultTimeManager()->getClientMode();
-    ZKNumber* masterGain = getNumberPreference("ZKAudioMixerDefaultMasterGain"_zk);
-    if (masterGain && clientMode != ZKAudioTimeManager::BridgeClient) // its host has a fader
-        _defaultOutputGain = masterGain->getFloatValue();
+    constexpr auto masterGain = ZKSetting<float>{"ZKAudioMixerDefaultMasterGain", 1}.within(0, 1);
+    if (clientMode != ZKAudioTimeManager::BridgeClient) // its host has a fader
+        _defaultOutputGain = masterGain.get();
 }
 
 void ZKAudioMixer::releaseObjects() {

@@ -40,16 +40,24 @@ ZKString* ZKSetting<Value>::getKey() const {
 }
 
 template <class Value>
+std::optional<Value> ZKSetting<Value>::find() const {
+    ZKObject* stored = ZKFindNumberSetting(getKey());
+    if (!stored)
+        return std::nullopt;
+    Value value;
+    read(stored, value);
+    const bool isWithinRange = value >= smallestValue && value <= largestValue; // what is no number is not
+    return isWithinRange ? std::optional(value) : std::nullopt;
+}
+
+template <class Value>
 bool ZKSetting<Value>::isSet() const {
-    return ZKFindNumberSetting(getKey());
+    return find().has_value();
 }
 
 template <class Value>
 Value ZKSetting<Value>::get() const {
-    Value value = missingValue;
-    if (ZKObject* stored = ZKFindNumberSetting(getKey()))
-        read(stored, value);
-    return value;
+    return find().value_or(missingValue);
 }
 
 template <class Value>

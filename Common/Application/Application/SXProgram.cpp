@@ -73,7 +73,7 @@ SXProgram::SXProgram() : _endRequests(wakeDesktop) {
     _application->registerClasses();
     setUpResources();
     setUpLook();
-    _application->launch();
+    ZKEnter([this] { _application->launch(); });
     ZKNotificationCenter::getDefaultCenter()->postNotification("ZKApplicationFinishedLaunchingNotification"_zk,
                                                                _application, nullptr, ZKPostNow);
 }

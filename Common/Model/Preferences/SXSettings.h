@@ -13,7 +13,7 @@ inline constexpr ZKSetting<bool> showsValueToolTips{"SXEnableRealtimeToolTips", 
 inline constexpr ZKSetting<bool> alwaysShowsPitchCurve{"SXAlwaysShowPitchCurve", true, false};
 inline constexpr ZKSetting<bool> alwaysShowsSeparations{"SXAlwaysShowSeparations", false};
 inline constexpr ZKSetting<bool> showsScoreNotes{"SXZoroViewShowsScoreNotes", false};
-inline constexpr ZKSetting<int32_t> tempoPrecision{"SXTempoFieldPrecision", 1}; ///< decimals
+inline constexpr auto tempoPrecision = ZKSetting<int32_t>{"SXTempoFieldPrecision", 1}.within(0, 3); ///< decimals
 inline constexpr ZKSetting<bool> followsPlayPosition{"ZKFollowCursor", true, false};
 inline constexpr ZKSetting<int32_t> followMode{"SXFollowModeNumber", 1, 0}; ///< 0: smoothly, 1: page by page
 
@@ -23,11 +23,11 @@ inline constexpr ZKSetting<bool> selectsNoteGroups{"ZKShouldSelectNoteGroups", f
 inline constexpr ZKSetting<bool> playsEditedNotes{"SXShouldPlayNotesOnPitchChanges", true, false};
 inline constexpr ZKSetting<bool> keepsChromaticNotes{"SXConsiderOriginalScaleNotesOnScaleSnap", true, false};
 inline constexpr ZKSetting<bool> groupsSeparatedTrills{"SXShouldMakeGroupOnTrillOrSlideSeparation", true, false};
-inline constexpr ZKSetting<int32_t> undoLevels{"SXMaximumUndoLevels", 50};
+inline constexpr auto undoLevels = ZKSetting<int32_t>{"SXMaximumUndoLevels", 50}.within(1, INT32_MAX);
 
 // -- New arrangements
 
-inline constexpr ZKSetting<int32_t> timeBackground{"NewArrangementBackgroundShowsBarsAndBeats", 0};
+inline constexpr auto timeBackground = ZKSetting<int32_t>{"NewArrangementBackgroundShowsBarsAndBeats", 0}.within(0, 2);
 inline constexpr ZKSetting<bool> snapsToBeats{"NewArrangementBeatSnapActive", true};
 inline constexpr ZKSetting<bool> snapsToPitches{"NewArrangementPitchSnapActive", true};
 inline constexpr ZKSetting<bool> cycles{"NewArrangementCycleActive", true};
@@ -50,11 +50,11 @@ inline constexpr ZKSetting<bool> showsTuneDepot{"SXFileBrowserShouldBeVisible", 
 inline constexpr ZKSetting<bool> startsFast{"SXEnableToStartPlaybackInRenderThread", true, false};
 inline constexpr ZKSetting<bool> playsThroughOwnHardware{"SXAutoswitchHardwareDeviceEnabled", false};
 inline constexpr ZKSetting<bool> takesTempoFromHost{"SXOpeningFilesTakesTempoFromReWireHost", true, false};
-inline constexpr ZKSetting<float> hostLatency{"SXHostLatencyOption", 0}; ///< milliseconds
+inline constexpr auto hostLatency = ZKSetting<float>{"SXHostLatencyOption", 0}.within(0, 2000); ///< milliseconds
 inline constexpr ZKSetting<bool> showsProToolsMenu{"SXShowsProToolsMenu", false};
 inline constexpr ZKSetting<int32_t> timeCodeType{"SXSmpteType", 0};
 inline constexpr ZKSetting<bool> ignoresHoursOfTimeCode{"SXSmpteIgnoreHours", true};
-inline constexpr ZKSetting<int32_t> midiInMode{"SXMidiInMode", 1};
+inline constexpr auto midiInMode = ZKSetting<int32_t>{"SXMidiInMode", 1}.within(0, 4);
 
 // -- Analysis files
 

@@ -252,4 +252,15 @@ TEST_F(ZKPreferencesTest, HoldSettingsThatHaveAValueBeforeTheUserChooses) {
     EXPECT_TRUE(precision.isSet());
 }
 
+TEST_F(ZKPreferencesTest, TakeSettingsOutOfTheirRangeForNone) {
+    constexpr auto level = ZKSetting<float>{"level", 1}.within(0, 2);
+    const std::pair<float, float> levels[] = {{0, 0}, {2, 2}, {-0.1F, 1}, {2.1F, 1}, {NAN, 1}, {INFINITY, 1}};
+    for (const auto& [stored, expected] : levels) {
+        level.set(stored);
+        EXPECT_EQ(level.get(), expected) << stored;
+    }
+    level.storeFirstValue();
+    EXPECT_EQ(ZKPreferences::getDefaultPreferences()->getFloatForKey("level"_zk), 1) << "for whoever reads it himself";
+}
+
 } // namespace

@@ -288,6 +288,31 @@ TEST_F(SXProgramTest, TakesSettingsOfAnotherKindForNone) {
     EXPECT_TRUE(desktop.findWindow("Transport Bar"));
 }
 
+// A disk, a hand or another version may have left anything there.
+TEST_F(SXProgramTest, StartsWhateverItsSettingsHold) {
+    const StaysOpen staysOpen;
+    launch();
+    program = nullptr;
+    const ZKRef<ZKList> keys = ZKList::createWithList(ZKPreferences::getDefaultPreferences()->getSettings()->getKeys());
+    keys->removeObject("SXSetupAssistantShouldBeSkipped"_zk);
+    const ZKRef<ZKObject> values[] = {ZKNumber::createWithInt(0),       ZKNumber::createWithInt(-1),
+                                      ZKNumber::createWithInt(INT_MAX), ZKNumber::createWithFloat(NAN),
+                                      ZKNumber::createWithFloat(1e30F), ZKNumber::createWithFloat(-1e30F),
+                                      ZKRef<ZKObject>("x"_zk),          ZKNew<ZKList>()};
+    for (ZKObject* value : values) {
+        SCOPED_TRACE(value->getObjectDescription()->getUTF8String());
+        for (ZKString* key : ZKEach<ZKString>(keys))
+            ZKPreferences::getDefaultPreferences()->setObjectForKey(value, key);
+        launch();
+        program->open({});
+        passTime(1);
+        EXPECT_TRUE(findMenuItem("File/Quit"));
+        for (ZKDocument* song : ZKEach<ZKDocument>(ZKList::createWithList(program->getApplication()->getDocuments())))
+            song->closeWindows();
+        program = nullptr;
+    }
+}
+
 TEST_F(SXProgramTest, AsksBeforeItEndsWithTheSession) {
     const StaysOpen staysOpen;
     SXSonopticApplication* application = launch();
