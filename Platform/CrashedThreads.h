@@ -2,12 +2,15 @@
 
 #include "Platform/Clock.h"
 
-// The main thread may still save the user's work after another thread has crashed.
+// The main thread may still save the user's work after another thread has crashed, and another one after it has.
 namespace platform {
 
 /// From now on a thread that crashes wakes the main thread (see setMainThreadWaker) and waits for it, but for no longer
 /// than that. Crashes are handled as installCrashHandler says.
 void holdCrashedThreads(Milliseconds longestTime) noexcept;
+/// Returns on a thread of its own when the main thread has crashed, and is held in the same way. False when threads
+/// are held no longer.
+bool waitForCrashOfMainThread() noexcept;
 /// Whether a thread has crashed, and is or was held.
 bool hasThreadCrashed() noexcept;
 /// All is saved: the process ends as it would have ended at once.

@@ -65,16 +65,29 @@ void handOver(int signal, bool isSent) {
 std::atomic<int64_t> longestHold = 0; // in milliseconds
 std::atomic<bool> isHolding = false;
 std::atomic<bool> isAllSaved = false;
+std::atomic<pid_t> watcher = 0; ///< the thread that waits for a crash of the main thread
+Event watcherCall;
 
-// The main thread may need a lock that this one has taken, and then neither would ever go on.
-void waitForMainThread() {
+// Nobody else is there to save when the one who does so crashes himself.
+bool wakeWhoSaves() {
+    const bool isMainThread = gettid() == getpid();
+    if (isMainThread ? isHolding || watcher == 0 : gettid() == watcher)
+        return false;
+    isHolding = true;
+    if (isMainThread)
+        watcherCall.signal();
+    else
+        wakeMainThread();
+    return true;
+}
+
+// Who saves may need a lock that this thread has taken, and then neither would ever go on.
+void waitUntilAllIsSaved() {
     constexpr int64_t step = 10;
     constexpr timespec pause = {.tv_sec = 0, .tv_nsec = step * 1'000'000};
     const int64_t longestTime = longestHold;
-    if (longestTime == 0 || gettid() == getpid())
+    if (longestTime == 0 || !wakeWhoSaves())
         return;
-    isHolding = true;
-    wakeMainThread();
     for (int64_t time = 0; time < longestTime && !isAllSaved; time += step)
         nanosleep(&pause, nullptr);
 }
@@ -86,7 +99,7 @@ void onSignal(int signal, siginfo_t* information, void*) {
     // Called once, even if it crashes itself or another thread does.
     if (const CrashHandler handler = crashHandler.exchange(nullptr))
         handler(crash);
-    waitForMainThread();
+    waitUntilAllIsSaved();
     handOver(signal, isSent);
     errno = errorBefore;
 }
@@ -122,7 +135,18 @@ bool installCrashHandler(CrashHandler handler) {
     return isInstalled || fail();
 }
 
-void holdCrashedThreads(Milliseconds longestTime) noexcept { longestHold = longestTime.count(); }
+void holdCrashedThreads(Milliseconds longestTime) noexcept {
+    longestHold = longestTime.count();
+    longestHold > 0 ? watcherCall.reset() : watcherCall.signal();
+}
+
+bool waitForCrashOfMainThread() noexcept {
+    watcher = gettid();
+    watcherCall.wait();
+    if (!isHolding)
+        watcher = 0;
+    return isHolding;
+}
 
 bool hasThreadCrashed() noexcept { return isHolding; }
 

@@ -92,6 +92,28 @@ TEST(CrashReports, ACrashedThreadWaitsForTheMainThread) {
     EXPECT_EQ(folder.read("work"), "") << "it has waited for too long";
 }
 
+TEST(CrashReports, ACrashedMainThreadWaitsForTheThreadThatWatchesIt) {
+    const TestFolder folder;
+    const auto crashMainThread = [&](bool isWatcherSound) {
+        signal(SIGABRT, SIG_DFL);
+        installCrashHandler([](const Crash&) {});
+        holdCrashedThreads(Milliseconds(60'000));
+        Thread::start([&] {
+            if (waitForCrashOfMainThread() && isWatcherSound) {
+                folder.write("work", "saved");
+                letCrashGoOn();
+            }
+            abort();
+        });
+        sleepFor(Milliseconds(100));
+        abort();
+        return true;
+    };
+    EXPECT_EQ(Child([&] { return crashMainThread(true); }).wait(), -SIGABRT);
+    EXPECT_EQ(folder.read("work"), "saved");
+    EXPECT_EQ(Child([&] { return crashMainThread(false); }).wait(), -SIGABRT) << "at once";
+}
+
 TEST(CrashReports, NoReportGoesThroughALink) {
     const TestFolder folder;
     folder.write("victim", "precious");

@@ -44,7 +44,8 @@ void describeRunningTakes(ZKApplication* application, ZKList* sentences) {
     }
 }
 
-// The thread that has crashed is held meanwhile. Whatever else runs is left alone.
+// On the main thread, or on another one when that has crashed. The thread that has crashed is held meanwhile. Whatever
+// else runs is left alone.
 void keepCopiesInCrash(ZKApplication* application) {
     static bool isKeeping = false; // and has come by here again
     if (!platform::hasThreadCrashed() || std::exchange(isKeeping, true))
@@ -70,6 +71,10 @@ SXProgram::SXProgram() : _endRequests(wakeDesktop) {
         noteEndRequests();
     });
     platform::holdCrashedThreads(platform::Milliseconds(10'000));
+    _mainThreadWatcher = platform::Thread::start([this] {
+        if (platform::waitForCrashOfMainThread())
+            ZKEnter([this] { keepCopiesInCrash(_application); });
+    });
     _application->registerClasses();
     setUpResources();
     setUpLook();
@@ -87,6 +92,7 @@ SXProgram::~SXProgram() {
     ZKEventLoop::getMainLoop().setDesktopLossHandler(nullptr);
     ZKEventLoop::getMainLoop().setWatcher(nullptr);
     platform::holdCrashedThreads(platform::Milliseconds(0));
+    _mainThreadWatcher.join();
     _application = nullptr;
     ZKTimerService::installService(nullptr);
     platform::setMainThreadWaker(nullptr);

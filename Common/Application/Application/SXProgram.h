@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/EndRequests.h"
+#include "Platform/Threads.h"
 #include "ZKAudio/UserInterface/ZKAudioEffectPanels.h"
 #include "ZKFoundation/Runtime/ZKRef.h"
 
@@ -45,4 +46,5 @@ private:
     std::optional<double> _endRequestTime; ///< since when the user is still to answer
     ZKAudioEffectPanels _effectPanels;
     ZKRef<SXSonopticApplication> _application;
+    platform::Thread _mainThreadWatcher; ///< saves what can be saved when the main thread crashes
 };

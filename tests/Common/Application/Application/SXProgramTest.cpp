@@ -406,25 +406,32 @@ protected:
         for (;;)
             program->runOnce(0.01);
     }
+    void expectToKeepSongIn(const std::function<void()>& crash) {
+        constexpr int32_t trackCount = 17;
+        const auto editAndCrash = [&] {
+            SXArrangementDocument* document = openNewSong();
+            while (document->getArrangement()->getTracks()->getCount() < trackCount)
+                document->getArrangement()->addNewTrack();
+            document->getUndoManager()->closeCurrentFrame();
+            crash();
+        };
+        EXPECT_EXIT(editAndCrash(), KilledBySignal(SIGABRT), "");
+        launch();
+        EXPECT_THAT(answerAlert(desktop, "OK", [this] { ZKTellOfKeptCopies(program->getApplication()); }),
+                    HasSubstr(folder / "Untitled (unsaved changes).sar"));
+        ZKTellOfKeptCopies(program->getApplication()); // once
+        program->open({folder / "Untitled (unsaved changes).sar"});
+        auto* copy = program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
+        EXPECT_EQ(copy->getArrangement()->getTracks()->getCount(), trackCount);
+    }
 };
 
 TEST_F(SXCrashTest, KeepsEditedSongsWhileTheyPlay) {
-    constexpr int32_t trackCount = 17;
-    const auto crash = [this] {
-        SXArrangementDocument* document = openNewSong();
-        while (document->getArrangement()->getTracks()->getCount() < trackCount)
-            document->getArrangement()->addNewTrack();
-        document->getUndoManager()->closeCurrentFrame();
-        playUntilTheCrash();
-    };
-    EXPECT_EXIT(crash(), KilledBySignal(SIGABRT), "");
-    launch();
-    EXPECT_THAT(answerAlert(desktop, "OK", [this] { ZKTellOfKeptCopies(program->getApplication()); }),
-                HasSubstr(folder / "Untitled (unsaved changes).sar"));
-    ZKTellOfKeptCopies(program->getApplication()); // once
-    program->open({folder / "Untitled (unsaved changes).sar"});
-    auto* copy = program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
-    EXPECT_EQ(copy->getArrangement()->getTracks()->getCount(), trackCount);
+    expectToKeepSongIn([this] { playUntilTheCrash(); });
+}
+
+TEST_F(SXCrashTest, KeepsEditedSongsWhenItsMainThreadCrashes) {
+    expectToKeepSongIn([] { std::abort(); });
 }
 
 TEST_F(SXCrashTest, NamesTheRecordingThatWasRunning) {
