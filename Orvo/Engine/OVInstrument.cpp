@@ -209,8 +209,10 @@ void OVInstrument::storeTempo(ZKDictionary* dictionary) const {
 }
 
 void OVInstrument::setParameterState(ZKData* state) {
-    if (!loadProgram(state) && state && state->getLength() > 0 && !getProgram()->hasKeyMappings())
-        _unreadableState = state;
+    if (loadProgram(state) || !state || state->getLength() == 0 || getProgram()->hasKeyMappings())
+        return;
+    _unreadableState = state;
+    _hasNewUnreadableState = true;
 }
 
 bool OVInstrument::loadProgram(ZKData* state) {

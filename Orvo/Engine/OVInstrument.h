@@ -6,6 +6,7 @@
 #include "ZKAudio/Instruments/ZKPolyMidiInstrument.h"
 
 #include <array>
+#include <utility>
 
 class OVAuxVoice;
 class OVProgram;
@@ -58,6 +59,8 @@ public:
     /// Data that hold no program change nothing. An instrument without a phrase gives them back as its state, until it
     /// has one or another program: so a session keeps what only a newer version can read.
     void setParameterState(ZKData* state) override;
+    /// Whether it gives back such data, and nobody has asked since they came.
+    bool takeUnreadableStateNote() { return std::exchange(_hasNewUnreadableState, false) && _unreadableState; }
     /// The same from a file: false when it holds no program, and then all stays as it is.
     bool loadProgram(ZKData* state);
 
@@ -130,7 +133,8 @@ private:
     ZKPublished<ZKRef<OVProgram>> _program;
     ZKRef<OVAuxVoice> _auditionVoice;
     ZKRef<ZKData> _unreadableState;
-    ZKRef<ZKData> _storedState; ///< the last one of this program
+    bool _hasNewUnreadableState = false; ///< nobody has told the user
+    ZKRef<ZKData> _storedState;          ///< the last one of this program
     SXMovingValue<int32_t> _lastNote = noNote;
     SXMovingValue<double> _hostTempo = 120;
     SXMovingValue<double> _lastHostTempo = 120;

@@ -121,6 +121,10 @@ void OVProcessorController::idle() {
     Inherited::idle();
     if (_selectedKeyMapping && !(_zoroView && _zoroView->isMouseDown()))
         _selectedKeyMapping->playEdits();
+    if (getInstrument() && getInstrument()->takeUnreadableStateNote())
+        tellUser(ZKLocalizedString("What was saved of this instrument can't be read: it is damaged, or of a newer "
+                                   "version. It is kept until you put a phrase on a key and save again.",
+                                   "Application"));
 }
 
 void OVProcessorController::selectKey(int32_t key) {

@@ -531,6 +531,14 @@ TEST_F(OVProcessorControllerTest, SavesAndLoadsProgramsAndKeys) {
     EXPECT_FALSE(panel.desktop.hasStepsLeft()); // the user was told
 }
 
+TEST_F(OVProcessorControllerTest, TellsOnceThatItsSessionIsDamaged) {
+    panel.idle();
+    panel.instrument->setParameterState(ZKData::createWithBytes("damaged", 7));
+    EXPECT_THAT(answerAlert(panel.desktop, "OK", [this] { panel.idle(); }), HasSubstr("can't be read"));
+    panel.idle();
+    EXPECT_EQ(panel.instrument->getParameterState()->getLength(), 7) << "somebody may mend it";
+}
+
 TEST_F(OVProcessorControllerTest, MakesProgramsOfFolders) {
     auto* names = panel.find<ZKComboBox>();
     const ZKRef<ZKMenu> menu = names->createMenu();
