@@ -75,17 +75,18 @@ bool ZKDocument::openFile(ZKFilePath* path) {
 bool ZKDocument::save() {
     if (!_filePath)
         return saveToChosenFile();
-    return mayReplaceFile() && saveToFile(_filePath);
+    FileVersion replaced = _fileVersion ? _fileVersion : getVersion(_filePath);
+    return mayReplaceFile(_filePath, replaced) && saveToFile(_filePath, replaced);
 }
 
 bool ZKDocument::saveAs() { return saveToChosenFile(); }
 
 bool ZKDocument::saveToChosenFile() {
     const ZKRef<ZKFilePath> path = getApplication()->runSavePanel(getProposedFilePath(), getFileTypes());
-    return path && saveToFile(path);
+    return path && saveToFile(path, getVersion(path));
 }
 
-bool ZKDocument::saveToFile(ZKFilePath* path) {
+bool ZKDocument::saveToFile(ZKFilePath* path, FileVersion replaced) {
     const ZKRef<ZKDocument> self = this;
     const ZKRef<ZKFilePath> formerPath = std::exchange(_filePath, path);
     bool isWritten = false;
@@ -95,7 +96,10 @@ bool ZKDocument::saveToFile(ZKFilePath* path) {
     });
     if (isSavingDenied())
         return false;
-    isWritten = writeToFile(path);
+    const bool canWrite = writeReferredFiles(path);
+    if (canWrite && !mayReplaceFile(path, replaced)) // somebody else may have saved it meanwhile
+        return false;
+    isWritten = canWrite && writeFileItself(path);
     if (isWritten)
         didSave();
     else
@@ -107,21 +111,32 @@ bool ZKDocument::saveToFile(ZKFilePath* path) {
 
 bool ZKDocument::hasFileChanged() const { return _fileVersion && getVersion(_filePath) != _fileVersion; }
 
-bool ZKDocument::mayReplaceFile() {
-    if (!hasFileChanged())
-        return true;
-    const std::optional<platform::FileVersion> present = getVersion(_filePath);
+namespace {
+
+bool askToReplace(ZKFilePath* path, bool wasThere, bool isThere) {
+    const char* question = !isThere   ? "%@ is no longer where it was opened. Its disk may be missing. Do you want to "
+                                        "save it there all the same?"
+                           : wasThere ? "%@ has been saved by somebody else since it was opened. Do you want to "
+                                        "replace it? The other changes will be lost."
+                                      : "%@ exists already. Do you want to replace it?";
     enum { Cancel, Save }; // what Return answers loses nothing
-    const char* question = present
-                               ? "%@ has been saved by somebody else since it was opened. Do you want to replace "
-                                 "it? The other changes will be lost."
-                               : "%@ is no longer where it was opened. Its disk may be missing. Do you want to save "
-                                 "it there all the same?";
     return getApplication()->runAlertPanel(ZKLocalizedString("Save", "Application"),
                                            ZKString::createWithFormatString(ZKLocalizedString(question, "Application"),
-                                                                            _filePath->getLastPathComponent()),
+                                                                            path->getLastPathComponent()),
                                            ZKLocalizedString("Cancel", "Application"),
-                                           ZKLocalizedString(present ? "Replace" : "Save", "Application")) == Save;
+                                           ZKLocalizedString(isThere ? "Replace" : "Save", "Application")) == Save;
+}
+
+} // namespace
+
+// Asks once more about what has been saved while the user thought.
+bool ZKDocument::mayReplaceFile(ZKFilePath* path, FileVersion& replaced) {
+    for (FileVersion present = getVersion(path); present != replaced; present = getVersion(path)) {
+        if (!askToReplace(path, replaced.has_value(), present.has_value()))
+            return false;
+        replaced = present;
+    }
+    return true;
 }
 
 // An observer may know a reason not to save now.

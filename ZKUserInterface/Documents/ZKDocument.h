@@ -108,6 +108,11 @@ public:
     void releaseObjects() override;
 
 protected:
+    /// Writes what the file refers to, which may ask the user and take a while. False when the file can't be written
+    /// without it.
+    virtual bool writeReferredFiles(ZKFilePath* path) { return true; }
+    /// What `writeToFile` does after that, without a question.
+    virtual bool writeFileItself(ZKFilePath* path) { return writeToFile(path); }
     /// The document itself, as it is, without a question.
     virtual bool writeCopyToFile(ZKFilePath* path) { return writeToFile(path); }
     /// The file whose unsaved changes a copy holds. Null when there is none yet.
@@ -118,12 +123,15 @@ protected:
     void setDiffersFromFile(bool differsFromFile) { _differsFromFile = differsFromFile; }
 
 private:
+    using FileVersion = std::optional<platform::FileVersion>; ///< nothing for no file
+
     static const ZKActionTable<ZKDocument>& getActions();
     bool saveToChosenFile();
-    bool saveToFile(ZKFilePath* path);
+    /// The user has agreed to replace that version.
+    bool saveToFile(ZKFilePath* path, FileVersion replaced);
     ZKFilePath* keepCopyInFolder(ZKFilePath* folder, ZKFilePath* neighbour);
     ZKFilePath* createFileForCopy(ZKFilePath* folder, ZKFilePath* neighbour);
-    bool mayReplaceFile();
+    static bool mayReplaceFile(ZKFilePath* path, FileVersion& replaced);
     bool isSavingDenied();
     void didSave();
     void reportFailure(const char* title, const char* message);
@@ -134,7 +142,7 @@ private:
 
     ZKListOf<ZKViewController> _windowControllers;
     ZKRef<ZKFilePath> _filePath;
-    std::optional<platform::FileVersion> _fileVersion; ///< as it was read or written
+    FileVersion _fileVersion; ///< as it was read or written
     ZKRef<ZKUndoManager> _undoManager;
     ZKRef<ZKDisplayGroup> _displayGroup;
     bool _isEdited = false;

@@ -99,6 +99,8 @@ public:
     virtual void arrangementDidChange(ZKModelObject* sender, ZKModelObjectChangeKind* kind);
 
 protected:
+    bool writeReferredFiles(ZKFilePath* path) override;
+    bool writeFileItself(ZKFilePath* path) override;
     bool writeCopyToFile(ZKFilePath* path) override;
     /// Its sounds, but for those of libraries.
     ZKList* getUsedFilePaths() override;

@@ -21,17 +21,31 @@ ZKString* getName(ZKFilePath* path) {
     return name ? name : ""_zk;
 }
 
+/// With the cursor that says so.
+template <class Work>
+bool whileBusy(Work work) {
+    ZKApplication* application = ZKApplication::getApplication();
+    application->beginBusyCursor();
+    const ZKScopeExit end([application] { application->endBusyCursor(); });
+    return work();
+}
+
 } // namespace
 
 // -- Writing
 
-bool SXArrangementDocument::writeToFile(ZKFilePath* path) {
-    ZKApplication* application = ZKApplication::getApplication();
-    application->beginBusyCursor();
-    const ZKScopeExit endOfWriting([application] { application->endBusyCursor(); });
-    const ZKRef<ZKList> sourceWaves = _arrangement->getSourceWaves();
-    saveSourceWaveAnalyses(sourceWaves);
-    return copySoundFilesForArrangement(sourceWaves, path) && writePhrase(path);
+bool SXArrangementDocument::writeToFile(ZKFilePath* path) { return writeReferredFiles(path) && writeFileItself(path); }
+
+bool SXArrangementDocument::writeReferredFiles(ZKFilePath* path) {
+    return whileBusy([&] {
+        const ZKRef<ZKList> sourceWaves = _arrangement->getSourceWaves();
+        saveSourceWaveAnalyses(sourceWaves);
+        return copySoundFilesForArrangement(sourceWaves, path);
+    });
+}
+
+bool SXArrangementDocument::writeFileItself(ZKFilePath* path) {
+    return whileBusy([&] { return writePhrase(path); });
 }
 
 void SXArrangementDocument::forgetSteps() {
@@ -81,10 +95,10 @@ void SXArrangementDocument::saveSourceWaveAnalyses(ZKList* sourceWaves) {
         }
         const bool saves =
             pool->isSXDFileSavedByOthers(sourceWave)
-                ? sourceWave->needsSXDWrite() && pool->askToReplaceSXDFile(sourceWave)
+                ? sourceWave->needsSXDWrite()
                 : ask("Save", formatText("Save melody definition of %s?", getName(sourceWave->getSoundFilePath())),
                       "Save", "Skip") == 0;
-        if (!saves)
+        if (!saves || !pool->askToReplaceSXDFile(sourceWave)) // somebody may have saved it while the user thought
             continue;
         if (!pool->writeSXDFile(sourceWave))
             ask("Save", ZKExplainWritingFailure(formatText("Saving melody definition failed."), path));

@@ -47,9 +47,14 @@ public:
 
     ZKRef<SamplePiece> piece = SamplePiece::newWithTitle("Air");
     bool canWrite = true;
+    std::function<void()> meanwhile = [] {}; ///< happens while it asks something else, or copies
     ZKRef<ZKList> usedFilePaths = ZKNew<ZKList>();
 
 protected:
+    bool writeReferredFiles(ZKFilePath*) override {
+        std::exchange(meanwhile, [] {})();
+        return true;
+    }
     ZKList* getUsedFilePaths() override { return usedFilePaths; }
 };
 
@@ -176,6 +181,40 @@ TEST_F(ZKDocumentTest, AsksBeforeItIsSavedWhereItsFileIsGone) {
     document->edit("March"_zk);
     EXPECT_TRUE(document->save());
     EXPECT_EQ(product.folder.read("Stick/Air.txt"), "March");
+}
+
+TEST_F(ZKDocumentTest, ReplacesNothingThatIsSavedWhileItPreparesItsFile) {
+    product.write("Air.txt", "Air");
+    ASSERT_TRUE(document->openFile(product.pathOf("Air.txt")));
+    document->edit("Hymn"_zk);
+    const auto save = [&](const char* name, const char* button) {
+        chooser.answer = {product.folder / name};
+        document->meanwhile = [this, name] { product.write(name, "Sonata"); };
+        const bool isOwn = name == std::string("Air.txt");
+        return answerAlert(desktop, button, [&] { isOwn ? document->save() : document->saveAs(); });
+    };
+    EXPECT_THAT(save("Air.txt", "Cancel"), HasSubstr("Air.txt has been saved by somebody else"));
+    EXPECT_EQ(product.folder.read("Air.txt"), "Sonata");
+    EXPECT_EQ(save("Song.txt", "Cancel"), "Song.txt exists already. Do you want to replace it?");
+    EXPECT_EQ(product.folder.read("Song.txt"), "Sonata");
+    EXPECT_TRUE(document->isDocumentEdited());
+    EXPECT_TRUE(document->getFilePath()->isEqual(product.pathOf("Air.txt")));
+    save("Other.txt", "Replace");
+    EXPECT_EQ(product.folder.read("Other.txt"), "Hymn");
+}
+
+// Also while it asks about what was saved before.
+TEST_F(ZKDocumentTest, AsksAgainAboutWhatIsSavedWhileItAsks) {
+    product.write("Air.txt", "Air");
+    ASSERT_TRUE(document->openFile(product.pathOf("Air.txt")));
+    document->edit("Hymn"_zk);
+    std::filesystem::remove(product.folder / "Air.txt"); // with its disk, which comes back
+    desktop.later([this] {
+        product.write("Air.txt", "Sonata");
+        pressButton(desktop, "Save");
+    });
+    EXPECT_THAT(answerAlert(desktop, "Cancel", [&] { EXPECT_FALSE(document->save()); }), HasSubstr("exists already"));
+    EXPECT_EQ(product.folder.read("Air.txt"), "Sonata");
 }
 
 TEST_F(ZKDocumentTest, StaysWithItsFileWhenItCanNotBeSavedElsewhere) {

@@ -184,6 +184,19 @@ TEST_F(SXDetectionActionsTest, TakeBackTheWholeAnalysisThatWasMadeOfTheNotes) {
     EXPECT_EQ(UndoWatch::compare("Redo", after, describeAnalysis()), "");
 }
 
+TEST_F(SXDetectionActionsTest, AreSavedWithoutLosingTheSongThatOthersSaveMeanwhile) {
+    chooser.answer = {folder / "Song.sar"};
+    ASSERT_TRUE(document->save());
+    getWave()->didChangeForGood();
+    desktop.later([this] { folder.write("Song.sar", "theirs"); });
+    answer("Save");
+    answer("Cancel");
+    EXPECT_FALSE(document->save());
+    EXPECT_THAT(takeQuestions(), ElementsAre("Save melody definition of Lead.wav?",
+                                             HasSubstr("Song.sar has been saved by somebody else")));
+    EXPECT_EQ(folder.read("Song.sar"), "theirs");
+}
+
 // Another program, or another user.
 TEST_F(SXDetectionActionsTest, LeaveAnAnalysisAloneThatOthersHaveSavedMeanwhile) {
     const std::string question =
@@ -206,6 +219,14 @@ TEST_F(SXDetectionActionsTest, LeaveAnAnalysisAloneThatOthersHaveSavedMeanwhile)
     }
     ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
     EXPECT_THAT(takeQuestions(), IsEmpty());
+
+    getWave()->didChangeForGood();
+    desktop.later([&] { others = saveAsOthers(); }); // while he is asked whether to save his own
+    answer("Save");
+    answer("Cancel");
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    EXPECT_THAT(takeQuestions(), ElementsAre("Save melody definition of Lead.wav?", question));
+    EXPECT_EQ(folder.read("Lead.wav.sxd"), others);
 
     others = saveAsOthers();
     for (const char* button : {"Cancel", "Replace"}) {
