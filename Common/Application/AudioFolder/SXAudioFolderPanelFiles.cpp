@@ -112,7 +112,7 @@ void SXAudioFolderPanel::deleteUnusedFiles() {
         !confirm(textOf("Do you really want to delete the unused soundfiles from the arangement's audio folder? They "
                         "go to the trash, and undo will not bring them back."),
                  "OK") ||
-        !saveChanges(document))
+        !saveChanges(document) || isSavedByOthers(document)) // while the user was asked
         return;
     forgetFormerNotes(document);
     bool areDeleted = true;

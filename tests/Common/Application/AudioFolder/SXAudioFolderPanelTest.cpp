@@ -175,6 +175,13 @@ TEST_F(SXAudioFolderPanelTest, DeletesNothingThatASongMayPlayWhichSomebodyElseHa
     show();
     select(inFolder(), {0});
     EXPECT_THAT(press("Delete Unused Files", {"OK"}), ElementsAre(HasSubstr("saved by somebody else")));
+    answer("Replace");
+    document->save();
+    takeQuestions();
+
+    desktop.later([this] { folder.write("Song.sar", "a song with it"); });
+    EXPECT_THAT(press("Delete Unused Files", {"OK", "OK"}),
+                ElementsAre(HasSubstr("delete the unused soundfiles"), HasSubstr("saved by somebody else")));
     EXPECT_TRUE(exists("Song.sar Audio/Theirs.wav"));
 }
 
