@@ -111,6 +111,8 @@ bool ZKDocument::saveToFile(ZKFilePath* path, FileVersion replaced) {
 
 bool ZKDocument::hasFileChanged() const { return _fileVersion && getVersion(_filePath) != _fileVersion; }
 
+bool ZKDocument::isFileMissing() const { return _fileVersion && !getVersion(_filePath); }
+
 namespace {
 
 bool askToReplace(ZKFilePath* path, bool wasThere, bool isThere) {

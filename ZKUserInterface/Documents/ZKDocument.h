@@ -59,6 +59,7 @@ public:
     virtual void updateWindowsEditedState() {}
     /// Whether its file is another one than was read or written here, or gone.
     bool hasFileChanged() const;
+    bool isFileMissing() const;
     /// False when the user wants to keep it open. Null asks for the document as a whole.
     virtual bool shouldCloseDocument(ZKViewController* windowController);
 

@@ -186,7 +186,8 @@ void SXAudioFolderPanel::copyExternalFiles(bool moves) {
                                 "This cannot be undone and will request to save the arrangement."
                               : "Do you really want to copy the used referred files to the arangement's audio folder? "
                                 "This cannot be undone and will request to save the arrangement."),
-                 "OK"))
+                 "OK") ||
+        document->tellIfFileIsMissing(nullptr))
         return;
     document->forgetSteps();
     const ZKRef<ZKFilePath> folder = SXSongRecorder::get()->getRecordingFolderForDocument(document->getFilePath());

@@ -39,6 +39,8 @@ public:
     virtual void recordToFile(ZKFilePath* path);
     bool save() override;
     bool saveAs() override;
+    /// Sounds that are put beside it then would be hidden when its disk is back. The title may be null.
+    bool tellIfFileIsMissing(ZKString* title);
     /// For changes to files, which can't be undone. What was to be saved still is.
     void forgetSteps();
     using ZKDocument::setDiffersFromFile;

@@ -126,6 +126,17 @@ bool SXArrangementDocument::copySoundFilesForArrangement(ZKList* sourceWaves, ZK
     return true;
 }
 
+bool SXArrangementDocument::tellIfFileIsMissing(ZKString* title) {
+    if (!isFileMissing())
+        return false;
+    ZKString* message = ZKLocalizedString("%@ is no longer where it was opened. Its disk may be missing. Please save "
+                                          "the arrangement first.",
+                                          "Application");
+    ZKApplication::getApplication()->runAlertPanel(
+        title, ZKString::createWithFormatString(message, getFilePath()->getLastPathComponent()));
+    return true;
+}
+
 // -- What the user does
 
 // A scale that he finds among the others keeps its name in the file. That is no step of his, and no reason to move

@@ -48,6 +48,8 @@ ZKFilePath* SXSongRecorder::getRecordingFolder() {
         return ZKCast<ZKFilePath>(preferences ? preferences->getObjectForKey("SXDefaultRecordingDirectory"_zk)
                                               : nullptr);
     }
+    if (document->tellIfFileIsMissing(ZKLocalizedString("Recording", "Application")))
+        return nullptr;
     ZKFilePath* folder = getRecordingFolderForDocument(document->getFilePath());
     if (folder->isFile()) {
         runAlert(ZKString::createWithFormatString(

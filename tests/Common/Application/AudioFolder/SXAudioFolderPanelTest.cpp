@@ -290,6 +290,17 @@ TEST_F(SXAudioFolderPanelTest, MovesFilesOnlyWhenTheArrangementIsSavedWithThem) 
     }
 }
 
+// They would lie below the disk, once that is back.
+TEST_F(SXAudioFolderPanelTest, CopiesNothingWhereTheDiskOfTheSongIsMissing) {
+    document->save();
+    std::filesystem::remove(folder / "Song.sar");
+    std::filesystem::remove(folder / "Song.sar Audio");
+    show();
+    select(elsewhere(), {0});
+    EXPECT_THAT(press("Copy to Audio Folder", {"OK", "OK"}), ElementsAre(_, HasSubstr("Its disk may be missing")));
+    EXPECT_FALSE(exists("Song.sar Audio"));
+}
+
 TEST_F(SXAudioFolderPanelTest, PastesNotesWhoseSoundWasMovedSince) {
     SXMelody* lead = phrase->getTrackAtIndex(0)->getMelody();
     lead->copyNotesToPasteboard(ZKList::createWithList(lead->getMelodyNotes()));

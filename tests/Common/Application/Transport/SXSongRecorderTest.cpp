@@ -57,6 +57,21 @@ TEST_F(SXSongRecorderTest, RecordsBesideTheFile) {
     EXPECT_TRUE(pathOf("Song.sar Audio")->isDirectory());
 }
 
+// A take would lie below the disk, once that is back.
+TEST_F(SXSongRecorderTest, RecordsNothingWhereTheDiskOfTheSongIsMissing) {
+    ASSERT_TRUE(save("Song.sar"));
+    std::filesystem::rename(folder / "Song.sar", folder / "away");
+    answer("OK");
+    perform("SXToggleRecordingAction");
+    EXPECT_FALSE(application->isRecording());
+    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("Its disk may be missing")));
+    EXPECT_FALSE(pathOf("Song.sar Audio")->isDirectory());
+
+    std::filesystem::rename(folder / "away", folder / "Song.sar");
+    perform("SXToggleRecordingAction");
+    EXPECT_TRUE(application->isRecording());
+}
+
 TEST_F(SXSongRecorderTest, RecordsOnBeyondTheCycle) {
     ASSERT_TRUE(save("Song.sar"));
     phrase->setPlayRangeUnsnapped(1, 2, true);
