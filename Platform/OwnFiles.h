@@ -15,4 +15,7 @@ void limitReaders(int file, const std::string& path);
 /// The same for a folder, and so for all that lies in it.
 void limitReadersOfFolder(const std::string& folder, const std::string& path);
 
+/// Lets those write into the folder who may read it, and write into the one that it lies in.
+void shareFolder(const std::string& folder);
+
 } // namespace platform

@@ -56,10 +56,46 @@ void limitReaders(int file, const std::string& path) {
     fchmod(file, kept);
 }
 
+namespace {
+
+File openFolder(const std::string& path) {
+    return File(open(toSystemPath(path).c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC));
+}
+
+} // namespace
+
 void limitReadersOfFolder(const std::string& folder, const std::string& path) {
-    const File file(open(toSystemPath(folder).c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC));
-    if (file)
+    if (const File file = openFolder(folder))
         limitReaders(file.handle(), path);
+}
+
+namespace {
+
+/// Who may write into the other folder. In one like /tmp everybody does, but has things of his own there.
+mode_t getWriters(const struct stat& folder) { return folder.st_mode & S_ISVTX ? 0 : folder.st_mode & 0022; }
+
+/// Nobody loses anything by another group where everybody may read.
+bool takeGroup(int file, const struct stat& status, gid_t group) {
+    const bool isOpenToAll = (status.st_mode & 0055) == 0055;
+    return status.st_gid == group || (isOpenToAll && fchown(file, static_cast<uid_t>(-1), group) == 0);
+}
+
+} // namespace
+
+void shareFolder(const std::string& folder) {
+    const File file = openFolder(folder);
+    struct stat status;
+    struct stat parent;
+    if (!file || fstat(file.handle(), &status) != 0 || stat(parentFolder(toSystemPath(folder)).c_str(), &parent) != 0)
+        return;
+    mode_t writers = getWriters(parent);
+    if ((writers & groupsRights) && !takeGroup(file.handle(), status, parent.st_gid))
+        writers &= ~groupsRights;
+    for (const mode_t readers : {groupsRights, othersRights})
+        if ((status.st_mode & readers & 0555) != (readers & 0555))
+            writers &= ~readers;
+    if (writers != 0)
+        fchmod(file.handle(), (status.st_mode & 07777) | writers);
 }
 
 } // namespace platform

@@ -14,8 +14,10 @@ ZKFilePath* ZKOwnFilePath::createWithPosixPath(ZKString* posixPath, ZKFilePath* 
 
 bool ZKOwnFilePath::createDirectory() {
     const bool isCreated = ZKWindowsFilePath::createDirectory();
-    if (isCreated)
+    if (isCreated && !_usersFile.empty()) {
         platform::limitReadersOfFolder(getPlatformPath(), _usersFile);
+        platform::shareFolder(getPlatformPath());
+    }
     return isCreated;
 }
 

@@ -62,4 +62,27 @@ TEST(ZKOwnFilePath, HidesWhatLiesInAFolderOfAPrivateFile) {
     }
 }
 
+TEST(ZKOwnFilePath, LetsThoseIntoAFolderWhoMayWriteBesideIt) {
+    const ZKPoolScope pool;
+    umask(022);
+    struct Case {
+        mode_t around, song, expected;
+    };
+    for (const auto& [around, song, expected] : {Case{0755, 0644, 0755},
+                                                 {0775, 0644, 0775},
+                                                 {0777, 0644, 0777},
+                                                 {0777, 0640, 0770},
+                                                 {0777, 0600, 0700},
+                                                 {01777, 0644, 0755}}) {
+        const TestFolder folder;
+        ZKFilePath* path = ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder.write("a", "")));
+        ASSERT_EQ(chmod((folder / "a").c_str(), song), 0);
+        ASSERT_EQ(chmod(folder.path().c_str(), around), 0);
+        EXPECT_TRUE(ZKOwnFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "a Audio"), path)
+                        ->createDirectory());
+        EXPECT_EQ(std::filesystem::status(folder / "a Audio").permissions(), std::filesystem::perms(expected))
+            << std::oct << around << " around " << song;
+    }
+}
+
 } // namespace
