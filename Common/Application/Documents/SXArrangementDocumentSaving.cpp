@@ -107,14 +107,25 @@ void SXArrangementDocument::saveSourceWaveAnalyses(ZKList* sourceWaves) {
 
 // -- Recordings
 
+namespace {
+
+/// Somebody has deleted it, or its disk was missing when it was recorded, and is back now. It can still be read.
+bool isMissingFromFolder(ZKFilePath* soundFilePath, ZKFilePath* folder) {
+    ZKFilePath* place = folder->getPathToFileWithName(soundFilePath->getLastPathComponent());
+    return place->isEqual(soundFilePath) && !place->isFile();
+}
+
+} // namespace
+
 bool SXArrangementDocument::copySoundFilesForArrangement(ZKList* sourceWaves, ZKFilePath* target) {
+    const ZKRef<ZKFilePath> folder = SXSonopticApplication::getApplication()->getRecordingFolderForDocument(target);
     const ZKRef<ZKList> recordings = ZKNew<ZKList>();
     for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(sourceWaves))
-        if (sourceWave->isSoundFileInDefaultRecordingDirectory())
+        if (sourceWave->isSoundFileInDefaultRecordingDirectory() ||
+            isMissingFromFolder(sourceWave->getSoundFilePath(), folder))
             recordings->addObject(sourceWave);
     if (recordings->getCount() == 0)
         return true;
-    const ZKRef<ZKFilePath> folder = SXSonopticApplication::getApplication()->getRecordingFolderForDocument(target);
     if (!SXMakeAudioFolder(folder, ZKLocalizedString("Save", "Arrangement"), "Arrangement"))
         return false;
     for (SXSourceWave* recording : ZKEach<SXSourceWave>(recordings)) {

@@ -109,6 +109,8 @@ bool SXSourceWave::copySoundFileToPath(ZKFilePath* path) {
 bool SXSourceWave::copyFile(ZKFilePath* source, ZKFilePath* destination) {
     if (!source || !destination || !source->isFile() || destination->isDirectory())
         return false;
+    if (source->isEqual(destination)) // of a sound that is written again where it was
+        return true;
     return (!destination->isFile() || destination->deleteFile()) && source->copyToPath(destination);
 }
 

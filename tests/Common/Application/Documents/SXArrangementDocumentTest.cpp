@@ -597,6 +597,23 @@ TEST_F(SXArrangementDocumentTest, TakesRecordingsAlong) {
     EXPECT_FALSE(std::filesystem::exists(folder / "Song.sar Audio/Loop.wav"));
 }
 
+TEST_F(SXArrangementDocumentTest, WritesItsRecordingsAgainWhenTheyAreGone) {
+    std::filesystem::create_directory(folder / "Song.sar Audio");
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Song.sar Audio/Take.wav")));
+    const std::string take = folder.read("Song.sar Audio/Take.wav");
+    std::filesystem::remove_all(folder / "Song.sar Audio"); // as when it lies below a disk that has come back
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    EXPECT_EQ(folder.read("Song.sar Audio/Take.wav"), take);
+    EXPECT_TRUE(std::filesystem::exists(folder / "Song.sar Audio/Take.wav.sxd"));
+
+    std::filesystem::remove(folder / "Song.sar Audio/Take.wav");
+    folder.write("Song.sar Audio/Take.wav.sxd", "an analysis of somebody else");
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    EXPECT_EQ(folder.read("Song.sar Audio/Take.wav"), take);
+    EXPECT_EQ(folder.read("Song.sar Audio/Take.wav.sxd"), "an analysis of somebody else");
+    EXPECT_THAT(takeQuestions(), IsEmpty());
+}
+
 // -- Sound files
 
 TEST_F(SXArrangementDocumentTest, TakesInSoundFilesByTheirNames) {
