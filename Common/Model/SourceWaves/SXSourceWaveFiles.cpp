@@ -4,6 +4,7 @@
 #include "Common/Model/SourceWaves/SXSoundChecksum.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Common/Model/SourceWaves/SXUnreadableSound.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
@@ -97,7 +98,8 @@ bool writeSoundToPath(ZKSoundFile* soundFile, ZKFilePath* path) {
 
 bool SXSourceWave::copySoundFileToPath(ZKFilePath* path) {
     const ZKRef<ZKSoundFile> present = openSoundFileAtPath(_soundFile->getFilePath());
-    if (!present || !isAsLongAs(present))
+    const bool isOther = !present || (!isAsLongAs(present) && !SXIsCutBehindNotes(this));
+    if (isOther)
         return writeSoundToPath(_soundFile, path);
     if (!_soundFile->getFilePathOfChannel(0)->copyToPath(path))
         return false;

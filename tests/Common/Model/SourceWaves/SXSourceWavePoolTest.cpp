@@ -310,6 +310,16 @@ TEST_F(SXSourceWavePoolTest, CopiesTheSoundThatIsPlayedInPlaceOfALongerOne) {
     }
 }
 
+TEST_F(SXSourceWavePoolTest, CopiesASoundWhoseEndWasCutOff) {
+    std::filesystem::create_directory(folder / "Copies");
+    ZKNew<SampleAnalysis>()->write(folder, "Take.wav");
+    SXSourceWave* wave = open(pathOf(folder / "Take.wav"));
+    ASSERT_TRUE(wave);
+    std::filesystem::resize_file(folder / "Take.wav", 50'000);
+    ASSERT_TRUE(wave->copySoundFileToDirectory(pathOf(folder / "Copies"), true));
+    EXPECT_EQ(folder.read("Copies/Take.wav"), folder.read("Take.wav"));
+}
+
 TEST_F(SXSourceWavePoolTest, CopiesBothFilesOfAStereoSound) {
     for (const char* name : {"Take.L.wav", "Take.R.wav"})
         writeSilence(folder / name);
