@@ -209,19 +209,23 @@ void OVInstrument::storeTempo(ZKDictionary* dictionary) const {
 }
 
 void OVInstrument::setParameterState(ZKData* state) {
-    if (loadProgram(state) || !state || state->getLength() == 0 || getProgram()->hasKeyMappings())
+    if (takeState(state, true) || !state || state->getLength() == 0 || getProgram()->hasKeyMappings())
         return;
     _unreadableState = state;
     _hasNewUnreadableState = true;
 }
 
-bool OVInstrument::loadProgram(ZKData* state) {
+bool OVInstrument::loadProgram(ZKData* state) { return takeState(state, false); }
+
+bool OVInstrument::takeState(ZKData* state, bool isOfSession) {
     const ZKRef<OVProgram> program = ZKCast<OVProgram>(OVNewObjectWithData(state));
     if (!program) {
         ZKLog("OVInstrument::loadProgram(): Not a OVProgram");
         return false;
     }
     program->resetKeyMappingsAfterDecoding();
+    if (!isOfSession) // a tempo that was typed beside that of the host belongs to another song
+        program->getDictionary()->removeObjectForKey(getLastHostTempoKey());
     setProgram(program);
     _storedState = state;
     int32_t index = 0;

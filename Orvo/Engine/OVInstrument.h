@@ -119,6 +119,7 @@ public:
     float getAuditionFactor() const noexcept;
 
 private:
+    bool takeState(ZKData* state, bool isOfSession);
     void takeTempoOfProgram(OVProgram* program);
     void storeTempo(ZKDictionary* dictionary) const;
     ZKData* archiveProgram();

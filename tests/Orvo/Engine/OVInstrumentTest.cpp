@@ -342,6 +342,18 @@ TEST_F(OVInstrumentTest, KeepsATempoThatWasTypedBesideThatOfTheHostUntilTheHostC
     }
 }
 
+TEST_F(OVInstrumentTest, PlaysAProgramOfAnotherSongAtTheTempoOfTheHost) {
+    SampleInstrument instrument;
+    instrument.setTempo(90);
+    instrument.play(100);
+    instrument->setHostTempo(150);
+    SampleInstrument other;
+    other.setTempo(90);
+    other.play(100);
+    ASSERT_TRUE(other->loadProgram(instrument->getParameterState()));
+    EXPECT_EQ(other->getHostTempo(), 90);
+}
+
 TEST_F(OVInstrumentTest, LeavesAnalysesOutOfSessions) {
     ZKFilePath* path = recordings.writeBeats("beats.wav", 100);
     const std::string analysisPath = textOf(SXSourceWavePool::getSharedPool()->getSXDFilePath(path)->getPosixPath());
