@@ -220,6 +220,10 @@ void SXEditorController::showReturnedMelodies(ZKList* melodies) {
             continue;
         const ZKRef<ZTDisplayRep> edited = removed->wasEdited ? nullptr : view->getCurrentRepresentation();
         _removedMelodies.erase(removed);
+        if (view->isCorrectingDefinition() && view->getCurrentMelody()) {
+            view->showAfterDefinitionCorrection(melody);
+            continue;
+        }
         if (!view->isShowingMelody(melody))
             view->createRepresentationsForMelodies(ZKList::createWithObjects(melody));
         if (edited)

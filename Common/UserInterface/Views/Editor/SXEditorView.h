@@ -153,6 +153,8 @@ public:
     /// Shows the current melody alone, as it was detected. Any other tool ends that.
     virtual void beginDefinitionCorrection();
     virtual void endDefinitionCorrection();
+    /// While that lasts: the melody will be shown with the others.
+    void showAfterDefinitionCorrection(SXMelody* melody);
     virtual void moveNoteBeat(SXMelodyNote* note, int32_t quanta);
     /// Finds the pitch of the notes again, around what the user has corrected it to. False when there is none to find.
     bool redetectNotePitches(ZKList* notes);

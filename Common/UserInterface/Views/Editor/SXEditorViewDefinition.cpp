@@ -32,6 +32,12 @@ void SXEditorView::beginDefinitionCorrection() {
 
 void SXEditorView::endDefinitionCorrection() { setTool(SXSelectTool, "SXSetSelectToolAction"_zk); }
 
+void SXEditorView::showAfterDefinitionCorrection(SXMelody* melody) {
+    if (!_pendingMelodies)
+        _pendingMelodies = ZKNew<ZKList>();
+    _pendingMelodies->addObject(melody);
+}
+
 /// Melodies that have gone meanwhile don't come back.
 void SXEditorView::showMelodiesAfterCorrection(ZTDisplayRep* correctedMelody) {
     _allowsSeparationEditing = true;

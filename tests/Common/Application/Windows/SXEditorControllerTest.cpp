@@ -357,6 +357,24 @@ TEST_F(SXEditorControllerTest, ShowsTheSameTracksAgainWhenTheRemovalOfOneIsUndon
     }
 }
 
+TEST_F(SXEditorControllerTest, ShowsNoOtherTrackWhileADefinitionIsCorrected) {
+    SXEditorView* view =
+        document->createEditorController(document->getArrangement()->getMelodiesWithNotes())->getEditorView();
+    document->getUndoManager()->closeCurrentFrame();
+    document->getArrangement()->removeTrack(document->getArrangement()->getTrackAtIndex(1));
+    document->getUndoManager()->closeCurrentFrame();
+    idle();
+    view->beginDefinitionCorrection();
+    document->undo();
+    idle();
+    EXPECT_EQ(view->getShownMelodies()->getCount(), 1);
+    EXPECT_EQ(view->getCurrentMelody(), melody(0));
+    view->endDefinitionCorrection();
+    idle();
+    EXPECT_EQ(view->getShownMelodies()->getCount(), 2);
+    EXPECT_EQ(view->getCurrentMelody(), melody(0));
+}
+
 TEST_F(SXArrangementControllerTest, InsertsTracksWhereTheUserWantsThem) {
     document->getUndoManager()->closeCurrentFrame();
     desktop.later([&] {
