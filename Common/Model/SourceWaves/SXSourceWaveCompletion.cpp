@@ -65,6 +65,7 @@ void SXSourceWave::completeDecoding(ZKCoder* coder) {
         return;
     }
     if (!_isDetected) {
+        SXSourceWavePool::getSharedPool()->takeSXDFileVersion(this); // somebody else may save his meanwhile
         if (!detect(_soundFilePath, this, nullptr, nullptr) && coder)
             coder->setFailureReason(ZKLocalizedString("Cannot open Sound File", "SourceWave"));
         return;

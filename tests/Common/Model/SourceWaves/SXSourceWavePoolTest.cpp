@@ -164,6 +164,18 @@ TEST_F(SXSourceWavePoolTest, TakesTheAnalysisThatSomebodyElseHasSavedMeanwhile) 
     }
 }
 
+TEST_F(SXSourceWavePoolTest, LeavesWhatSomebodyElseHasSavedWhileItCompletesAnAnalysis) {
+    const ZKRef<SampleAnalysis> analysis = ZKNew<SampleAnalysis>();
+    analysis->write(folder, "Take.wav");
+    const std::string others = folder.read("Take.wav.sxd");
+    analysis->isDetected = false;
+    analysis->write(folder, "Take.wav");
+    const ZKRef<BusyColleague> colleague = ZKNew<BusyColleague>(folder, others);
+    EXPECT_TRUE(open(pathOf(folder / "Take.wav")));
+    ZKNotificationCenter::getDefaultCenter()->removeObserver(colleague);
+    EXPECT_TRUE(folder.read("Take.wav.sxd") == others);
+}
+
 // Songs see by the count that the analysis which they know has gone.
 TEST_F(SXSourceWavePoolTest, CountsTheSavingsOfOthersWhenItReplacesTheirAnalysis) {
     ZKNew<SampleAnalysis>()->write(folder, "Take.wav");
