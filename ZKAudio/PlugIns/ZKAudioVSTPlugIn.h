@@ -121,11 +121,8 @@ public:
     /// last, and so has each after a crash, when nobody knows what it would do. One that fails to take a state raises.
     ZKData* getParameterState() override;
     void setParameterState(ZKData* state) override;
-    /// The one that it told last, or got. May be null.
-    ZKData* getLastState() const { return _lastState; }
-    /// Lets it tell its state while it can. Does nothing for an effect that would have to switch through its programs,
-    /// as that can be heard.
-    void rememberParameterState();
+    /// The same, but null for an effect that would have to switch through its programs, as that can be heard.
+    ZKData* getStateWithoutSwitching();
 
     // -- The effect's own editor. Main thread.
 

@@ -426,9 +426,8 @@ ZKData* ZKAudioVSTPlugIn::askForState() {
     return state;
 }
 
-void ZKAudioVSTPlugIn::rememberParameterState() {
-    if (hasFlag(effFlagsProgramChunks) || getProgamCount() <= 1)
-        getParameterState();
+ZKData* ZKAudioVSTPlugIn::getStateWithoutSwitching() {
+    return hasFlag(effFlagsProgramChunks) || getProgamCount() <= 1 ? getParameterState() : nullptr;
 }
 
 void ZKAudioVSTPlugIn::setParameterState(ZKData* data) {

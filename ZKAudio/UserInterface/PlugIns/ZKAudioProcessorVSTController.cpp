@@ -31,11 +31,7 @@ ZKFileType* getFileType(bool isBank) {
     return isBank ? bank : program;
 }
 
-/// Effects need not tell when the user lets go.
-double getEndOfRest() {
-    constexpr double longestRest = 1; // seconds
-    return ZKEventLoop::getMainLoop().getTime() + longestRest;
-}
+double getTime() { return ZKEventLoop::getMainLoop().getTime(); }
 
 ZKSize sizeOf(ZKRect rect) { return {rect.width, rect.height}; }
 
@@ -50,12 +46,9 @@ ZKRef<ZKAudioProcessorEdits> ZKAudioProcessorVSTController::getEdits() {
 
 // What the user did last with the present one still counts.
 void ZKAudioProcessorVSTController::setProcessor(ZKAudioProcessor* processor) {
-    if (getPlugIn()) {
-        recordMovements(true);
-        rememberState();
-        endMovement();
-    }
-    _movements = {};
+    if (getPlugIn())
+        recordUntilNow();
+    _changes = {};
     Inherited::setProcessor(processor);
 }
 
@@ -145,7 +138,8 @@ void ZKAudioProcessorVSTController::installViewInView(ZKView* superview, ZKRect 
     view->addSubview(_plugInView);
     view->setAutoresizesSubviews(true);
     Inherited::installViewInView(superview, rect);
-    learnValues();
+    _changes.watchParameters(plugIn, getTime());
+    plugIn->takeEndOfMovement();
     const ZKSize openSize = sizeOf(plugIn->getEditorFrame());
     const ZKSize shownSize = sizeOf(_plugInView->getFrame());
     const ZKSize viewSize = sizeOf(view->getFrame());
@@ -168,83 +162,71 @@ void ZKAudioProcessorVSTController::windowDidClose() {
 // -- What the user does there. The effect tells when it has happened, and its window gets the pointer by itself: no
 // event of ours ends a step of undo.
 
-void ZKAudioProcessorVSTController::learnValues() {
-    _movements.learnValues(getPlugIn()); // the effect has set itself up
-    getPlugIn()->takeEndOfMovement();
-}
-
 void ZKAudioProcessorVSTController::idle() {
     const ZKRef<ZKAudioProcessorVSTController> self = this;
     Inherited::idle();
     if (!getPlugIn())
         return;
-    recordMovements();
+    recordChanges(false);
     if (_programButton && _programButton->getMenu()->getNumberOfItems() != getPlugIn()->getProgamCount())
         showPrograms();
-    const double now = ZKEventLoop::getMainLoop().getTime();
-    if (_endOfMovement && now >= *_endOfMovement)
-        endMovement();
-    if (_endOfChange && now >= *_endOfChange)
-        rememberState();
+    if (_endOfStep && getTime() >= *_endOfStep)
+        endStep();
 }
 
-// A state that has changed, though no parameter has, holds something else that the user has set there, such as a sound
-// that was loaded. Of an effect that moves by itself nobody knows whose change it is.
-void ZKAudioProcessorVSTController::rememberState() {
-    if (!std::exchange(_endOfChange, std::nullopt))
-        return;
-    const ZKRef<ZKData> former = getPlugIn()->getLastState();
-    getPlugIn()->rememberParameterState();
-    const ZKRef<ZKData> present = getPlugIn()->getLastState();
-    if (!std::exchange(_hasOtherChange, false) || _movements.isRestless() || !former ||
-        std::ranges::equal(ZKLockedBytes(former), ZKLockedBytes(present)))
-        return;
-    getEdits()->recordFormerState(former);
-    _endOfMovement = 0;
-}
-
-void ZKAudioProcessorVSTController::recordMovements(bool isLastTime) {
-    using Hand = ZKVstPlugInMovements::Hand;
+void ZKAudioProcessorVSTController::recordChanges(bool mustKnowNow) {
+    using Hand = ZKVstPlugInChanges::Hand;
+    constexpr double longestRest = 1; // seconds; effects need not tell when the user lets go
     const ZKRef<ZKAudioVSTPlugIn> plugIn = getPlugIn();
     const Hand hand = _plugInView ? _plugInView->watchHand() : Hand::Near;
-    const std::vector<ZKAudioProcessorEdits::Value> formerValues =
-        _movements.take(plugIn, hand, isLastTime ? std::nullopt : std::optional(ZKEventLoop::getMainLoop().getTime()));
-    if (plugIn->takeChangeOfDisplay()) {
-        _hasOtherChange = true;
-        _endOfChange = _endOfChange.value_or(getEndOfRest());
-    }
-    if (!formerValues.empty()) {
-        getEdits()->recordFormerValues(formerValues);
-        _endOfMovement = _endOfChange = getEndOfRest();
-        _hasOtherChange = false;
-    }
-    if (plugIn->takeEndOfMovement() && _endOfMovement)
-        _endOfMovement = 0;
+    const ZKVstPlugInChanges::Former former = _changes.take(plugIn, hand, getTime(), mustKnowNow);
+    if (former.state)
+        getEdits()->recordFormerState(former.state);
+    else if (!former.values.empty())
+        getEdits()->recordFormerValues(former.values);
+    const bool isLoaded = former.state && (former.values.empty() || hand < Hand::JustAtWork); // and not on its way
+    if (former.state || !former.values.empty())
+        _endOfStep = getTime() + (isLoaded ? 0 : longestRest);
+    if (plugIn->takeEndOfMovement() && _endOfStep)
+        _endOfStep = 0;
 }
 
-void ZKAudioProcessorVSTController::endMovement() {
+// For whoever can't wait until it has come to rest.
+void ZKAudioProcessorVSTController::recordUntilNow() {
+    const ZKRef<ZKAudioProcessorVSTController> self = this;
+    dispatchParameterChanges(); // what we have set ourselves
+    recordChanges(true);
+    endStep();
+}
+
+void ZKAudioProcessorVSTController::endStep() {
     const ZKApplication* application = ZKApplication::getApplication();
-    if (!_endOfMovement || (application && application->isRunningModally()))
+    if (!_endOfStep || (application && application->isRunningModally()))
         return;
-    _endOfMovement.reset();
+    _endOfStep.reset();
     getEdits()->endStep();
 }
 
+// -- What we set
+
+void ZKAudioProcessorVSTController::beginSetting() {
+    recordUntilNow();
+    getEdits()->recordParameterState();
+    expectAnswer();
+}
+
+void ZKAudioProcessorVSTController::expectAnswer() { _changes.expectAnswer(getTime()); }
+
 void ZKAudioProcessorVSTController::parameterDidChange(int32_t index) {
     Inherited::parameterDidChange(index);
-    _endOfChange = getEndOfRest();
-    _hasOtherChange = false;
-    _movements.learnValue(getPlugIn(), index);
+    expectAnswer();
     if (index == getPlugIn()->getParameterCount())
         showPrograms();
 }
 
 void ZKAudioProcessorVSTController::updateFromProcessor() {
     Inherited::updateFromProcessor();
-    _endOfChange = getEndOfRest();
-    _hasOtherChange = false;
-    if (_movements.isWatching())
-        learnValues();
+    expectAnswer();
 }
 
 // -- Programs
@@ -281,11 +263,12 @@ void ZKAudioProcessorVSTController::showPrograms() {
 // The effect may keep less of the name.
 void ZKAudioProcessorVSTController::renameProgram() {
     ZKAudioVSTPlugIn* plugIn = getPlugIn();
-    if (_programNameField->getStringValue()->isEqual(plugIn->getProgramName()))
+    const ZKRef<ZKString> typed = _programNameField->getStringValue();
+    if (typed->isEqual(plugIn->getProgramName()))
         return;
-    getEdits()->recordParameterState();
+    beginSetting();
     const int32_t index = plugIn->getProgram();
-    plugIn->setProgramName(_programNameField->getStringValue());
+    plugIn->setProgramName(typed);
     if (index < 0 || index >= plugIn->getProgamCount())
         return;
     ZKString* name = plugIn->getProgramName();
@@ -299,7 +282,7 @@ void ZKAudioProcessorVSTController::chooseProgram(int32_t index) {
     ZKAudioVSTPlugIn* plugIn = getPlugIn();
     if (index < 0 || index >= plugIn->getProgamCount())
         return;
-    getEdits()->recordParameterState();
+    beginSetting();
     checkProgram(plugIn->getProgram(), false);
     plugIn->setProgram(index);
     _programNameField->setStringValue(plugIn->getProgramName());
@@ -308,7 +291,7 @@ void ZKAudioProcessorVSTController::chooseProgram(int32_t index) {
 }
 
 void ZKAudioProcessorVSTController::toggleReplacingMode(ZKMenuItem* item) {
-    getEdits()->recordParameterState();
+    beginSetting();
     getPlugIn()->setUsesProcessReplacing(!getPlugIn()->usesProcessReplacing());
     if (item)
         item->setChecked(getPlugIn()->usesProcessReplacing());
@@ -335,7 +318,7 @@ void ZKAudioProcessorVSTController::load(bool isBank) {
         paths->getCount() == 1 ? ZKData::createWithContentsOfFile(paths->getFirstObject<ZKFilePath>()) : nullptr;
     if (!data)
         return;
-    getEdits()->recordParameterState();
+    beginSetting();
     if (isBank)
         plugIn->setBankData(data);
     else

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ZKAudio/UserInterface/PlugIns/ZKVstPlugInMovements.h"
+#include "ZKAudio/UserInterface/PlugIns/ZKVstPlugInChanges.h"
 #include "ZKAudio/UserInterface/ZKGenericAudioProcessorCtrl.h"
 
 #include <optional>
@@ -34,10 +34,11 @@ private:
     void fillProgramMenu(ZKList* names);
     void checkProgram(int32_t index, bool isChecked);
 
-    void learnValues();
-    void recordMovements(bool isLastTime = false);
-    void endMovement();
-    void rememberState();
+    void expectAnswer();
+    void recordChanges(bool mustKnowNow);
+    void recordUntilNow();
+    void beginSetting();
+    void endStep();
 
     void showPrograms();
     void renameProgram();
@@ -50,8 +51,6 @@ private:
     ZKRef<ZKVstPlugInView> _plugInView; ///< while the effect's own editor is shown
     ZKRef<ZKTextField> _programNameField;
     ZKRef<ZKPullDownButton> _programButton;
-    ZKVstPlugInMovements _movements;      ///< while the effect's own editor is shown
-    std::optional<double> _endOfMovement; ///< of what the user moves there, unless he goes on
-    std::optional<double> _endOfChange;   ///< of anything in the effect, likewise
-    bool _hasOtherChange = false;         ///< since the last rest, than those that are known
+    ZKVstPlugInChanges _changes;
+    std::optional<double> _endOfStep; ///< of undo, that the user makes in the effect's own editor, unless he goes on
 };

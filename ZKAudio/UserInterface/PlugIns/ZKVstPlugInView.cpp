@@ -147,9 +147,9 @@ void ZKVstPlugInView::setFrame(ZKRect frame) {
 
 // -- The user's hand
 
-ZKVstPlugInMovements::Hand ZKVstPlugInView::watchHand() {
+ZKVstPlugInChanges::Hand ZKVstPlugInView::watchHand() {
     using PointerUse = platform::WindowAroundOthers::PointerUse;
-    using Hand = ZKVstPlugInMovements::Hand;
+    using Hand = ZKVstPlugInChanges::Hand;
     if (!_innerWindow)
         return Hand::Away;
     const PointerUse use = _innerWindow->getPointerUse();

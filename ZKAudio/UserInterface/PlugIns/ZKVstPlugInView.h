@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ZKAudio/UserInterface/PlugIns/ZKVstPlugInMovements.h"
+#include "ZKAudio/UserInterface/PlugIns/ZKVstPlugInChanges.h"
 #include "ZKUserInterface/Views/ZKView.h"
 
 #include <memory>
@@ -19,7 +19,7 @@ public:
     /// Lets the effect close its editor, also when it is still in a window.
     void closeEditor();
     /// Where the user's hand is. To be asked again and again.
-    ZKVstPlugInMovements::Hand watchHand();
+    ZKVstPlugInChanges::Hand watchHand();
 
     void setFrame(ZKRect frame) override;
     void viewDidMoveToRootView() override;

@@ -52,6 +52,7 @@ protected:
         ZKAudioProcessorPanel::showPanelForProcessor(plugIn, song);
         panelWindow = ZKAudioProcessorPanel::getPanelForProcessor(plugIn)->getWindow();
         panelWindow->displayIfNeeded();
+        pass(3); // nobody is quicker
         keepPicture(panelWindow->getRootView()->getPlatformWindow()->picture(), "foreign-effect-" + library);
         return panelWindow;
     }
@@ -65,6 +66,44 @@ protected:
     void passTime() {
         desktop.passTime(0.1);
         ZKEventLoop::getMainLoop().runOnce(0);
+    }
+
+    /// The effects have something to do, and then somebody looks.
+    void pass(int32_t looks) {
+        for (; looks > 0; --looks) {
+            ZKAudioVSTPlugIn::idleEditors();
+            passTime();
+        }
+    }
+
+    /// With the mouse, in the window of the effect "Impulse".
+    void makeGesture(const std::string& gesture) {
+        *reinterpret_cast<std::string* (*)()>(libraryFile.find("getGesture"))() = gesture;
+        pass(1);
+    }
+
+    void rename() {
+        getNameField()->setStringValue("Mine"_zk);
+        getNameField()->sendAction();
+        song->_undoManager->closeCurrentFrame();
+    }
+
+    void happen(const std::string& event) {
+        if (event == "undo")
+            song->undo();
+        else if (event == "redo")
+            song->_undoManager->redo();
+        else if (event == "rename")
+            rename();
+        else
+            makeGesture(event);
+    }
+
+    /// Of "Impulse", once all has come to rest.
+    std::string getSettings() {
+        pass(20);
+        const std::string state = bytesOf(plugIn->getParameterState());
+        return state.substr(state.size() - 6, 2);
     }
 
     platform::Window* findInnerWindow() {
@@ -247,7 +286,7 @@ TEST_F(ZKAudioProcessorVSTControllerTest, TellsTheWheelFromAMeter) {
     move(20, [](int32_t look) { return look == 20 ? 0.503f : 0.5f + static_cast<float>(look % 5) / 10; });
     EXPECT_FALSE(song->_undoManager->isEdited()) << "by a meter that the user looks at";
     plugIn->setParameterValue(0.5f, 0);
-    passTime();
+    pass(5);
     for (const int32_t notches : {80, 3}) {
         SCOPED_TRACE(notches);
         move(notches, [](int32_t look) { return static_cast<float>(look) / 100; });
@@ -255,31 +294,57 @@ TEST_F(ZKAudioProcessorVSTControllerTest, TellsTheWheelFromAMeter) {
         song->undo();
         EXPECT_EQ(plugIn->getParameterValue(0), 0.5f);
         EXPECT_FALSE(song->_undoManager->isEdited());
-        passTime(); // the effect reports that, too
+        pass(5); // the effect reports that, too
     }
 }
 
-TEST_F(ZKAudioProcessorVSTControllerTest, RecordsWhatIsNoParameter) {
+/// What happens to an effect, and its settings from step to step: where its knob stands, and which sound it has.
+struct Course {
+    const char* events;
+    std::vector<std::string> history;
+};
+
+// What begins with "-" comes as soon after the last event as a hand can, and with "~" before anything has come to rest.
+TEST_F(ZKAudioProcessorVSTControllerTest, MakesOneStepOfEachChangeOfTheUsers) {
+    const Course courses[] = {
+        {"turn 6", {"5a", "6a"}},
+        {"wheel 6", {"5a", "6a"}},
+        {"load 5b", {"5a", "5b"}},
+        {"load 6b", {"5a", "6b"}},
+        {"turn 6,undo,redo", {"5a", "6a"}},
+        {"load 6b,undo,redo", {"5a", "6b"}},
+        {"turn 6,turn 7,undo,undo,redo,redo", {"5a", "6a", "7a"}},
+        {"turn 6,undo,-redo,-load 9a", {"5a", "6a", "9a"}},
+        {"turn 6,undo,-redo,-load 6b", {"5a", "6a", "6b"}},
+        {"turn 6,undo,-load 5b", {"5a", "5b"}},
+        {"turn 6,-load 6b", {"5a", "6a", "6b"}},
+        {"turn 6,-load 7b,-turn 8", {"5a", "6a", "8b"}},
+        {"turn 6,rename", {"5a", "6a", "6a"}},
+        {"load 6b,~rename,undo,redo", {"5a", "6b", "6b"}},
+    };
     ZKUndoManager::setCurrentUndoManager(song->_undoManager);
-    for (const bool closesWindow : {false, true}) {
-        SCOPED_TRACE(closesWindow);
+    for (const Course& course : courses) {
+        SCOPED_TRACE(course.events);
         show("Impulse");
-        const auto rest = [&] {
-            for (int32_t round = 0; round < 15; ++round)
-                passTime();
-        };
-        const auto getState = [&] { return bytesOf(plugIn->getParameterState()); };
-        rest();
-        const std::string former = getState();
-        *reinterpret_cast<char* (*)()>(libraryFile.find("getChoice"))() = 'b';
-        ZKAudioVSTPlugIn::idleEditors();
-        closesWindow ? panelWindow->close() : rest();
-        EXPECT_NE(getState(), former);
-        EXPECT_TRUE(song->_undoManager->isEdited());
-        song->undo();
-        EXPECT_EQ(getState(), former);
+        std::istringstream events(course.events);
+        for (std::string event; std::getline(events, event, ',');) {
+            const bool isAtOnce = event.starts_with('~');
+            const bool isSoon = event.starts_with('-');
+            pass(isAtOnce ? 1 : isSoon ? 4 : 20);
+            happen(event.substr(isAtOnce || isSoon ? 1 : 0));
+        }
+        std::vector<std::string> history{getSettings()};
+        while (song->_undoManager->canUndo() && history.size() <= course.history.size()) {
+            song->undo();
+            history.insert(history.begin(), getSettings());
+        }
+        EXPECT_EQ(history, course.history);
         EXPECT_FALSE(song->_undoManager->isEdited());
+        for (size_t step = 1; step < course.history.size(); ++step)
+            song->_undoManager->redo();
+        EXPECT_EQ(getSettings(), course.history.back());
         panelWindow->close();
+        song->_undoManager->removeAllActions();
     }
 }
 

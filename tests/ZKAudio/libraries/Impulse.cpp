@@ -1,21 +1,36 @@
-// An effect with an editor, where the user chooses what is no parameter: a sound that it loads. All that it tells of
-// that is that it looks different.
+// An effect with an editor, a knob, and a sound that it loads, which is no parameter. What is set from outside it takes
+// over a moment later, and says then that it looks different.
 
 #include "tests/ZKAudio/libraries/LibraryEffect.h"
 
+#include <string>
 #include <utility>
 
-/// The number of the next sound that the user chooses there; 0 for none.
-extern "C" char* getChoice() {
-    static char number = 0;
-    return &number;
+/// What the user does there next, such as "turn 3" or "wheel 4". "load 7b" is a preset, of which the effect tells no
+/// more than that it looks different: its knob stands at 0.7 then, and the sound is b.
+extern "C" std::string* getGesture() {
+    static std::string gesture;
+    return &gesture;
 }
 
 namespace {
 
 struct Impulse : LibraryEffect {
+    struct Settings {
+        char knob = '5';
+        char sound = 'a';
+    };
+
     explicit Impulse(VstDispatcher host) : LibraryEffect(0x1B, nullptr), host(host) {
         flags |= effFlagsHasEditor | effFlagsProgramChunks;
+        setParameter = [](AEffect* effect, int32_t, float value) {
+            auto& self = *static_cast<Impulse*>(effect);
+            const Settings& latest = self.idlesUntilTaken > 0 ? self.coming : self.settings;
+            self.takeLater({static_cast<char>('0' + static_cast<int32_t>(value * 10 + 0.5f)), latest.sound});
+        };
+        getParameter = [](AEffect* effect, int32_t) {
+            return static_cast<float>(static_cast<Impulse*>(effect)->settings.knob - '0') / 10;
+        };
         dispatcher = [](AEffect* effect, int32_t opcode, int32_t, intptr_t, void* pointer, float) {
             return static_cast<Impulse*>(effect)->answer(opcode, pointer);
         };
@@ -25,21 +40,48 @@ struct Impulse : LibraryEffect {
         switch (opcode) {
         case effClose: delete this; return 1;
         case effEditGetRect: *static_cast<ERect**>(pointer) = &rect; return 1;
-        case effGetChunk: *static_cast<void**>(pointer) = &sound; return 1;
-        case effSetChunk: sound = *static_cast<const char*>(pointer); return 1;
-        case effEditIdle:
-            if (*getChoice() != 0) {
-                sound = std::exchange(*getChoice(), 0);
-                host(this, audioMasterUpdateDisplay, 0, 0, nullptr, 0);
-            }
-            return 1;
+        case effGetChunk: *static_cast<void**>(pointer) = &settings; return sizeof(settings);
+        case effSetChunk: takeLater(*static_cast<const Settings*>(pointer)); return 1;
+        case effSetProgramName: takeLater(settings); return 1;
+        case effEditIdle: idle(); return 1;
         default: return 0;
         }
     }
 
+    void takeLater(Settings newSettings) {
+        coming = newSettings;
+        idlesUntilTaken = 2;
+    }
+
+    void idle() {
+        if (idlesUntilTaken > 0 && --idlesUntilTaken == 0)
+            load(coming);
+        const std::string gesture = std::exchange(*getGesture(), {});
+        if (gesture.starts_with("load "))
+            load({gesture[5], gesture[6]});
+        else if (!gesture.empty())
+            turn(gesture.back(), gesture.starts_with("turn "));
+    }
+
+    void load(Settings newSettings) {
+        settings = newSettings;
+        host(this, audioMasterUpdateDisplay, 0, 0, nullptr, 0);
+    }
+
+    void turn(char knob, bool isTouched) {
+        if (isTouched)
+            host(this, audioMasterBeginEdit, 0, 0, nullptr, 0);
+        settings.knob = knob;
+        host(this, audioMasterAutomate, 0, 0, nullptr, getParameter(this, 0));
+        if (isTouched)
+            host(this, audioMasterEndEdit, 0, 0, nullptr, 0);
+    }
+
     VstDispatcher host;
     ERect rect{.top = 0, .left = 0, .bottom = 100, .right = 200};
-    char sound = 'a';
+    Settings settings;
+    Settings coming;
+    int32_t idlesUntilTaken = 0;
 };
 
 } // namespace
