@@ -155,6 +155,7 @@ void takeTypedText(ZKWindow* keyWindow) {
 
 int32_t ZKApplication::askSaveChanges(ZKDocument* document) {
     takeTypedText(getKeyWindow());
+    document->gatherChanges();
     if (!document->isDocumentEdited())
         return Discard;
     ZKFilePath* path = document->getFilePath();
@@ -181,8 +182,10 @@ int32_t ZKApplication::askRevert(ZKDocument* document) {
 int32_t ZKApplication::askQuit() {
     takeTypedText(getKeyWindow());
     bool isEdited = false;
-    for (int32_t index = 0; index < _documents->getCount(); ++index)
+    for (int32_t index = 0; index < _documents->getCount(); ++index) {
+        getDocumentAtIndex(index)->gatherChanges();
         isEdited = isEdited || getDocumentAtIndex(index)->isDocumentEdited();
+    }
     if (!isEdited)
         return QuitAnyway;
     return runAlertPanel(ZKLocalizedString("Quit", "Application"),

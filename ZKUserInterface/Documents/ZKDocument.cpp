@@ -96,6 +96,7 @@ bool ZKDocument::saveToFile(ZKFilePath* path, FileVersion replaced) {
     });
     if (isSavingDenied())
         return false;
+    gatherChanges();
     const bool canWrite = writeReferredFiles(path);
     if (canWrite && !mayReplaceFile(path, replaced)) // somebody else may have saved it meanwhile
         return false;
@@ -253,6 +254,12 @@ void ZKDocument::documentDidRevert() { post("ZKDocumentDidRevertNotification", t
 
 // -- Unsaved changes
 
+ZKString* ZKDocument::getGatherChangesName() { return "ZKDocumentGatherChangesNotification"_zk; }
+
+void ZKDocument::gatherChanges() {
+    ZKNotificationCenter::getDefaultCenter()->postNotification(getGatherChangesName(), this, nullptr, ZKPostNow);
+}
+
 bool ZKDocument::isDocumentEdited() {
     ZKUndoManager* undoManager = getUndoManager();
     return _differsFromFile || !undoManager || undoManager->isEdited();
@@ -283,6 +290,7 @@ void ZKDocument::clearUndoHistory() {
 }
 
 void ZKDocument::undo() {
+    gatherChanges();
     if (ZKUndoManager* undoManager = getUndoManager()) {
         undoManager->undo();
         updateWindowsEditedState();
@@ -290,6 +298,7 @@ void ZKDocument::undo() {
 }
 
 void ZKDocument::redo() {
+    gatherChanges();
     if (ZKUndoManager* undoManager = getUndoManager()) {
         undoManager->redo();
         updateWindowsEditedState();

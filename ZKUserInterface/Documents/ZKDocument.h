@@ -53,6 +53,11 @@ public:
 
     // -- Unsaved changes
 
+    /// Lets everybody record what the user has just done, though it would be known for a change only later. Before he
+    /// is asked about his changes, or takes one back.
+    void gatherChanges();
+    /// Of the notification that does it.
+    static ZKString* getGatherChangesName();
     virtual bool isDocumentEdited();
     /// Called after every event.
     virtual void updateEditedState();

@@ -12,6 +12,7 @@
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Controls/ZKPullDownButton.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
+#include "ZKUserInterface/Documents/ZKDocument.h"
 
 #include <algorithm>
 
@@ -46,10 +47,15 @@ ZKRef<ZKAudioProcessorEdits> ZKAudioProcessorVSTController::getEdits() {
 
 // What the user did last with the present one still counts.
 void ZKAudioProcessorVSTController::setProcessor(ZKAudioProcessor* processor) {
-    if (getPlugIn())
+    ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
+    if (getPlugIn()) {
         recordUntilNow();
+        center->removeObserver(this, ZKDocument::getGatherChangesName());
+    }
     _changes = {};
     Inherited::setProcessor(processor);
+    if (processor)
+        center->addObserver(this, ZKDocument::getGatherChangesName());
 }
 
 // -- The view
@@ -197,6 +203,13 @@ void ZKAudioProcessorVSTController::recordUntilNow() {
     dispatchParameterChanges(); // what we have set ourselves
     recordChanges(true);
     endStep();
+}
+
+void ZKAudioProcessorVSTController::handleNotification(ZKNotification* notification) {
+    if (!notification->getName()->isEqual(ZKDocument::getGatherChangesName()))
+        Inherited::handleNotification(notification);
+    else if (getPlugIn())
+        recordUntilNow();
 }
 
 void ZKAudioProcessorVSTController::endStep() {

@@ -24,6 +24,7 @@ public:
     void idle() override;
     void parameterDidChange(int32_t index) override;
     void updateFromProcessor() override;
+    void handleNotification(ZKNotification* notification) override;
 
 private:
     static const ZKActionTable<ZKAudioProcessorVSTController>& getActions();

@@ -11,6 +11,7 @@
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Controls/ZKPullDownButton.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
+#include "ZKUserInterface/Documents/ZKDocument.h"
 #include "ZKUserInterface/UIDocuments/ZKUIDLoader.h"
 #include "tests/Platform/TestFolder.h"
 #include "tests/ZKAudio/Mixer/SampleDocument.h"
@@ -28,11 +29,22 @@ using namespace testing;
 
 namespace {
 
+/// What the user closes, and takes steps back in.
+class SongDocument : public ZKDocument {
+    ZK_OBJECT(SongDocument, ZKDocument)
+public:
+    ZKUndoManager* getUndoManager() override { return song->_undoManager; }
+
+    ZKRef<SampleDocument> song;
+};
+ZK_DESCRIBE(SongDocument);
+
 class ZKAudioProcessorVSTControllerTest : public Test, protected WindowFixture {
 protected:
     ZKAudioProcessorVSTControllerTest() {
         ZKUIDLoader::addResourceSearchPath(packet->getRootFilePath());
         ZKThread::getCurrentThread()->setMainThread(true);
+        document->song = song;
     }
     ~ZKAudioProcessorVSTControllerTest() override {
         if (ZKAudioProcessorPanel* panel = ZKAudioProcessorPanel::getPanelForProcessor(plugIn))
@@ -90,9 +102,9 @@ protected:
 
     void happen(const std::string& event) {
         if (event == "undo")
-            song->undo();
+            document->undo();
         else if (event == "redo")
-            song->_undoManager->redo();
+            document->redo();
         else if (event == "rename")
             rename();
         else
@@ -146,6 +158,7 @@ protected:
     platform::Library libraryFile;
     ZKRef<ZKWindow> panelWindow;
     const ZKRef<SampleDocument> song = ZKNew<SampleDocument>();
+    const ZKRef<SongDocument> document = ZKNew<SongDocument>();
 };
 
 TEST_F(ZKAudioProcessorVSTControllerTest, GivesTheEffectsEditorAWindowWithinOurs) {
@@ -283,7 +296,11 @@ TEST_F(ZKAudioProcessorVSTControllerTest, TellsTheWheelFromAMeter) {
         for (int32_t round = 0; round < 10; ++round)
             passTime();
     };
-    move(20, [](int32_t look) { return look == 20 ? 0.503f : 0.5f + static_cast<float>(look % 5) / 10; });
+    move(20, [&](int32_t look) {
+        if (look == 10)
+            document->gatherChanges(); // as for an undo, which would take back nothing else
+        return look == 20 ? 0.503f : 0.5f + static_cast<float>(look % 5) / 10;
+    });
     EXPECT_FALSE(song->_undoManager->isEdited()) << "by a meter that the user looks at";
     plugIn->setParameterValue(0.5f, 0);
     pass(5);
@@ -319,6 +336,8 @@ TEST_F(ZKAudioProcessorVSTControllerTest, MakesOneStepOfEachChangeOfTheUsers) {
         {"turn 6,undo,-load 5b", {"5a", "5b"}},
         {"turn 6,-load 6b", {"5a", "6a", "6b"}},
         {"turn 6,-load 7b,-turn 8", {"5a", "6a", "8b"}},
+        {"turn 6,load 7b,~undo,redo", {"5a", "6a", "7b"}},
+        {"turn 6,load 6b,~undo,-undo,redo,-redo", {"5a", "6a", "6b"}},
         {"turn 6,rename", {"5a", "6a", "6a"}},
         {"load 6b,~rename,undo,redo", {"5a", "6b", "6b"}},
     };
@@ -335,16 +354,31 @@ TEST_F(ZKAudioProcessorVSTControllerTest, MakesOneStepOfEachChangeOfTheUsers) {
         }
         std::vector<std::string> history{getSettings()};
         while (song->_undoManager->canUndo() && history.size() <= course.history.size()) {
-            song->undo();
+            document->undo();
             history.insert(history.begin(), getSettings());
         }
         EXPECT_EQ(history, course.history);
-        EXPECT_FALSE(song->_undoManager->isEdited());
+        EXPECT_FALSE(document->isDocumentEdited());
         for (size_t step = 1; step < course.history.size(); ++step)
-            song->_undoManager->redo();
+            document->redo();
         EXPECT_EQ(getSettings(), course.history.back());
         panelWindow->close();
         song->_undoManager->removeAllActions();
+    }
+}
+
+// At once, before any of it has come to rest.
+TEST_F(ZKAudioProcessorVSTControllerTest, AsksAboutWhatWasSetJustBefore) {
+    ZKUndoManager::setCurrentUndoManager(song->_undoManager);
+    for (const char* gesture : {"wheel 6", "load 5b"}) {
+        SCOPED_TRACE(gesture);
+        show("Impulse");
+        makeGesture(gesture);
+        EXPECT_EQ(answerAlert(desktop, "Cancel", [&] { application->askSaveChanges(document); }),
+                  "Document has changes.");
+        panelWindow->close();
+        song->_undoManager->removeAllActions();
+        EXPECT_EQ(application->askSaveChanges(document), ZKApplication::Discard);
     }
 }
 
