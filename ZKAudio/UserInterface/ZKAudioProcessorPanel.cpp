@@ -34,13 +34,15 @@ ZKAudioProcessorPanel* ZKAudioProcessorPanel::getPanelForProcessor(ZKAudioProces
 }
 
 void ZKAudioProcessorPanel::showPanelForProcessor(ZKAudioProcessor* processor, ZKModelObject* songObject) {
-    ZKRef<ZKAudioProcessorPanel> panel = getPanelForProcessor(processor);
-    if (!panel) {
-        panel = ZKNew<ZKAudioProcessorPanel>();
-        panel->setProcessor(processor, songObject);
-        openPanels().add(panel);
-    }
+    if (ZKAudioProcessorPanel* panel = getPanelForProcessor(processor))
+        return panel->showWindow();
+    const ZKRef<ZKAudioProcessorPanel> panel = ZKNew<ZKAudioProcessorPanel>();
+    panel->setProcessor(processor, songObject);
+    openPanels().add(panel);
     panel->showWindow();
+    ZKWindow* window = panel->getWindow();
+    window->setCascadeWindows(true); // they all share one place in the preferences
+    window->cascadeFromFrame(window->getFrame());
 }
 
 void ZKAudioProcessorPanel::setProcessor(ZKAudioProcessor* processor, ZKModelObject* songObject) {

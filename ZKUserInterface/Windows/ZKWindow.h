@@ -74,6 +74,8 @@ public:
     ZKPoint convertPointToScreen(ZKPoint point) const;
     /// New windows stand a little below those that lie in the same place.
     void setCascadeWindows(bool cascades) { _cascadeWindows = cascades; }
+    /// The same for one that is open: it gets that frame, or one a little below.
+    void cascadeFromFrame(ZKRect frame);
 
     // -- Layouts that are kept in the preferences
 
@@ -159,7 +161,6 @@ private:
     static ZKRootView* findOwner();
     void updateSizeLimits();
     void enterOpenWindows();
-    void cascadeFromFrame(ZKRect frame);
     void restoreGeometry();
     ZKImage* getBackgroundImage();
     void postNotification(const char* name);

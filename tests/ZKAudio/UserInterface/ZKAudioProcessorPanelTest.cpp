@@ -91,6 +91,19 @@ TEST_F(ZKAudioProcessorPanelTest, ShowsTheWholeOfALongNameUnderThePointer) {
     panelWindow->close();
 }
 
+TEST_F(ZKAudioProcessorPanelTest, LeavesTheTitlesOfOthersToBeSeen) {
+    const ZKRef<SampleFilter> others[] = {ZKNew<SampleFilter>(), ZKNew<SampleFilter>()};
+    std::vector<ZKWindow*> panelWindows;
+    for (SampleFilter* each : {filter.get(), others[0].get(), others[1].get()}) {
+        ZKAudioProcessorPanel::showPanelForProcessor(each);
+        panelWindows.push_back(ZKAudioProcessorPanel::getPanelForProcessor(each)->getWindow());
+    }
+    EXPECT_LT(panelWindows[0]->getFrameOrigin().y, panelWindows[1]->getFrameOrigin().y);
+    EXPECT_LT(panelWindows[1]->getFrameOrigin().y, panelWindows[2]->getFrameOrigin().y);
+    for (ZKWindow* each : panelWindows)
+        each->close();
+}
+
 TEST_F(ZKAudioProcessorPanelTest, GrowsWithAnEditorThatWantsMoreRoom) {
     ZKAudioEffectPanels panels;
     EXPECT_FALSE(panels.growEditor(filter, {100, 20}));
