@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace {
 
@@ -28,6 +29,9 @@ void SXClickMode::segmentDidChange(const SXPlayPassage& passage) noexcept {
     constexpr double nearlyOneFrame = 0.999;
     findNextBeat(passage.segment, passage.songTime - nearlyOneFrame * passage.songTimeStep, 0);
 }
+
+// Behind the end of a cycle there is a beat, but the one at its beginning sounds in its place.
+void SXClickMode::willFade() noexcept { _nextTime = std::numeric_limits<double>::infinity(); }
 
 bool SXClickMode::begin(const SXPlayPassage& passage, int32_t frame) noexcept {
     _amplitude = 0;

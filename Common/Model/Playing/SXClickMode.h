@@ -10,6 +10,7 @@ class SXClickMode : public SXPlayMode {
 public:
     SXClickMode();
     void segmentDidChange(const SXPlayPassage& passage) noexcept override;
+    void willFade() noexcept override;
 
 protected:
     bool begin(const SXPlayPassage& passage, int32_t frame) noexcept override;

@@ -98,6 +98,8 @@ public:
     void restart() noexcept;
     /// The segment has another description than the last time, perhaps with other notes.
     virtual void segmentDidChange(const SXPlayPassage& passage) noexcept {}
+    /// The next passage is the last one, in which the sound fades: only what sounds already goes on in it.
+    virtual void willFade() noexcept {}
     /// Adds the passage's sound. Answers for how many frames: fewer where the segment ends, or where its sound is not
     /// in memory. It must be restarted then.
     int32_t render(const SXPlayPassage& passage) noexcept;

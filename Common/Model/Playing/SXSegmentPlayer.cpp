@@ -203,6 +203,7 @@ void SXSegmentPlayer::leave(const SXPlaySegment& segment, const SXPlayBuffer& bu
     passage.recorder = nullptr;
     if (segment.number != _segmentNumber)
         mode.segmentDidChange(passage);
+    mode.willFade();
     mode.render(passage);
 
     for (size_t channel = 0; channel < rest.channels.size(); ++channel) {

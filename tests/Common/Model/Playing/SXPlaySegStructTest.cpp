@@ -1,6 +1,7 @@
 #include "ZKFoundation/Runtime/ZKAutoreleasePool.h"
 #include "tests/Common/Model/Playing/SampleMeasures.h"
 
+#include <algorithm>
 #include <cmath>
 #include <gmock/gmock.h>
 #include <limits>
@@ -147,6 +148,30 @@ TEST_F(SXPlaySegStructTest, KeepsTheBeatWhenItChanges) {
             frame += 4410;
         }
     }
+}
+
+TEST_F(SXPlaySegStructTest, ClicksOnceWhereACycleBeginsAnew) {
+    SamplePhrase phrase(makeTone(150));
+    phrase.getSegment()->change([](SXPlaySegment& segment) {
+        segment = {};
+        segment.playMode = 0;
+        segment.isEnabled = true;
+        segment.timeList =
+            std::make_shared<const std::vector<double>>(std::vector<double>{0, 0.5, 4.1, 0, 0.1, 0.5, 4.1});
+    });
+    phrase.getTimeManager()->setCycleMode(1);
+    const double bufferDuration = phrase.bufferSize / 44100.0;
+    std::vector<float> peaks{0};
+    while (peaks.size() <= 30) {
+        if (phrase.songTime > 0.5 - bufferDuration) {
+            phrase.songTime -= 0.5;
+            peaks.push_back(0);
+        }
+        const std::vector<float> sound = phrase.play(phrase.bufferSize)[0];
+        peaks.back() = std::max(peaks.back(), std::ranges::max(sound));
+    }
+    peaks.pop_back();
+    EXPECT_THAT(peaks, Each(testing::FloatNear(0.95F, 0.05F)));
 }
 
 TEST_F(SXPlaySegStructTest, DoesNotClickWithoutEnd) {
