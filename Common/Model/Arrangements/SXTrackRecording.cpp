@@ -37,8 +37,6 @@ struct Part {
 
 // What was recorded before and after the punch range is not wanted.
 void cutToPunchRange(Part& part, double playTempo, const ZKAudioMixer* mixer) {
-    if (!mixer || !mixer->hasPunchRange())
-        return;
     if (const ZKAudioTimeStamp* end = mixer->getPunchOutTimeStamp())
         part.length = std::min(part.length, (end->getSongTime() - part.playTime) / playTempo);
     if (const ZKAudioTimeStamp* start = mixer->getPunchInTimeStamp()) {
@@ -102,7 +100,10 @@ void SXTrack::insertRecordedFile(ZKSoundFile* soundFile, int32_t gridQuanta, boo
     }
     Part part{.playTime = *playTime, .length = soundFile->getDuration()};
     const double playTempo = getPlayTempoOfRecordings();
-    cutToPunchRange(part, playTempo, getMixerTrack()->getMixer());
+    const ZKAudioMixer* mixer = getMixerTrack()->getMixer();
+    const bool isPunched = mixer && mixer->hasPunchRange();
+    if (isPunched)
+        cutToPunchRange(part, playTempo, mixer);
 
     const bool isTransferred =
         ZKAudioTimeManager::getDefaultTimeManager()->getClientMode() == ZKAudioTimeManager::BridgeClient;
@@ -117,7 +118,8 @@ void SXTrack::insertRecordedFile(ZKSoundFile* soundFile, int32_t gridQuanta, boo
                                                      .playTempo = playTempo,
                                                      .scoreGridQuanta = gridQuanta,
                                                      .detectsAgainstTempoMap = true,
-                                                     .adoptsTempo = determinesTempo});
+                                                     .adoptsTempo = determinesTempo,
+                                                     .isPunched = isPunched});
     auto* firstNote = notes ? notes->getFirstObject<SXMelodyNote>() : nullptr;
     if (!firstNote)
         return;

@@ -602,6 +602,7 @@ public:
         bool byScore = false;      ///< places the notes by their detected score positions
         bool detectsAgainstTempoMap = false;
         bool adoptsTempo = false; ///< the arrangement takes the tempo of the sound
+        bool isPunched = false;   ///< what is around the part stays as it was, as far as that can be
     };
     /// Answers the new notes, or null. They take the place of those in their way.
     ZKList* insertSoundFile(const SoundFileInsertion& insertion);

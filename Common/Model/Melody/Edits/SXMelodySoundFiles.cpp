@@ -51,7 +51,8 @@ ZKRef<SXWaveSegment> openWaveSegment(const SXMelody::SoundFileInsertion& inserti
     if (!sourceWave || !waveSegment->initFromDetectedSourceWave(sourceWave))
         return nullptr;
     const bool isPart = insertion.byScore || insertion.length < sourceWave->getDuration();
-    if (isPart && !waveSegment->trimToSourceRange(insertion.sourceStart, insertion.sourceStart + insertion.length))
+    const auto take = insertion.isPunched ? &SXWaveSegment::takePunchRange : &SXWaveSegment::trimToSourceRange;
+    if (isPart && !(waveSegment->*take)(insertion.sourceStart, insertion.sourceStart + insertion.length))
         return nullptr;
     if (insertion.playTempo != 1)
         waveSegment->scalePlayTimes(insertion.playTempo);
@@ -79,6 +80,22 @@ SoundPlace findPlace(const SXMelody::SoundFileInsertion& insertion, SXWaveSegmen
     return {timeTrack->getTimeForQuanta(quanta), lastStart + lastSpan, quanta};
 }
 
+void cutNoteAt(double time, SXMelodyNote* note, int32_t scoreGridQuanta) {
+    constexpr double shortestPart = 0.2;
+    if (note && time - note->getStartTime() >= shortestPart && note->getEndTime() - time >= shortestPart)
+        note->getMelody()->splitNoteAndUpdate(note, time, 0, scoreGridQuanta);
+}
+
+/// What of held notes lies outside the punch range is not in the way of a take.
+void cutNotesAtPunchPoints(const SoundPlace& place, SXMelody* melody, int32_t scoreGridQuanta) {
+    SXMelodyNote* last = melody->getTonalNoteCoveringTime(place.end, 1);
+    const ZKList* replacedNotes = melody->getNotesToReplaceInRange(place.start, place.end, SXMelody::occupiedPart);
+    // An upbeat to what follows stays whole.
+    if (last && (last->getStartTime() < place.start || replacedNotes->containsObjectIdenticalTo(last)))
+        cutNoteAt(place.end, last, scoreGridQuanta);
+    cutNoteAt(place.start, melody->getTonalNoteCoveringTime(place.start, 1), scoreGridQuanta);
+}
+
 } // namespace
 
 ZKList* SXMelody::insertSoundFile(const SoundFileInsertion& insertion) {
@@ -91,12 +108,14 @@ ZKList* SXMelody::insertSoundFile(const SoundFileInsertion& insertion) {
     const SXTimeRange oldRange = getNotesTimeRange();
     const bool wasEmpty = _melodyNotes.isEmpty();
     const SoundPlace place = findPlace(insertion, waveSegment, timeTrack);
+    const int32_t scoreGridQuanta = limitScoreGrid(insertion.scoreGridQuanta);
+    if (insertion.isPunched)
+        cutNotesAtPunchPoints(place, this, scoreGridQuanta);
     SXMelodyNote* anchor = replaceNotesInRange(place.start, place.end);
     if (anchor)
         anchor->_setIsGroupedWithNextNote(false);
     waveSegment->getLastNote()->_setIsGroupedWithNextNote(false);
 
-    const int32_t scoreGridQuanta = limitScoreGrid(insertion.scoreGridQuanta);
     if (place.quanta)
         waveSegment->insertIntoMelodyAtQuanta(this, anchor, *place.quanta);
     else {

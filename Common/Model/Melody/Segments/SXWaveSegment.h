@@ -90,6 +90,9 @@ public:
     bool joinWithSegment(SXWaveSegment* other);
     /// Keeps the notes that lie mostly between the source times; null when there are none.
     SXWaveSegment* trimToSourceRange(double start, double end);
+    /// The same for a recording that was to begin and end there. Where no note lies mostly between the source times, it
+    /// keeps what sounds through them; null when that is nothing.
+    SXWaveSegment* takePunchRange(double start, double end);
     /// Puts the detected notes in the place of the segment's own.
     void takeNotesFromDetectedSourceWave(bool usesTimeTracks, bool changesOnlyNoteList);
     void removeFromMelody();
@@ -248,6 +251,9 @@ private:
 
     void takeFrameRate();
     void endNotesAtRange(SourceRange range);
+    void keepNotes(SXMelodyNote* firstNote, SXMelodyNote* lastNote);
+    SXWaveSegment* keepSoundInRange(SourceRange range);
+    void cutOuterNotes(SourceRange range);
     void cutNotesToRange(SourceRange range);
     SourceRange getSourceRangeUpToNextNote();
     void takeCopyOfDetectedNote(SXMelodyNote* detectedNote);

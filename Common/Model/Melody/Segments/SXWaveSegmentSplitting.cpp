@@ -130,17 +130,50 @@ SXWaveSegment* SXWaveSegment::trimToSourceRange(double start, double end) {
     const auto first = std::find_if(kept.begin(), kept.end(), isTonal);
     if (first == kept.end())
         return nullptr;
-    SXMelodyNote* firstNote = *first;
-    SXMelodyNote* lastNote = *std::find_if(kept.rbegin(), kept.rend(), isTonal);
+    keepNotes(*first, *std::find_if(kept.rbegin(), kept.rend(), isTonal));
+    updateTimeRange(_notes, defaultMargin, defaultMargin);
+    return this;
+}
 
+void SXWaveSegment::keepNotes(SXMelodyNote* firstNote, SXMelodyNote* lastNote) {
     if (SXMelodyNote* next = lastNote->getNextNoteInSegment())
         lastNote->setEndInSourceWaveMovingTimeSegment(true, next->getStartInSourceWave());
     while (getFirstNote() != firstNote)
         _removeNote(getFirstNote());
     while (getLastNote() != lastNote)
         _removeNote(getLastNote());
-    updateTimeRange(_notes, defaultMargin, defaultMargin);
+}
+
+SXWaveSegment* SXWaveSegment::takePunchRange(double start, double end) {
+    constexpr double nearby = 0.05;
+    if (!trimToSourceRange(start, end))
+        return keepSoundInRange({start, end});
+    // A note that the recording cuts anyway ends where the musician wanted it; others keep their own beginning and end.
+    const double duration = _sourceWave->getDuration();
+    const bool isCutAtStart = getFirstNote()->getStartInSourceWave() < std::min(start, nearby);
+    const bool isCutAtEnd = getLastNote()->getEndInSourceWave() > std::max(end, duration - nearby);
+    if (isCutAtStart || isCutAtEnd)
+        cutOuterNotes({isCutAtStart ? start : 0, isCutAtEnd ? end : duration});
     return this;
+}
+
+SXWaveSegment* SXWaveSegment::keepSoundInRange(SourceRange range) {
+    constexpr double shortestRange = 0.1; // less was recorded when the musician has stopped right at its beginning
+    const ZKRef<ZKList> notes = getNotesInSourceRange(range.start, range.end);
+    if (range.end - range.start < shortestRange || notes->getCount() == 0)
+        return nullptr;
+    keepNotes(notes->getFirstObject<SXMelodyNote>(), notes->getLastObject<SXMelodyNote>());
+    endNotesAtRange(range);
+    cutOuterNotes(range);
+    return this;
+}
+
+void SXWaveSegment::cutOuterNotes(SourceRange range) {
+    cutNotesToRange(range);
+    setNoteTimeHandles();
+    updateTimeRange(_notes, defaultMargin, defaultMargin);
+    getFirstNote()->updateAnalysis();
+    getLastNote()->updateAnalysis();
 }
 
 // -- Leaving the melody

@@ -207,6 +207,8 @@ TEST_F(SXSongRecorderTest, RecordsBetweenTheLocators) {
 /// A take of 2.5 seconds, in which four notes are played, one each half second.
 class SXSongRecorderPlayTempo : public SXSongRecorderTest {
 protected:
+    std::vector<SampleTone> tones{{0.25, 0.7, 60}, {0.75, 1.2, 64}, {1.25, 1.7, 67}, {1.75, 2.2, 72}};
+
     void recordFrom(
         double position, SXTrack* track, const std::function<void()>& meanwhile = [] {}) {
         constexpr double duration = 2.5;
@@ -215,7 +217,6 @@ protected:
         if (!application->isRecording())
             perform("SXToggleRecordingAction");
         application->startPlaying();
-        const SampleTone tones[] = {{0.25, 0.7, 60}, {0.75, 1.2, 64}, {1.25, 1.7, 67}, {1.75, 2.2, 72}};
         device->play(renderTones(tones, duration, device->getSampleRate()));
         device->render(1.2);
         meanwhile();
@@ -259,6 +260,34 @@ TEST_F(SXSongRecorderPlayTempo, KeepsWhatWasPlayedBetweenTheLocators) {
     SXTrack* track = phrase->getTrackAtIndex(1);
     recordFrom(2, track);
     EXPECT_THAT(getTimes(track), ElementsAreArray(near({2.6, 3})));
+}
+
+TEST_F(SXSongRecorderPlayTempo, KeepsANoteOrASilenceThatWasHeldBetweenTheLocators) {
+    ASSERT_TRUE(save("Song.sar"));
+    SXTrack* track = phrase->getTrackAtIndex(1);
+    SXMelody* melody = track->getMelody();
+    tones = {{0, 2.5, 60}};
+    recordFrom(2, track);
+    perform("SXTogglePunchInAction");
+    perform("SXTogglePunchOutAction");
+    const auto expectNote = [&](double start, double end, bool isNonTonal) {
+        SXMelodyNote* note = melody->getNoteAtTime((start + end) / 2);
+        ASSERT_TRUE(note);
+        EXPECT_EQ(note->isNonTonal(), isNonTonal);
+        EXPECT_NEAR(note->getStartTime(), start, 0.01);
+        EXPECT_NEAR(note->getEndTime(), end, 0.01);
+    };
+    for (const double end : {3.0, 3.7}) { // less than half of what is recorded with it, and more
+        for (const bool isSilent : {false, true}) {
+            SCOPED_TRACE(testing::Message() << "to " << end << (isSilent ? ", silent" : ""));
+            tones = {{0, isSilent ? 0 : 2.5, 67}};
+            phrase->setPlayRangeUnsnapped(2.6, end, true);
+            recordFrom(2, track);
+            expectNote(2, 2.6, false);
+            expectNote(2.6, end, isSilent);
+            expectNote(end, 4.5, false);
+        }
+    }
 }
 
 TEST_F(SXSongRecorderPlayTempo, GoesAlongWithLocatorsThatAreMovedMeanwhile) {

@@ -4,6 +4,8 @@
 #include "tests/ZKFoundation/Files/Bytes.h"
 
 #include <gtest/gtest.h>
+#include <iomanip>
+#include <sstream>
 
 namespace {
 
@@ -89,6 +91,69 @@ TEST_F(SXMelodyDetectedNotes, BringTheirPitchesWhereTheyReplaceATakeWithoutAny) 
     ASSERT_TRUE(record("Take 3.wav"));
     EXPECT_TRUE(sample.melody->notesHaveTonalMeaning());
     EXPECT_EQ(getTimes(), std::vector({2.0, 2.5}));
+}
+
+// A song of ten seconds, and a take from 3.5 to 6.5 of which the part from 4 to 6 is wanted.
+TEST_F(SXMelodyDetectedNotes, StandBetweenThePunchPointsAndNowhereElse) {
+    using Notes = std::vector<SampleAnalysis::Note>;
+    constexpr int32_t silence = SXMelodyNote::Silence;
+    const struct {
+        const char* meaning;
+        Notes oldNotes, newNotes;
+        const char* result;
+    } cases[] = {
+        {"held through it all", {{0, 10}}, {{0, 3}}, "old 0.0-4.0, new 4.0-6.0, old 6.0-10.0, "},
+        {"one held note after another",
+         {{0, 3}, {3, 10}},
+         {{0, 1.5}, {1.5, 3}},
+         "old 0.0-3.0, old 3.0-4.0, new 4.0-5.0, new 5.0-6.0, old 6.0-10.0, "},
+        {"a cough is silenced",
+         {{0, 4}, {4, 5}, {5, 6}, {6, 10}},
+         {{0, 0.6}, {0.6, 3, 0, silence}},
+         "old 0.0-4.0, new 4.0-6.0, old 6.0-10.0, "},
+        {"a note keeps its own beginning",
+         {{0, 10}},
+         {{0, 0.3, 0, silence}, {0.3, 2.7}, {2.7, 3, 0, silence}},
+         "old 0.0-3.8, new 3.8-6.0, old 6.0-10.0, "},
+        {"a rest and a note",
+         {{0, 10}},
+         {{0, 1.5, 0, silence}, {1.5, 2.5}, {2.5, 3, 0, silence}},
+         "old 0.0-4.0, new 5.0-6.0, old 6.0-10.0, "},
+        {"little of the old notes would be left",
+         {{0, 3.9}, {3.9, 5}, {5, 6.1}, {6.1, 10}},
+         {{0, 0.5, 0, silence}, {0.5, 2.5}, {2.5, 3, 0, silence}},
+         "old 0.0-3.9, new 4.0-6.0, old 6.1-10.0, "},
+        {"an upbeat", {{0, 5.7}, {5.7, 10}}, {{0, 3}}, "old 0.0-4.0, new 4.0-5.7, old 5.7-10.0, "},
+    };
+    const auto describeSong = [&] {
+        std::ostringstream text;
+        text << std::fixed << std::setprecision(1);
+        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(sample.melody->getMelodyNotes())) {
+            const std::string fileName = textOf(note->getSourceWave()->getSoundFilePath()->getLastPathComponent());
+            text << fileName.substr(0, 4) << note->getStartTime() << '-' << note->getEndTime() << ", ";
+        }
+        return text.str();
+    };
+    for (const auto& [meaning, oldNotes, newNotes, result] : cases) {
+        const auto insert = [&](const std::string& name, double duration, const Notes& notes,
+                                SXMelody::SoundFileInsertion insertion) {
+            const ZKRef<SampleAnalysis> sound = ZKNew<SampleAnalysis>();
+            sound->setDuration(duration);
+            sound->notes = notes;
+            sound->write(folder, name + meaning + ".wav");
+            insertion.path = pathOf(folder / (name + meaning + ".wav"));
+            ASSERT_TRUE(sample.melody->insertSoundFile(insertion)) << name << meaning;
+            sample.track->undoManager->closeCurrentFrame();
+        };
+        releaseNotes(sample.melody);
+        insert("old ", 10, oldNotes, {.length = 10});
+        const std::string before = describeSong();
+        insert("new ", 3, newNotes, {.playTime = 4, .length = 2, .sourceStart = 0.5, .isPunched = true});
+        EXPECT_EQ(describeSong(), result) << meaning;
+        sample.track->undoManager->undo();
+        sample.track->undoManager->closeCurrentFrame();
+        EXPECT_EQ(describeSong(), before) << meaning;
+    }
 }
 
 } // namespace
