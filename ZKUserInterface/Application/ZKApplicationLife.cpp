@@ -38,6 +38,7 @@ bool ZKApplication::reviewDocuments() {
     const ZKRef<ZKList> documents = ZKList::createWithList(_documents);
     for (int32_t index = 0; index < documents->getCount(); ++index) {
         auto* document = documents->getObjectAtIndex<ZKDocument>(index);
+        document->gatherChanges(); // something may have come while the user was asked about the others
         if (!document->isDocumentEdited())
             continue;
         document->showWindows();
@@ -102,6 +103,8 @@ void ZKTellOfKeptCopies(ZKApplication* application) {
 
 // The log is written last, as a long one is thrown away before.
 void ZKApplication::terminateWithoutUser() {
+    for (ZKDocument* document : ZKEach<ZKDocument>(ZKList::createWithList(_documents)))
+        ZKCallWithoutRaising([document] { document->gatherChanges(); });
     const ZKRef<ZKList> report = keepCopies(storeForNextStart);
     ZKCallWithoutRaising([this] { prepareToTerminate(); });
     for (ZKString* line : ZKEach<ZKString>(report))

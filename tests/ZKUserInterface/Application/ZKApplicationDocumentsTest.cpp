@@ -16,6 +16,11 @@ namespace {
 class EmptyDocument : public ZKDocument {
     ZK_OBJECT(EmptyDocument, ZKDocument)
 public:
+    void initObject() override {
+        Inherited::initObject();
+        ZKNotificationCenter::getDefaultCenter()->addObserver(this, getGatherChangesName(), this);
+    }
+    void handleNotification(ZKNotification*) override { isEdited = std::exchange(hasLateChange, false) || isEdited; }
     bool readFromFile(ZKFilePath* path) override {
         setFilePath(path);
         return path->isFile();
@@ -32,6 +37,7 @@ public:
     bool isDocumentEdited() override { return isEdited; }
 
     bool isEdited = false;
+    bool hasLateChange = false; ///< known for one only when somebody must know
     bool isFailing = false;
     bool endsProcess = false;
 };
@@ -128,6 +134,18 @@ TEST_F(ZKApplicationDocumentsTest, StaysWhenTheUserDoesNotWantToQuit) {
     EXPECT_EQ(application->getDocuments()->getCount(), 2);
 }
 
+TEST_F(ZKApplicationDocumentsTest, AsksAboutWhatHasChangedWhileItAskedAboutOthers) {
+    openEdited("First.sar");
+    EmptyDocument* second = openEdited("Second.sar");
+    second->isEdited = false;
+    desktop.later([&] {
+        second->hasLateChange = true;
+        pressButton(desktop, "Show");
+    });
+    EXPECT_EXIT(quit({"Discard", "Save"}), ExitedWithCode(0), "");
+    EXPECT_TRUE(product.pathOf("Second.sar")->isFile());
+}
+
 TEST_F(ZKApplicationDocumentsTest, SavesWhatTheUserWantsBeforeItQuits) {
     openEdited("First.sar");
     openEdited("Second.sar");
@@ -142,6 +160,9 @@ TEST_F(ZKApplicationDocumentsTest, SavesWhatTheUserWantsBeforeItQuits) {
 TEST_F(ZKApplicationDocumentsTest, KeepsEverythingWhenTheDesktopGoes) {
     openEdited("First.sar");
     openEdited("Second.sar")->isEdited = false;
+    EmptyDocument* third = openEdited("Third.sar");
+    third->isEdited = false;
+    third->hasLateChange = true;
     ZKPreferences::getDefaultPreferences()->setObjectForKey("yes"_zk, "isKept"_zk);
     ZKSetLogFilePath(product.pathOf("log.txt"));
     const auto loseDesktop = [&] {
@@ -154,6 +175,7 @@ TEST_F(ZKApplicationDocumentsTest, KeepsEverythingWhenTheDesktopGoes) {
     EXPECT_EQ(product.folder.read("First (unsaved changes).sar"), "saved");
     EXPECT_FALSE(product.pathOf("First.sar")->isFile());
     EXPECT_FALSE(product.pathOf("Second (unsaved changes).sar")->isFile());
+    EXPECT_EQ(product.folder.read("Third (unsaved changes).sar"), "saved");
     EXPECT_THAT(product.folder.read("log.txt"), HasSubstr("First (unsaved changes).sar"));
     EXPECT_TRUE(ZKNew<ZKPreferences>()->getObjectForKey("isKept"_zk));
     ZKPreferences::getDefaultPreferences()->setObjectForKey(nullptr, "isKept"_zk);
