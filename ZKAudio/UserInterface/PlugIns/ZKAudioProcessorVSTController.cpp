@@ -10,6 +10,7 @@
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Application/ZKPostEventProcessing.h"
 #include "ZKUserInterface/Controls/ZKPullDownButton.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/Documents/ZKDocument.h"
@@ -35,6 +36,12 @@ ZKFileType* getFileType(bool isBank) {
 double getTime() { return ZKEventLoop::getMainLoop().getTime(); }
 
 ZKSize sizeOf(ZKRect rect) { return {rect.width, rect.height}; }
+
+/// Whose step is open meanwhile. An assistant even takes its steps back while the user tries values.
+bool isWithinOtherAction() {
+    const ZKApplication* application = ZKApplication::getApplication();
+    return ZKIsDragging() || (application && application->isRunningModally());
+}
 
 } // namespace
 
@@ -173,7 +180,8 @@ void ZKAudioProcessorVSTController::idle() {
     Inherited::idle();
     if (!getPlugIn())
         return;
-    recordChanges(false);
+    if (!isWithinOtherAction())
+        recordChanges(false);
     if (_programButton && _programButton->getMenu()->getNumberOfItems() != getPlugIn()->getProgamCount())
         showPrograms();
     if (_endOfStep && getTime() >= *_endOfStep)

@@ -382,6 +382,40 @@ TEST_F(ZKAudioProcessorVSTControllerTest, AsksAboutWhatWasSetJustBefore) {
     }
 }
 
+// An assistant takes its own steps back while it is open, and what a drag has changed is one step.
+TEST_F(ZKAudioProcessorVSTControllerTest, RecordsNothingWithinAnotherAction) {
+    ZKUndoManager::setCurrentUndoManager(song->_undoManager);
+    show("Impulse");
+    const auto expectNoRecord = [this] {
+        pass(20);
+        EXPECT_FALSE(song->_undoManager->hasUncommittedChanges());
+    };
+    const auto expectOwnStep = [this] {
+        EXPECT_EQ(getSettings(), "5b");
+        document->undo();
+        EXPECT_EQ(getSettings(), "5a");
+        EXPECT_FALSE(document->isDocumentEdited());
+    };
+    makeGesture("load 5b");
+    desktop.later([&] {
+        expectNoRecord();
+        pressButton(desktop, "OK");
+    });
+    application->runAlertPanel(nullptr, "Wait"_zk);
+    expectOwnStep();
+
+    const ZKRef<ZKWindow> other = ZKNew<ZKWindow>();
+    other->initWithStyleMask(ZKWindow::DocumentStyle);
+    other->setContentRect({600, 400, 100, 100});
+    other->show();
+    makeGesture("load 5b");
+    desktop.press({650, 450});
+    expectNoRecord();
+    desktop.release({650, 450});
+    expectOwnStep();
+    other->close();
+}
+
 // A setting of the effect's may decide how many there are.
 TEST_F(ZKAudioProcessorVSTControllerTest, ShowsProgramsThatHaveComeOrGone) {
     show("Editor");
