@@ -75,8 +75,9 @@ bool ZKDocument::openFile(ZKFilePath* path) {
 bool ZKDocument::save() {
     if (!_filePath)
         return saveToChosenFile();
-    FileVersion replaced = _fileVersion ? _fileVersion : getVersion(_filePath);
-    return mayReplaceFile(_filePath, replaced) && saveToFile(_filePath, replaced);
+    const ZKRef<ZKFilePath> path = _filePath;
+    FileVersion replaced = _fileVersion ? _fileVersion : getVersion(path);
+    return mayReplaceFile(path, replaced) && saveToFile(path, replaced);
 }
 
 bool ZKDocument::saveAs() { return saveToChosenFile(); }
@@ -88,18 +89,18 @@ bool ZKDocument::saveToChosenFile() {
 
 bool ZKDocument::saveToFile(ZKFilePath* path, FileVersion replaced) {
     const ZKRef<ZKDocument> self = this;
-    const ZKRef<ZKFilePath> formerPath = std::exchange(_filePath, path);
-    bool isWritten = false;
-    const ZKScopeExit end([&] {
-        if (!isWritten)
-            _filePath = formerPath;
-    });
     if (isSavingDenied())
         return false;
     gatherChanges();
     const bool canWrite = writeReferredFiles(path);
     if (canWrite && !mayReplaceFile(path, replaced)) // somebody else may have saved it meanwhile
         return false;
+    const ZKRef<ZKFilePath> formerPath = std::exchange(_filePath, path);
+    bool isWritten = false;
+    const ZKScopeExit end([&] {
+        if (!isWritten)
+            _filePath = formerPath;
+    });
     isWritten = canWrite && writeFileItself(path);
     if (isWritten)
         didSave();

@@ -114,8 +114,8 @@ public:
     void releaseObjects() override;
 
 protected:
-    /// Writes what the file refers to, which may ask the user and take a while. False when the file can't be written
-    /// without it.
+    /// Writes what the file refers to, which may ask the user and take a while. The document still belongs to the file
+    /// that it had. False when the new one can't be written without it.
     virtual bool writeReferredFiles(ZKFilePath* path) { return true; }
     /// What `writeToFile` does after that, without a question.
     virtual bool writeFileItself(ZKFilePath* path) { return writeToFile(path); }

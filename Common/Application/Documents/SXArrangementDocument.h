@@ -46,8 +46,8 @@ public:
     using ZKDocument::setDiffersFromFile;
     /// Asks for each analysis that has changed.
     virtual void saveSourceWaveAnalyses(ZKList* sourceWaves);
-    /// What lies in the folder for recordings is copied beside the file, and what is gone from there written again.
-    /// False keeps it from being written.
+    /// What lies in the folder for recordings is copied beside the file, and what is gone from there, or from beside
+    /// the former file, written again. False keeps it from being written.
     virtual bool copySoundFilesForArrangement(ZKList* sourceWaves, ZKFilePath* target);
 
     // -- Sound files

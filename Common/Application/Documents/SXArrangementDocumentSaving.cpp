@@ -118,11 +118,15 @@ bool isMissingFromFolder(ZKFilePath* soundFilePath, ZKFilePath* folder) {
 } // namespace
 
 bool SXArrangementDocument::copySoundFilesForArrangement(ZKList* sourceWaves, ZKFilePath* target) {
-    const ZKRef<ZKFilePath> folder = SXSonopticApplication::getApplication()->getRecordingFolderForDocument(target);
+    SXSonopticApplication* application = SXSonopticApplication::getApplication();
+    const ZKRef<ZKFilePath> folder = application->getRecordingFolderForDocument(target);
+    const ZKRef<ZKFilePath> formerFolder =
+        getFilePath() ? application->getRecordingFolderForDocument(getFilePath()) : folder.get();
     const ZKRef<ZKList> recordings = ZKNew<ZKList>();
     for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(sourceWaves))
         if (sourceWave->isSoundFileInDefaultRecordingDirectory() ||
-            isMissingFromFolder(sourceWave->getSoundFilePath(), folder))
+            isMissingFromFolder(sourceWave->getSoundFilePath(), folder) ||
+            isMissingFromFolder(sourceWave->getSoundFilePath(), formerFolder))
             recordings->addObject(sourceWave);
     if (recordings->getCount() == 0)
         return true;

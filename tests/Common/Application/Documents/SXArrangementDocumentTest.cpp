@@ -614,6 +614,20 @@ TEST_F(SXArrangementDocumentTest, WritesItsRecordingsAgainWhenTheyAreGone) {
     EXPECT_THAT(takeQuestions(), IsEmpty());
 }
 
+// As when its whole folder is gone, and it is saved in another one.
+TEST_F(SXArrangementDocumentTest, TakesRecordingsAlongThatAreGone) {
+    std::filesystem::create_directories(folder / "Old/Song.sar Audio");
+    std::filesystem::create_directory(folder / "New");
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Old/Song.sar Audio/Take.wav")));
+    chooser.answer = {folder / "Old/Song.sar"};
+    ASSERT_TRUE(document->save());
+    const std::string take = folder.read("Old/Song.sar Audio/Take.wav");
+    std::filesystem::remove_all(folder / "Old");
+    chooser.answer = {folder / "New/Song.sar"};
+    ASSERT_TRUE(document->saveAs());
+    EXPECT_TRUE(folder.read("New/Song.sar Audio/Take.wav") == take);
+}
+
 // -- Sound files
 
 TEST_F(SXArrangementDocumentTest, TakesInSoundFilesByTheirNames) {
