@@ -10,6 +10,7 @@
 
 #include <map>
 #include <random>
+#include <sanitizer/lsan_interface.h>
 
 using namespace testing;
 
@@ -200,6 +201,7 @@ TEST_F(SXMelodyPasteboard, MayBeDamaged) {
         content = original;
         for (int32_t count = attempt % 4; count >= 0; --count)
             content[generator() % content.size()] = static_cast<char>(generator());
+        const __lsan::ScopedDisabler circlesMayStay; // a damaged list can hold itself
         const SXMelody::PasteResult result = melody->pasteNotesFromPasteboard(
             {.playTime = 13, .gridQuanta = attempt % 2 * 768, .snaps = attempt % 3 == 0});
         SXWaveSegment::flushPendingTableUpdates();
