@@ -11,7 +11,9 @@ ZKString* SXSmpteFormatter::getStringForFloatValue(float seconds) {
     const double clockTime = seconds - SXClockText::getOrigin(_timeTrack);
     ZKSmpteTime time;
     ZKAudioSecondsToSmpte(&time, std::abs(clockTime), _smpteFormat);
-    return ZKString::createWithFormat(clockTime < 0 ? "-%02d:%02d:%02d:%02d" : "%02d:%02d:%02d:%02d", time.hours,
+    const bool isBeforeStart =
+        clockTime < 0 && (time.hours != 0 || time.minutes != 0 || time.seconds != 0 || time.frames != 0);
+    return ZKString::createWithFormat(isBeforeStart ? "-%02d:%02d:%02d:%02d" : "%02d:%02d:%02d:%02d", time.hours,
                                       time.minutes, time.seconds, time.frames);
 }
 
