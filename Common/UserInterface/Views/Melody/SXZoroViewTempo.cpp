@@ -35,6 +35,9 @@ void SXZoroView::changeTempo(float tempo, SXBarTimeDefinition* barPosition, bool
     if (!arrangement || !(tempo >= SXLowestTempo) || !std::isfinite(tempo))
         return;
     const ZKRef<SXTimeTrack> timeTrack = arrangement->getTimeTrack();
+    const bool isRangeMusical = arrangement->playRangeIsMusical();
+    arrangement->setPlayRangeIsMusical(isRangeMusical && isMusicalTime()); // it was set by the clock that is shown
+    const ZKScopeExit end([&] { arrangement->setPlayRangeIsMusical(isRangeMusical); });
     const double position = getCurrentPosition();
     if (!barPosition)
         barPosition = timeTrack->getBarPositionForTime(position);

@@ -1,3 +1,4 @@
+#include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
@@ -80,6 +81,23 @@ TEST_F(SXSongRecorderTempoTest, PlaysStraightOnWhileTheUserTaps) {
     EXPECT_NEAR(application->getPlayingSongTime(), 1.5, 1e-6);
     perform("SXTakeTimeFromTempoTappingAction");
     EXPECT_EQ(timeManager->getCycleMode(), 1);
+}
+
+// -- Typing
+
+TEST_F(SXSongRecorderTempoTest, LeavesLocatorsThatWereSetByTheClockWhereTheyAre) {
+    const auto getRange = [this] {
+        return std::pair(phrase->getArrPlayRangeStartPos(), phrase->getArrPlayRangeEndPos());
+    };
+    SXZoroView* view = application->getCurrentZoroView();
+    view->changeTempo(120, nullptr, true, true);
+    phrase->setPlayRangeUnsnapped(1, 2, true);
+    view->setTimeDisplayMode(SXZoroView::SMPTE);
+    view->changeTempo(60, nullptr, true, true);
+    EXPECT_EQ(getRange(), std::pair(1.0, 2.0));
+    view->setTimeDisplayMode(SXZoroView::BarsAndBeats);
+    view->changeTempo(120, nullptr, true, true);
+    EXPECT_NEAR(getRange().second, 1, 0.01);
 }
 
 // -- Other machines
