@@ -193,6 +193,18 @@ void ZKUndoManager::closeCurrentFrame() {
         postFrameChange(this);
 }
 
+uint64_t ZKUndoManager::continueLastFrame(uint64_t state) {
+    const ZKRef<ZKUndoStackFrame> last = getLastUndoFrame();
+    if (hasUncommittedChanges() && last && last->getDocumentState() == state && state != _savedState) {
+        for (ZKMethodInvocation* invocation : ZKEach<ZKMethodInvocation>(_currentFrame->getMethodInvocations()))
+            last->addMethodInvocation(invocation);
+        last->setDocumentState(_currentFrame->getDocumentState());
+        _undoStack.removeAtIndex(_undoStack.getCount() - 1);
+        _currentFrame = last;
+    }
+    return getDocumentState();
+}
+
 void ZKUndoManager::dropFramesBeyondLevels() {
     while (_undoStack.getCount() > _levelsOfUndo) {
         _oldestState = _undoStack.getFirst()->getDocumentState();

@@ -40,6 +40,9 @@ public:
     /// whoever asks the user something meanwhile must not cut it in two.
     void closeCurrentFrame();
     bool hasUncommittedChanges();
+    /// Makes one step of the last one and what was done since, if that one has led to the given state of the document
+    /// and the user hasn't saved it there. Answers to which state the step leads.
+    uint64_t continueLastFrame(uint64_t state);
 
     // -- Undo and redo
 

@@ -3,11 +3,13 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 ZK_DESCRIBE(ZKSlider)
     .field<&ZKSlider::_minFloatValue>("_minFloatValue")
@@ -117,7 +119,8 @@ void ZKSlider::drawRect(ZKRect) {
 // -- The pointer
 
 void ZKSlider::handleEvent(ZKEvent* event) {
-    if (event->getType() == ZKEvent::ScrollWheel)
+    const bool isSideways = event->getWheelAxis() == 1;
+    if (event->getType() == ZKEvent::ScrollWheel && !(isSideways && isVertical()))
         turnWheel(event);
     else if (event->getType() == ZKEvent::MouseDown && event->getMouseButton() == ZKEvent::LeftButton)
         trackKnob(event);
@@ -131,6 +134,16 @@ void ZKSlider::turnWheel(ZKEvent* event) {
     setNormalizedValue(limit(getNormalizedValue() + static_cast<float>(event->getWheelDelta()) / 100));
     setNeedsDisplay();
     sendAction();
+    continueTurn();
+}
+
+// A touchpad tells of dozens of small turns, which would leave nothing else in the undo history.
+void ZKSlider::continueTurn() {
+    constexpr double longestRest = 0.5; // seconds
+    const double now = ZKEventLoop::getMainLoop().getTime();
+    const bool isContinued = now - std::exchange(_lastTurnTime, now) < longestRest;
+    if (ZKUndoManager* undoManager = ZKUndoManager::getCurrentUndoManager())
+        _stateAfterTurn = undoManager->continueLastFrame(isContinued ? _stateAfterTurn : 0);
 }
 
 float ZKSlider::getRoom() {

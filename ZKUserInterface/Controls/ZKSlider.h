@@ -53,6 +53,7 @@ protected:
 
 private:
     void turnWheel(ZKEvent* event);
+    void continueTurn();
     bool stepTowards(ZKPoint point);
     /// That at which the knob begins there.
     float getValueAtPosition(float position);
@@ -63,4 +64,6 @@ private:
     float _maxFloatValue = 1;
     ScalingFunction _scalingFunction = nullptr;
     int32_t _archivedScalingFunction = 0; ///< documents have a number there, which means nothing
+    double _lastTurnTime = 0;             ///< of the wheel
+    uint64_t _stateAfterTurn = 0;         ///< of the document
 };

@@ -346,6 +346,36 @@ TEST_F(ZKAudioMixerControllerTest, LeavesTheSongAsItWasSavedWhereNothingChanges)
     EXPECT_EQ(getEditName(), "") << "whose name was it?";
 }
 
+// Two fingers on a touchpad make dozens of turns of it.
+TEST_F(ZKAudioMixerControllerTest, TakesTheWheelOverAFaderBackAtOnce) {
+    const ZKAudioMixerTrack* track = addTrack("Bass");
+    show();
+    ZKUndoManager::setCurrentUndoManager(document->_undoManager);
+    const ZKScopeExit end([] { ZKUndoManager::setCurrentUndoManager(nullptr); });
+    const auto turn = [&](int32_t times, bool isSideways) {
+        for (int32_t time = 0; time < times; ++time) {
+            desktop.turnWheel(reach(find(0, "Level")), -1, isSideways);
+            passTime(0.05);
+        }
+        return track->getGainFloatValue();
+    };
+    EXPECT_EQ(turn(3, true), 1) << "that is for whoever wants to see other tracks";
+    const float first = turn(3, false);
+    EXPECT_LT(first, 1);
+    passTime(1);
+    const float second = turn(3, false);
+    document->_undoManager->markAsSaved();
+    EXPECT_LT(turn(1, false), second);
+    undo();
+    EXPECT_EQ(track->getGainFloatValue(), second);
+    EXPECT_FALSE(document->_undoManager->isEdited());
+    undo();
+    EXPECT_EQ(track->getGainFloatValue(), first);
+    undo();
+    EXPECT_EQ(track->getGainFloatValue(), 1);
+    EXPECT_NE(getEditName(), "Edit Track Level");
+}
+
 TEST_F(ZKAudioMixerControllerTest, TakesBackBothMasterFaders) {
     mixer->setGainForOutputChannelAtIndex(0.25f, 0);
     mixer->setGainForOutputChannelAtIndex(0.5f, 1);
