@@ -68,10 +68,11 @@ std::atomic<bool> isAllSaved = false;
 std::atomic<pid_t> watcher = 0; ///< the thread that waits for a crash of the main thread
 Event watcherCall;
 
-// Nobody else is there to save when the one who does so crashes himself.
+// Nobody else is there to save when the watcher crashes himself. The main thread may not have come to it yet after
+// another one has crashed.
 bool wakeWhoSaves() {
     const bool isMainThread = gettid() == getpid();
-    if (isMainThread ? isHolding || watcher == 0 : gettid() == watcher)
+    if (gettid() == watcher || (isMainThread && watcher == 0))
         return false;
     isHolding = true;
     if (isMainThread)

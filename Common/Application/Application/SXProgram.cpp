@@ -72,8 +72,10 @@ SXProgram::SXProgram() : _endRequests(wakeDesktop) {
     });
     platform::holdCrashedThreads(platform::Milliseconds(10'000));
     _mainThreadWatcher = platform::Thread::start([this] {
-        if (platform::waitForCrashOfMainThread())
-            ZKEnter([this] { keepCopiesInCrash(_application); });
+        if (!platform::waitForCrashOfMainThread())
+            return;
+        ZKEnter([this] { keepCopiesInCrash(_application); });
+        platform::letCrashGoOn(); // also when the main thread has crashed while it kept them
     });
     _application->registerClasses();
     setUpResources();

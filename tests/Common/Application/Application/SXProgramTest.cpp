@@ -6,6 +6,7 @@
 #include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
+#include "Platform/CrashedThreads.h"
 #include "Platform/Sound/memory/MemorySoundCards.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
@@ -432,6 +433,15 @@ TEST_F(SXCrashTest, KeepsEditedSongsWhileTheyPlay) {
 
 TEST_F(SXCrashTest, KeepsEditedSongsWhenItsMainThreadCrashes) {
     expectToKeepSongIn([] { std::abort(); });
+}
+
+TEST_F(SXCrashTest, KeepsEditedSongsWhenItsMainThreadCrashesBesideAnotherThread) {
+    expectToKeepSongIn([] {
+        platform::Thread::start([] { std::abort(); });
+        while (!platform::hasThreadCrashed())
+            platform::sleepFor(platform::Milliseconds(1));
+        std::abort();
+    });
 }
 
 TEST_F(SXCrashTest, NamesTheRecordingThatWasRunning) {
