@@ -71,6 +71,9 @@ SXProgram::SXProgram() : _endRequests(wakeDesktop) {
         noteEndRequests();
     });
     platform::holdCrashedThreads(platform::Milliseconds(10'000));
+    // Then all is saved, or discarded.
+    ZKTask::getCurrentTask()->addExitHandler([](void*) { platform::holdCrashedThreads(platform::Milliseconds(0)); },
+                                             nullptr);
     _mainThreadWatcher = platform::Thread::start([this] {
         if (!platform::waitForCrashOfMainThread())
             return;
@@ -93,7 +96,6 @@ SXProgram::~SXProgram() {
     ZKTask::getCurrentTask()->runExitHandlers();
     ZKEventLoop::getMainLoop().setDesktopLossHandler(nullptr);
     ZKEventLoop::getMainLoop().setWatcher(nullptr);
-    platform::holdCrashedThreads(platform::Milliseconds(0));
     _mainThreadWatcher.join();
     _application = nullptr;
     ZKTimerService::installService(nullptr);

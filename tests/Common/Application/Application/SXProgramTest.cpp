@@ -444,6 +444,19 @@ TEST_F(SXCrashTest, KeepsEditedSongsWhenItsMainThreadCrashesBesideAnotherThread)
     });
 }
 
+// A library of an effect may crash when it is taken down.
+TEST_F(SXCrashTest, KeepsNoCopyOfWhatTheUserHasDiscardedWhenItCrashesAtTheEnd) {
+    const auto discardAndCrash = [this] {
+        SXArrangementDocument* document = openNewSong();
+        document->getArrangement()->addNewTrack();
+        document->getUndoManager()->closeCurrentFrame();
+        std::atexit([] { std::abort(); });
+        answerAlert(desktop, "Discard", [this] { program->getApplication()->terminate(); });
+    };
+    EXPECT_EXIT(discardAndCrash(), KilledBySignal(SIGABRT), "");
+    EXPECT_FALSE(std::filesystem::exists(folder / "Untitled (unsaved changes).sar"));
+}
+
 TEST_F(SXCrashTest, NamesTheRecordingThatWasRunning) {
     const auto crash = [this] {
         SXArrangementDocument* document = openNewSong();
