@@ -73,6 +73,18 @@ void EditorSession::restore(HostInstance& instance, const std::vector<std::byte>
         instance.setState(firstState);
 }
 
+namespace {
+
+/// What was kept there before may wait for its user.
+std::string findFreePath(const std::string& folder) {
+    std::string path = folder + "/Editor.session";
+    for (int32_t number = 2; platform::fileInfo(path); ++number)
+        path = folder + "/Editor " + std::to_string(number) + ".session";
+    return path;
+}
+
+} // namespace
+
 // The window is gone, and with it any other way to save: a full disk may not cost what was done.
 void EditorSession::keep(HostInstance& instance, const std::string& otherFolder) const {
     const std::vector<std::byte> state = instance.getState();
@@ -84,7 +96,7 @@ void EditorSession::keep(HostInstance& instance, const std::string& otherFolder)
     if (write(_sessionFile))
         return;
     const std::string reason = _sessionFile + ": " + platform::errorText(platform::lastError());
-    std::string copy = otherFolder + "/Editor.session";
+    std::string copy = findFreePath(otherFolder);
     if (!write(copy)) {
         const std::string folder = platform::makeTemporaryFolder();
         copy = folder + "/Editor.session";

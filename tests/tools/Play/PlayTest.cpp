@@ -249,6 +249,7 @@ TEST_F(PlayTest, KeepsWhatWasDoneInItsEditorElsewhereWhereItsDiskFails) {
     Progress progress(false);
     const DemoPhrase piano[] = {makeBeats("Instruments/001 Piano/57", 57)};
     DemoSoundbank::write(folder / "piano.vaspen", piano, progress);
+    folder.write("Editor.session", "kept before");
     const char* const closeEditor = R"(
         export HOME="$1" XDG_CACHE_HOME="$1/caches"; cd "$1"
         "$0" --editor --soundbank piano.vaspen > output 2> errors & editor=$!
@@ -256,8 +257,9 @@ TEST_F(PlayTest, KeepsWhatWasDoneInItsEditorElsewhereWhereItsDiskFails) {
         mkdir caches/orvo/Editor.session # nothing can be written there any more
         kill $editor; wait $editor; echo ended with $?)";
     EXPECT_THAT(desktop.run("sh", {"-c", closeEditor, PLAY, folder.path()}), HasSubstr("ended with 1"));
-    EXPECT_THAT(folder.read("errors"), HasSubstr("is in " + folder / "Editor.session"));
-    EXPECT_FALSE(folder.read("Editor.session").empty());
+    EXPECT_THAT(folder.read("errors"), HasSubstr("is in " + folder / "Editor 2.session"));
+    EXPECT_FALSE(folder.read("Editor 2.session").empty());
+    EXPECT_EQ(folder.read("Editor.session"), "kept before");
 }
 
 TEST_F(PlayTest, RefusesASoundbankThatWasCopiedInPart) {
