@@ -154,13 +154,14 @@ void ZKRegisterReportActions() {
 namespace {
 
 /// Whether a run has crashed since this was last asked. Dates only tell one record from the next: clocks are set back.
+/// The settings of earlier versions have no date, and the record may be old.
 bool takeNewCrashRecord(ZKPreferences* preferences) {
     ZKString* key = "dateOfCrashRecord"_zk;
     ZKFilePath* path = ZKGetCrashReportPath();
     ZKDate* date = path && path->isFile() ? path->getModificationDate() : nullptr;
-    const bool isNew = date && !date->isEqual(preferences->getObjectForKey(key));
-    preferences->setObjectForKeyIfChanged(date, key);
-    return isNew;
+    const ZKRef<ZKObject> lastDate = preferences->getObjectForKey(key);
+    preferences->setObjectForKeyIfChanged(date ? date : ZKDate::createWithTimeIntervalSince1970(0), key);
+    return date && (lastDate ? !date->isEqual(lastDate) : SXSettings::hasCrashed.get());
 }
 
 bool holdsCrashFlag = false; ///< and not another run that began before this one

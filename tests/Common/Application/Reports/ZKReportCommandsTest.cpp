@@ -228,8 +228,12 @@ TEST_F(ZKReportCommandsTest, ReportTheLastCrash) {
 // Another program may have ended as it should meanwhile, and the clock may have been set back.
 TEST_F(ZKReportCommandsTest, ReportEachCrashOnceWithItsRecord) {
     writeLog("hello");
-    EXPECT_EQ(startAgain(), "(none)");
+    std::filesystem::create_directories(folder / "caches/orvo");
     const std::string record = folder.write("caches/orvo/zkminidump.dmp", "signal 11");
+    EXPECT_EQ(startAgain(), "(none)") << "earlier versions have told of it";
+    std::filesystem::remove(record);
+    EXPECT_EQ(startAgain(), "(none)");
+    folder.write("caches/orvo/zkminidump.dmp", "signal 11");
     for (const int64_t date : {1'000'000'001, 1'000'000'000}) {
         platform::setModificationTime(record, date);
         EXPECT_EQ(startAgain(), "minidump " + record + " added");
