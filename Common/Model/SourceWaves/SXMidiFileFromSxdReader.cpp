@@ -3,6 +3,7 @@
 #include "Common/Model/Curves/ZTPosValue.h"
 #include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/SXModelServices.h"
+#include "Common/Model/SourceWaves/SXSoundKey.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/SourceWaves/SXSxdInfoParser.h"
 #include "ZKFoundation/Archives/ZKUnarchiver.h"
@@ -81,16 +82,16 @@ ZKDictionary* SXMidiFileFromSxdReader::getSxdInfo(ZKFilePath* soundFilePath, ZKS
     constexpr int32_t largestCount = 100;
     if (!soundFilePath)
         return nullptr;
-    ZKString* path = soundFilePath->getPosixPath();
-    if (auto* info = _cache->getObjectForKey<ZKDictionary>(path)) {
-        _recentlyUsed->moveObjectToEnd(_recentlyUsed->getObjectAtIndex(_recentlyUsed->getIndexOfObject(path)));
+    ZKString* key = ZKString::createWithUTF8String(SXGetSoundKey(soundFilePath));
+    if (auto* info = _cache->getObjectForKey<ZKDictionary>(key)) {
+        _recentlyUsed->moveObjectToEnd(_recentlyUsed->getObjectAtIndex(_recentlyUsed->getIndexOfObject(key)));
         return info;
     }
     ZKDictionary* info = createSxdInfo(soundFilePath, fileArchiveIdentifier);
     if (!hasNotes(info))
         return info;
-    _cache->setObjectForKey(info, path);
-    _recentlyUsed->addObject(path);
+    _cache->setObjectForKey(info, key);
+    _recentlyUsed->addObject(key);
     if (_recentlyUsed->getCount() > largestCount) {
         _cache->removeObjectForKey(_recentlyUsed->getFirstObject());
         _recentlyUsed->removeObjectAtIndex(0);
@@ -99,9 +100,9 @@ ZKDictionary* SXMidiFileFromSxdReader::getSxdInfo(ZKFilePath* soundFilePath, ZKS
 }
 
 void SXMidiFileFromSxdReader::forgetSxdInfo(ZKFilePath* soundFilePath) {
-    ZKString* path = soundFilePath ? soundFilePath->getPosixPath() : nullptr;
-    if (path && _recentlyUsed->removeObjectIfPresent(path))
-        _cache->removeObjectForKey(path);
+    ZKString* key = ZKString::createWithUTF8String(SXGetSoundKey(soundFilePath));
+    if (_recentlyUsed->removeObjectIfPresent(key))
+        _cache->removeObjectForKey(key);
 }
 
 // -- Reading

@@ -40,7 +40,7 @@ private:
     ZKData* readMidiDataOfOldFile(ZKFilePath* soundFilePath, ZKString* fileArchiveIdentifier, double* timeOffset);
     void showProgressUntilIdle();
 
-    ZKRef<ZKDictionary> _cache;  ///< by the posix paths of the sounds
-    ZKRef<ZKList> _recentlyUsed; ///< the paths; the last one was used last
+    ZKRef<ZKDictionary> _cache;  ///< by the keys of the sounds
+    ZKRef<ZKList> _recentlyUsed; ///< the keys; the last one was used last
     bool _isShowingProgress = false;
 };

@@ -1,6 +1,7 @@
 #include "Common/UserInterface/SoundFiles/SXOverviewPictures.h"
 
 #include "Common/Model/SourceWaves/SXMidiFileFromSxdReader.h"
+#include "Common/Model/SourceWaves/SXSoundKey.h"
 #include "Common/UserInterface/SoundFiles/SXSoundFileOverView.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -8,9 +9,9 @@
 #include <algorithm>
 
 std::string SXOverviewRequest::getKey() const {
-    ZKString* key = ZKString::createWithFormat("%@-%f-%f-%d-%d", path->getPosixPath(), height, look.pixelsPerSecond,
-                                               look.displayMode, look.pixelsPerThird);
-    std::string text = key->getUTF8String();
+    const ZKString* shape =
+        ZKString::createWithFormat("-%f-%f-%d-%d", height, look.pixelsPerSecond, look.displayMode, look.pixelsPerThird);
+    std::string text = SXGetSoundKey(path) + shape->getUTF8String();
     for (const ZKRef<ZKColor>& color :
          {look.waveformColor, look.noteWaveformColor, look.noteWaveformEdgeColor, look.staffColor, look.barlineColor})
         text += "-" + std::to_string(color->getPixelColor());

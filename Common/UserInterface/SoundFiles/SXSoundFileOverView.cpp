@@ -1,6 +1,7 @@
 #include "Common/UserInterface/SoundFiles/SXSoundFileOverView.h"
 
 #include "Common/Model/SourceWaves/SXMidiFileFromSxdReader.h"
+#include "Common/Model/SourceWaves/SXSoundKey.h"
 #include "Common/UserInterface/SoundFiles/SXOverviewPictures.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -37,11 +38,11 @@ SXRecentValues<SoundInfo>& getSoundInfos() {
 SoundInfo findSoundInfo(SXSoundFileOverView& view) {
     if (!view.getFilePath())
         return {};
-    const std::string path = view.getFilePath()->getPosixPath()->getUTF8String();
-    if (const SoundInfo* known = getSoundInfos().find(path))
+    const std::string key = SXGetSoundKey(view.getFilePath());
+    if (const SoundInfo* known = getSoundInfos().find(key))
         return *known;
     const ZKSoundFile* soundFile = view.getSoundFile();
-    return soundFile ? getSoundInfos().insert(path, {soundFile->getDuration(), soundFile->getSampleRate()})
+    return soundFile ? getSoundInfos().insert(key, {soundFile->getDuration(), soundFile->getSampleRate()})
                      : SoundInfo();
 }
 

@@ -1,6 +1,7 @@
 #include "Common/UserInterface/SoundFiles/SXSoundFileOverView.h"
 
 #include "Common/Model/SourceWaves/SXMidiFileFromSxdReader.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "SampleSound.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
@@ -154,6 +155,27 @@ TEST_F(SXSoundFileOverViewTest, SharesPicturesAndDrawsThemAgainWhenTheyWereCutOf
     }
     EXPECT_FALSE(view->isImageCached(20, 40));
     EXPECT_TRUE(view->isImageCached(102, 40));
+}
+
+// Those of one maker are built alike.
+TEST_F(SXSoundFileOverViewTest, TellsTheSoundsOfTwoLibrariesApart) {
+    std::vector<ZKRef<ZKFileArchive>> libraries;
+    std::vector<const ZKImage*> pictures;
+    for (const size_t noteCount : {4, 2}) {
+        const auto duration = static_cast<double>(noteCount);
+        SampleSound::write(pathOf(folder / "Take.wav"), duration, std::span(notes).first(noteCount));
+        SampleSound::writeAnalysis(pathOf(folder / "Take.wav"), std::span(notes).first(noteCount), 0.5);
+        const std::string name = std::to_string(noteCount) + ".sbl";
+        ZKFileArchive* library = libraries.emplace_back(ZKNew<ZKFileArchive>());
+        library->openForWriting(pathOf(folder / name));
+        SXSourceWavePool::getSharedPool()->resetArchiveEntry(library, ZKString::createWithUTF8String(name));
+        for (const char* file : {"Take.wav", "Take.wav.sxd"})
+            library->createFileData(ZKString::createWithFormat("/Bass/%s", file), dataOf(folder.read(file)));
+        const ZKRef<OverView> view = show(library->getFilePathForPosixPath("/Bass/Take.wav"_zk));
+        EXPECT_EQ(view->getDuration(), duration);
+        pictures.push_back(view->getImage(34, 40));
+    }
+    EXPECT_NE(pictures[0], pictures[1]);
 }
 
 TEST_F(SXSoundFileOverViewTest, DrawsPicturesLaterOneAfterTheOther) {
