@@ -8,6 +8,7 @@
 #include "ZKAudio/SoundFiles/ZKSoundFileClient.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileSpotting.h"
 #include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/Files/ZKWritingFailure.h"
 #include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/ZKFoundation.h"
 
@@ -486,7 +487,7 @@ void SXAudioExport::spot(ZKSoundFile* file) {
 // Also after a failure: the song would take what is left for a recording.
 bool SXAudioExport::takeFile(ZKAudioMixerTrack* mixerTrack, bool isPlayed) {
     const ZKRef<ZKSoundFile> file = mixerTrack->takeRecordedSoundFile();
-    const bool isWritten = isPlayed && file && isWhole(file);
+    bool isWritten = isPlayed && file && isWhole(file);
     if (file)
         removeFormerAnalysis(file);
     const auto analysis =
@@ -494,7 +495,7 @@ bool SXAudioExport::takeFile(ZKAudioMixerTrack* mixerTrack, bool isPlayed) {
     if (analysis != _analyses.end()) {
         getTrack(mixerTrack)->getProcessor()->setPitchRecorder(nullptr);
         if (isWritten && !_isCancelled)
-            writeAnalysis(*analysis, file->getFilePath());
+            isWritten = writeAnalysis(*analysis, file->getFilePath());
         _analyses.erase(analysis);
     }
     if (isWritten)
@@ -515,14 +516,22 @@ void SXAudioExport::recordAnalysis(ZKAudioMixerTrack* mixerTrack) {
     _analyses.push_back({mixerTrack, sourceWave, recorder, _start, _end});
 }
 
-void SXAudioExport::writeAnalysis(const Analysis& analysis, ZKFilePath* path) {
+bool SXAudioExport::writeAnalysis(const Analysis& analysis, ZKFilePath* path) {
     analysis.sourceWave->takeRecordedPitch(*analysis.recorder);
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
-    if (analysis.sourceWave->takeAnalysisFromRenderedMelody(
+    if (!analysis.sourceWave->takeAnalysisFromRenderedMelody(
             analysis.sourceWave->getFrameCount(), path, getTrack(analysis.mixerTrack)->getMelody(),
-            _arrangement->getArrPitch(), analysis.start, analysis.end, _arrangement->getArrPlayTempo()) &&
-        pool->canWriteSXDFile(analysis.sourceWave))
-        pool->writeSXDFile(analysis.sourceWave);
+            _arrangement->getArrPitch(), analysis.start, analysis.end, _arrangement->getArrPlayTempo()) ||
+        !pool->canWriteSXDFile(analysis.sourceWave))
+        return true;
+    const ZKRef<ZKFilePath> analysisPath = pool->getSXDFilePath(path);
+    if (SXSourceWavePool::writeCopyOfSXDFile(analysis.sourceWave, analysisPath))
+        return true;
+    _failure = ZKExplainWritingFailure(
+        ZKString::createWithFormatString(ZKLocalizedString("Saving melody definition of %s failed.", "SourceWave"),
+                                         path->getLastPathComponent()),
+        analysisPath);
+    return false;
 }
 
 ZKString* SXAudioExport::findFreeFileName(ZKString* name, ZKString* extension, ZKFilePath* folder, ZKList* takenNames) {

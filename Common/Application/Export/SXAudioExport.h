@@ -115,7 +115,8 @@ private:
     void useRangeOf(ZKAudioMixerTrack* mixerTrack);
     void recordAnalysis(ZKAudioMixerTrack* mixerTrack);
     bool takeFile(ZKAudioMixerTrack* mixerTrack, bool isPlayed);
-    void writeAnalysis(const Analysis& analysis, ZKFilePath* path);
+    /// False when there is one, but no room for it.
+    bool writeAnalysis(const Analysis& analysis, ZKFilePath* path);
     bool finishMixdown();
     void spot(ZKSoundFile* file);
 

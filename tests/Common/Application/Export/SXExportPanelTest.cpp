@@ -11,6 +11,7 @@
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyMidiOutput.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/Effects/ZKSimpleReverb.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
@@ -598,6 +599,26 @@ TEST_F(SXExportPanelTest, SaysWhyAFileCouldNotBeWritten) {
         EXPECT_THAT(questions, ElementsAre(AllOf(HasSubstr("Export failed."), HasSubstr(reason)))) << name;
         EXPECT_FALSE(std::filesystem::exists(folder / name));
     }
+}
+
+TEST_F(SXExportPanelTest, SaysThatTheNotesOfASoundCouldNotBeWritten) {
+    set("SXExportPanelIsWritingSXDs", ZKNumber::createWithBool(true));
+    answerAlerts("OK");
+    std::filesystem::create_directory(folder / "Mute.wav.sxd");
+    for (const char* name : {"Lead 2.wav", "Mute.wav"}) {
+        chooser.answer = {folder / name};
+        desktop.later([&] {
+            pressButton(desktop, "Save each track as a single file");
+            pressButton(desktop, "Save As ...");
+            if (!questions.empty())
+                pressButton(desktop, "Cancel");
+        });
+        SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+    }
+    EXPECT_TRUE(std::filesystem::is_regular_file(folder / "Lead 2.wav.sxd"));
+    EXPECT_THAT(questions, ElementsAre(AllOf(HasSubstr("Saving melody definition of Mute.wav failed."),
+                                             HasSubstr("Is a directory"))));
+    EXPECT_FALSE(SXSourceWavePool::getSharedPool()->hasUnwrittenAnalysis(pathOf("Mute.wav")));
 }
 
 TEST_F(SXExportPanelTest, WritesNoFileOfAnEmptyTimeRange) {
