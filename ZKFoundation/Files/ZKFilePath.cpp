@@ -74,10 +74,10 @@ ZKString* shortenFileName(ZKString* name) {
 } // namespace
 
 ZKString* ZKFilePath::createFileNameFromString(ZKString* string) {
-    constexpr std::u16string_view separators(u"/\\:\0", 4);
+    constexpr std::u16string_view refused(u"/\\:*?\"<>|\0", 10); // by some disk, as those of most memory sticks
     constexpr std::u16string_view lineSeparators = u"\x7f\x85\u2028\u2029";
     std::u16string name(string->getUniCharsView());
-    std::erase_if(name, [&](char16_t character) { return separators.find(character) != separators.npos; });
+    std::erase_if(name, [&](char16_t character) { return refused.find(character) != refused.npos; });
     std::ranges::replace_if(
         name,
         [&](char16_t character) { return character < ' ' || lineSeparators.find(character) != lineSeparators.npos; },

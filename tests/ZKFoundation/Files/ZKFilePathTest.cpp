@@ -100,8 +100,8 @@ TEST(ZKFilePath, MakesFileNamesThatLeadNowhereElse) {
     const struct {
         std::string text;
         const char* name;
-    } cases[] = {{"a/b:c\\d", "abcd"},          {"..", "__"}, {".", "_"}, {"./.", "__"}, {"a\nb\u2028c", "a b c"},
-                 {std::string("a\0b", 3), "ab"}};
+    } cases[] = {{"a/b:c\\d", "abcd"},     {"Who? \"<Me>\" |*", "Who Me "}, {"..", "__"}, {".", "_"}, {"./.", "__"},
+                 {"a\nb\u2028c", "a b c"}, {std::string("a\0b", 3), "ab"}};
     for (const auto& each : cases)
         EXPECT_EQ(textOf(ZKFilePath::createFileNameFromString(ZKString::createWithUTF8String(each.text))), each.name);
     EXPECT_EQ(ZKFilePath::createFileNameFromString("..."_zk), "..."_zk);
