@@ -49,8 +49,8 @@ bool SXSourceWave::copySoundFileToDirectory(ZKFilePath* directory, bool copiesSX
     ZKAssert(directory);
     ZKFilePath* oldFilePath = _soundFile->getFilePath();
     ZKAssert(oldFilePath);
-    ZKFilePath* newFilePath = findFreePath(directory->getPathToFileWithName(oldFilePath->getLastPathComponent()),
-                                           _soundFile->isSplitStereo());
+    ZKString* name = ZKFilePath::createFileNameFromString(oldFilePath->getLastPathComponent()); // for any disk
+    ZKFilePath* newFilePath = findFreePath(directory->getPathToFileWithName(name), _soundFile->isSplitStereo());
     if (!newFilePath || !copySoundFileToPath(newFilePath))
         return false;
     // Whoever plays the old file goes on until it is given the new one.

@@ -332,6 +332,15 @@ TEST_F(SXSourceWavePoolTest, CopiesASoundWhoseEndWasCutOff) {
     EXPECT_EQ(folder.read("Copies/Take.wav"), folder.read("Take.wav"));
 }
 
+TEST_F(SXSourceWavePoolTest, NamesACopySoThatAnyDiskTakesIt) {
+    ZKNew<SampleAnalysis>()->write(folder, "Who?.wav");
+    std::filesystem::create_directory(folder / "Stick");
+    SXSourceWave* wave = open(pathOf(folder / "Who?.wav"));
+    ASSERT_TRUE(wave && wave->copySoundFileToDirectory(pathOf(folder / "Stick"), true));
+    EXPECT_EQ(textOf(wave->getSoundFilePath()), folder / "Stick/Who.wav");
+    EXPECT_TRUE(std::filesystem::exists(folder / "Stick/Who.wav.sxd"));
+}
+
 TEST_F(SXSourceWavePoolTest, CopiesBothFilesOfAStereoSound) {
     for (const char* name : {"Take.L.wav", "Take.R.wav"})
         writeSilence(folder / name);
