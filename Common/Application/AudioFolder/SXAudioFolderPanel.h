@@ -42,6 +42,8 @@ private:
 
     struct CopiedFiles;
     CopiedFiles copyFiles(ZKList* paths, ZKFilePath* folder);
+    /// False when some of them stay where they were, too.
+    static bool deleteMovedSounds(const CopiedFiles& copied);
 
     ZKRef<ZKList> _usedFiles;
     ZKRef<ZKDisplayGroup> _audioFolderDisplayGroup;

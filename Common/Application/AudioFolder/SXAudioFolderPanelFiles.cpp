@@ -6,6 +6,7 @@
 #include "Common/Application/Documents/SXMakeAudioFolder.h"
 #include "Common/Application/Transport/SXSongRecorder.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/SourceWaves/SXSoundChecksum.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Platform/OpenFiles.h"
@@ -17,6 +18,8 @@
 #include "ZKUserInterface/Transfer/ZKPasteboard.h"
 
 #include <algorithm>
+#include <ranges>
+#include <vector>
 
 namespace {
 
@@ -126,41 +129,53 @@ void SXAudioFolderPanel::deleteUnusedFiles() {
 // -- Copying and moving
 
 struct SXAudioFolderPanel::CopiedFiles {
+    struct Sound {
+        ZKRef<ZKFilePath> formerPath;
+        ZKRef<ZKSoundFile> copy;
+    };
     bool isCancelled = false;
-    ZKRef<ZKList> paths = ZKNew<ZKList>(); ///< where they were
+    std::vector<Sound> sounds;
 };
 
 namespace {
 
 /// Null, or why the sound stays where it is.
-const char* copySound(ZKFilePath* path, ZKFilePath* folder) {
+const char* copySound(ZKFilePath* path, ZKFilePath* folder, ZKRef<ZKSoundFile>& copy) {
     if (!SXSourceWavePool::isOutsideFileArchive(path))
         return "%@ is part of a sound library and cannot be moved or copied.";
     SXSourceWave* sourceWave = SXSourceWavePool::getSharedPool()->openSourceWave(nullptr, nullptr, path);
-    return sourceWave && sourceWave->copySoundFileToDirectory(folder, true)
-               ? nullptr
-               : "%@ cannot be copied to the audio folder.";
+    if (!sourceWave || !sourceWave->copySoundFileToDirectory(folder, true))
+        return "%@ cannot be copied to the audio folder.";
+    copy = sourceWave->getSoundFile();
+    return nullptr;
 }
 
-bool deleteMovedSounds(ZKList* paths) {
+/// Somebody may have put another version there, of which there is no copy.
+bool isSoundAtPath(ZKSoundFile* sound, ZKFilePath* path) {
+    const ZKRef<ZKSoundFile> present = SXSourceWave::openSoundFileAtPath(path);
+    return present && present->getSampleCount() == sound->getSampleCount() &&
+           SXCalcSoundChecksum(present) == SXCalcSoundChecksum(sound);
+}
+
+} // namespace
+
+bool SXAudioFolderPanel::deleteMovedSounds(const CopiedFiles& copied) {
     bool areDeleted = true;
-    for (int32_t index = paths->getCount(); index-- > 0;) {
-        auto* path = paths->getObjectAtIndex<ZKFilePath>(index);
+    for (const auto& [path, copy] : copied.sounds | std::views::reverse) {
         const ZKRef<ZKList> files = getFilesOfSound(path);
-        areDeleted = !isUsedByOthers(files) && throwAwayFiles(files) &&
+        areDeleted = isSoundAtPath(copy, path) && !isUsedByOthers(files) && throwAwayFiles(files) &&
                      throwAwayIfThere(SXSourceWavePool::getSharedPool()->getSXDFilePath(path)) && areDeleted;
     }
     return areDeleted;
 }
 
-} // namespace
-
 SXAudioFolderPanel::CopiedFiles SXAudioFolderPanel::copyFiles(ZKList* paths, ZKFilePath* folder) {
     CopiedFiles copied;
     for (ZKFilePath* path : ZKEach<ZKFilePath>(paths)) {
-        const char* refusal = copySound(path, folder);
+        ZKRef<ZKSoundFile> copy;
+        const char* refusal = copySound(path, folder, copy);
         if (!refusal)
-            copied.paths->addObject(path);
+            copied.sounds.push_back({path, copy});
         else if (!confirm(ZKString::createWithFormatString(textOf(refusal), path->getLastPathComponent()), "Continue"))
             copied.isCancelled = true;
         if (copied.isCancelled)
@@ -194,16 +209,16 @@ void SXAudioFolderPanel::copyExternalFiles(bool moves) {
     if (!SXMakeAudioFolder(folder, nullptr, "AudioFolder"))
         return;
     const CopiedFiles copied = copyFiles(files, folder);
-    if (copied.paths->getCount() > 0)
+    if (!copied.sounds.empty())
         document->setDiffersFromFile(true); // that refers to the old places
     if (copied.isCancelled)
         return;
-    const bool isSaved = copied.paths->getCount() > 0 &&
+    const bool isSaved = !copied.sounds.empty() &&
                          confirm(textOf("As the location of used files changed, it's recommeded to save the "
                                         "arrangement now to refresh the file references."),
                                  "Save") &&
                          document->save();
-    if (moves && copied.paths->getCount() > 0 && !(isSaved && deleteMovedSounds(copied.paths)))
+    if (moves && !copied.sounds.empty() && !(isSaved && deleteMovedSounds(copied)))
         tell(textOf("Some of the files to be moved could not be removed from thier orignal folder. So they were copied "
                     "instead."));
     updateLists();

@@ -290,6 +290,19 @@ TEST_F(SXAudioFolderPanelTest, MovesFilesOnlyWhenTheArrangementIsSavedWithThem) 
     }
 }
 
+TEST_F(SXAudioFolderPanelTest, LeavesTheNewVersionThatSomebodyElseHasMadeOfAMovedSound) {
+    writeMelody("New.wav");
+    std::filesystem::resize_file(folder / "New.wav", std::filesystem::file_size(folder / "New.wav") - 20'000);
+    show();
+    std::filesystem::rename(folder / "New.wav", folder / "Lead.wav");
+    select(elsewhere(), {0});
+    EXPECT_THAT(press("Move to Audio Folder", {"OK", "Keep Notes", "Save", "OK"}),
+                Contains(HasSubstr("So they were copied instead.")));
+    EXPECT_TRUE(exists("Lead.wav"));
+    EXPECT_GT(std::filesystem::file_size(folder / "Song.sar Audio/Lead.wav"),
+              std::filesystem::file_size(folder / "Lead.wav"));
+}
+
 // They would lie below the disk, once that is back.
 TEST_F(SXAudioFolderPanelTest, CopiesNothingWhereTheDiskOfTheSongIsMissing) {
     document->save();
