@@ -6,6 +6,9 @@
 // somebody else may have put a link there.
 namespace platform {
 
+/// Where the file itself lies, beside which others belong that the program names, if the path is that of a link.
+std::string pathBehindLink(const std::string& path);
+
 /// Takes a link away, so that what is written next takes its place. False when one stays there.
 bool removeLink(const std::string& path);
 

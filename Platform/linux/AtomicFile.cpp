@@ -1,24 +1,16 @@
 #include "Platform/AtomicFile.h"
 
 #include "Platform/Errors.h"
+#include "Platform/OwnFiles.h"
 #include "Platform/linux/System.h"
 
 #include <fcntl.h>
-#include <filesystem>
 #include <sys/stat.h>
 #include <unistd.h>
 
 namespace platform {
 
 namespace {
-
-std::string behindLinks(const std::string& systemPath) {
-    std::error_code error;
-    if (!std::filesystem::is_symlink(systemPath, error))
-        return systemPath;
-    const std::string target = std::filesystem::canonical(systemPath, error);
-    return error ? systemPath : target;
-}
 
 std::string pathOf(const File& file) { return "/proc/self/fd/" + std::to_string(file.handle()); }
 
@@ -52,7 +44,7 @@ void takeOver(const File& from, const File& to) {
 
 } // namespace
 
-AtomicFile::AtomicFile(const std::string& path) : _path(behindLinks(toSystemPath(path))) {
+AtomicFile::AtomicFile(const std::string& path) : _path(toSystemPath(pathBehindLink(path))) {
     _replaced = File::open(fromSystemPath(_path), {.write = true});
     const bool isNew = !_replaced && lastError() == ENOENT;
     if (!isNew && !(_replaced && isReplaceable(_replaced)))
@@ -112,7 +104,7 @@ bool writeFileAtomically(const std::string& path, const void* bytes, size_t leng
 
 bool replaceFile(const std::string& from, const std::string& to) {
     File file = File::open(from);
-    return file && file.flush() && takePlace(toSystemPath(from), behindLinks(toSystemPath(to)));
+    return file && file.flush() && takePlace(toSystemPath(from), toSystemPath(pathBehindLink(to)));
 }
 
 } // namespace platform

@@ -4,10 +4,20 @@
 #include "Platform/linux/System.h"
 
 #include <fcntl.h>
+#include <filesystem>
 #include <sys/stat.h>
 #include <unistd.h>
 
 namespace platform {
+
+std::string pathBehindLink(const std::string& path) {
+    std::error_code error;
+    const std::string systemPath = toSystemPath(path);
+    if (!std::filesystem::is_symlink(systemPath, error))
+        return path;
+    const std::string target = std::filesystem::canonical(systemPath, error);
+    return error ? path : fromSystemPath(target);
+}
 
 namespace {
 

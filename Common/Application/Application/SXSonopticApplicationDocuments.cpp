@@ -8,6 +8,7 @@
 #include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
+#include "Platform/OwnFiles.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/Files/ZKNewFileType.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -63,6 +64,19 @@ bool SXSonopticApplication::runScriptFile(ZKFilePath* path) {
     }
 }
 
+namespace {
+
+/// Its recordings belong beside it, where others find them, and not beside a link to it.
+ZKFilePath* findSongItself(ZKFilePath* path) {
+    if (!path->getFileType()->isEqual(SXArrangementDocument::getArrangementFileType()))
+        return path;
+    const std::string given = path->getPosixPath()->getUTF8String();
+    const std::string found = platform::pathBehindLink(given);
+    return found == given ? path : ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(found));
+}
+
+} // namespace
+
 bool SXSonopticApplication::openDocumentWithFilePath(ZKFilePath* path) {
     if (!_hasFinishedLaunching)
         return false;
@@ -78,7 +92,7 @@ bool SXSonopticApplication::openDocumentWithFilePath(ZKFilePath* path) {
     const ZKRef<SXArrangementDocument> startupDocument =
         documents->getCount() == 1 ? findUntouchedStartupDocument(documents) : nullptr;
     const ZKRef<ZKList> formerWindows = ZKList::createWithList(ZKWindow::getOpenWindows());
-    if (!Inherited::openDocumentWithFilePath(path))
+    if (!Inherited::openDocumentWithFilePath(findSongItself(path)))
         return false;
     SXOnlineHelp::getSharedOnlineHelp()->moveOtherWindowsAside(formerWindows); // who follows the tour reads on
     if (startupDocument)

@@ -107,6 +107,22 @@ TEST_F(SXSonopticApplicationTest, ReplacesTheEmptyDocumentOfItsStart) {
     closeAll();
 }
 
+// Its recordings are put beside the song, and not beside the link.
+TEST_F(SXSonopticApplicationTest, OpensTheSongThatALinkLeadsTo) {
+    const ZKRef<SXArrangementDocument> song = openNewDocument();
+    ASSERT_TRUE(
+        song->writeToFile(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "Song.sar"))));
+    song->closeWindows();
+    std::filesystem::create_directory(folder / "Mine");
+    std::filesystem::create_symlink("../Song.sar", folder / "Mine/Link.sar");
+    const ZKRef<ZKFilePath> link =
+        ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "Mine/Link.sar"));
+    ASSERT_TRUE(application->openDocumentWithFilePath(link));
+    auto* opened = application->getArrangementDocuments()->getLastObject<SXArrangementDocument>();
+    EXPECT_EQ(std::string(opened->getFilePath()->getPosixPath()->getUTF8String()), folder / "Song.sar");
+    opened->closeWindows();
+}
+
 // The other document stays in front while the sound is analysed, or its analysis is read.
 TEST_F(SXSonopticApplicationTest, LeavesTheHistoryOfOtherDocumentsAloneWhenItOpensOne) {
     ZKFilePath* path = writeSound();
