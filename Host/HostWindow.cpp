@@ -28,7 +28,10 @@ HostWindow::~HostWindow() {
 // What happens meanwhile may do away with the window, and the plug-in with it.
 bool HostWindow::runOnce(platform::Milliseconds longestWait) {
     const std::weak_ptr<void> life = _life;
-    platform::WindowSystem::current()->processInput(longestWait);
+    platform::WindowSystem* desktop = platform::WindowSystem::current();
+    desktop->processInput(longestWait);
+    if (!life.expired() && !_isClosed && !desktop->isOpen())
+        close();
     if (!life.expired())
         _instance.getProcess().idle();
     return !life.expired() && !_isClosed;

@@ -148,6 +148,14 @@ TEST_F(HostWindowTest, MayCloseWhileAMenuIsOpen) {
     EXPECT_TRUE(editor().view->getRootView());
 }
 
+TEST_F(HostWindowTest, ClosesWhenItsDesktopIsGone) {
+    open(desktop);
+    EXPECT_TRUE(window->runOnce(platform::Milliseconds(0)));
+    desktop.goAway();
+    EXPECT_FALSE(window->runOnce(platform::Milliseconds(0)));
+    EXPECT_FALSE(SampleEditorController::current);
+}
+
 TEST_F(HostWindowTest, MayRemoveThePlugInWhileAMenuIsOpen) {
     open(desktop);
     const platform::PixelRect frame = window->getWindow().frame();
