@@ -1,5 +1,6 @@
 // How the application begins and ends, and what it says when something has gone wrong.
 
+#include "Platform/Clock.h"
 #include "Platform/UserInterface/WindowSystem.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
@@ -17,17 +18,27 @@ void ZKApplication::launch() {
 
 namespace {
 
-ZKString* keptCopiesKey() { return "ZKKeptCopies"_zk; }
+constexpr int32_t placesForKeptCopies = 16;
+
+ZKString* getKeyOfKeptCopies(int32_t place) { return ZKString::createWithFormat("ZKKeptCopies %i", place); }
+
+/// When the desktop goes, all programs write at once, and two that have one place may lose what the other says.
+int32_t getOwnPlaceForKeptCopies() {
+    static const auto place =
+        static_cast<int32_t>(static_cast<int64_t>(platform::monotonicSeconds() * 1e6) % placesForKeptCopies);
+    return place;
+}
 
 void storeForNextStart(ZKString* sentence) {
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     if (!preferences)
         return;
     const ZKRef<ZKList> all = ZKNew<ZKList>();
-    if (auto* former = ZKCast<ZKList>(preferences->getStoredObjectForKey(keptCopiesKey())))
+    ZKString* key = getKeyOfKeptCopies(getOwnPlaceForKeptCopies());
+    if (auto* former = ZKCast<ZKList>(preferences->getStoredObjectForKey(key)))
         all->addObjectsFromList(former); // nobody has been there to read of them
     all->addObject(sentence);
-    preferences->setObjectForKey(all, keptCopiesKey());
+    preferences->setObjectForKey(all, key);
     preferences->save();
 }
 
@@ -90,15 +101,17 @@ void ZKKeepCopiesForNextStart(ZKApplication* application, ZKList* otherSentences
 
 void ZKTellOfKeptCopies(ZKApplication* application) {
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    const ZKRef<ZKList> stored =
-        preferences ? ZKCast<ZKList>(preferences->getStoredObjectForKey(keptCopiesKey())) : nullptr;
     const ZKRef<ZKList> sentences = ZKNew<ZKList>();
-    for (ZKString* sentence : ZKEach<ZKString>(stored))
-        sentences->addObject(sentence);
-    if (sentences->getCount() == 0)
-        return;
-    preferences->setObjectForKey(nullptr, keptCopiesKey());
-    application->runAlertPanel(nullptr, ZKString::createByJoiningComponents(sentences, "\n\n"_zk));
+    for (int32_t place = 0; preferences && place < placesForKeptCopies; ++place) {
+        const ZKRef<ZKList> stored = ZKCast<ZKList>(preferences->getStoredObjectForKey(getKeyOfKeptCopies(place)));
+        for (ZKString* sentence : ZKEach<ZKString>(stored))
+            if (!sentences->containsObject(sentence)) // each program gives the same reason
+                sentences->addObject(sentence);
+        if (stored)
+            preferences->setObjectForKey(nullptr, getKeyOfKeptCopies(place));
+    }
+    if (sentences->getCount() > 0)
+        application->runAlertPanel(nullptr, ZKString::createByJoiningComponents(sentences, "\n\n"_zk));
 }
 
 // The log is written last, as a long one is thrown away before.
