@@ -194,8 +194,10 @@ void ZKUndoManager::closeCurrentFrame() {
 }
 
 uint64_t ZKUndoManager::continueLastFrame(uint64_t state) {
+    if (!hasUncommittedChanges())
+        return state; // the last step may be anybody's
     const ZKRef<ZKUndoStackFrame> last = getLastUndoFrame();
-    if (hasUncommittedChanges() && last && last->getDocumentState() == state && state != _savedState) {
+    if (last && last->getDocumentState() == state && state != _savedState) {
         for (ZKMethodInvocation* invocation : ZKEach<ZKMethodInvocation>(_currentFrame->getMethodInvocations()))
             last->addMethodInvocation(invocation);
         last->setDocumentState(_currentFrame->getDocumentState());

@@ -41,7 +41,7 @@ public:
     void closeCurrentFrame();
     bool hasUncommittedChanges();
     /// Makes one step of the last one and what was done since, if that one has led to the given state of the document
-    /// and the user hasn't saved it there. Answers to which state the step leads.
+    /// and the user hasn't saved it there. Answers to which state the step leads; the given one where nothing was done.
     uint64_t continueLastFrame(uint64_t state);
 
     // -- Undo and redo

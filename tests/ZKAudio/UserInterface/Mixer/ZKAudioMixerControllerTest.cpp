@@ -376,6 +376,22 @@ TEST_F(ZKAudioMixerControllerTest, TakesTheWheelOverAFaderBackAtOnce) {
     EXPECT_NE(getEditName(), "Edit Track Level");
 }
 
+// The first turn of the wheel may change nothing.
+TEST_F(ZKAudioMixerControllerTest, LeavesTheStepBeforeAloneWhenTheWheelTurnsAFader) {
+    const ZKAudioMixerTrack* track = addTrack("Bass");
+    show();
+    ZKUndoManager::setCurrentUndoManager(document->_undoManager);
+    const ZKScopeExit end([] { ZKUndoManager::setCurrentUndoManager(nullptr); });
+    drag(find(0, "Level"), 0, farDown);
+    for (const int32_t steps : {-1, 1}) {
+        desktop.turnWheel(reach(find(0, "Level")), steps);
+        passTime(0.05);
+    }
+    EXPECT_GT(track->getGainFloatValue(), 0);
+    undo();
+    EXPECT_EQ(track->getGainFloatValue(), 0);
+}
+
 TEST_F(ZKAudioMixerControllerTest, TakesBackBothMasterFaders) {
     mixer->setGainForOutputChannelAtIndex(0.25f, 0);
     mixer->setGainForOutputChannelAtIndex(0.5f, 1);
