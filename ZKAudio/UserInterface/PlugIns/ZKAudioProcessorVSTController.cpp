@@ -180,7 +180,7 @@ void ZKAudioProcessorVSTController::idle() {
     Inherited::idle();
     if (!getPlugIn())
         return;
-    if (!isWithinOtherAction())
+    if (!isWithinOtherAction() || _changes.isAnswerExpected(getTime())) // later it would pass for a change
         recordChanges(false);
     if (_programButton && _programButton->getMenu()->getNumberOfItems() != getPlugIn()->getProgamCount())
         showPrograms();

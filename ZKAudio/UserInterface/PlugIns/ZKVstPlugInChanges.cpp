@@ -29,7 +29,7 @@ void ZKVstPlugInChanges::expectAnswer(double now) {
 }
 
 ZKVstPlugInChanges::Former ZKVstPlugInChanges::take(ZKAudioVSTPlugIn* plugIn, Hand hand, double now, bool mustKnowNow) {
-    const bool isAnswering = now < _endOfAnswer;
+    const bool isAnswering = isAnswerExpected(now);
     Former former{takeValues(plugIn, hand, now, mustKnowNow), nullptr};
     if (plugIn->takeChangeOfDisplay() && !isAnswering)
         _changeOfDisplay = _changeOfDisplay.value_or(now);
@@ -56,7 +56,7 @@ std::vector<ZKAudioProcessorEdits::Value> ZKVstPlugInChanges::takeValues(ZKAudio
         Parameter& parameter = _parameters[place];
         const Movement movement = plugIn->takeMovementOfParameter(index);
         const Hand mover = movement == Movement::Touched ? Hand::AtWork : hand;
-        if (now < _endOfAnswer && (movement == Movement::None || mover != Hand::AtWork)) {
+        if (isAnswerExpected(now) && (movement == Movement::None || mover != Hand::AtWork)) {
             parameter.settle(plugIn->getParameterValue(index));
             continue;
         }

@@ -31,6 +31,7 @@ public:
     void watchParameters(ZKAudioVSTPlugIn* plugIn, double now);
     /// We have set something, whatever it was.
     void expectAnswer(double now);
+    bool isAnswerExpected(double now) const { return now < _endOfAnswer; }
     /// What the user has changed since the last call. To be called again and again; for the last time, or where
     /// somebody must know now, what has stopped moving counts as resting.
     Former take(ZKAudioVSTPlugIn* plugIn, Hand hand, double now, bool mustKnowNow);

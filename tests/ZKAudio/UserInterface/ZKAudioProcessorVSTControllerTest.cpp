@@ -416,6 +416,28 @@ TEST_F(ZKAudioProcessorVSTControllerTest, RecordsNothingWithinAnotherAction) {
     other->close();
 }
 
+TEST_F(ZKAudioProcessorVSTControllerTest, TakesNoAnswerForAChangeThatComesDuringADrag) {
+    ZKUndoManager::setCurrentUndoManager(song->_undoManager);
+    show("Impulse");
+    const ZKRef<ZKWindow> other = ZKNew<ZKWindow>();
+    other->initWithStyleMask(ZKWindow::DocumentStyle);
+    other->setContentRect({600, 400, 100, 100});
+    other->show();
+    for (const char* gesture : {"turn 6", "load 6b"}) {
+        SCOPED_TRACE(gesture);
+        makeGesture(gesture);
+        pass(20);
+        document->undo();
+        desktop.press({650, 450});
+        pass(20);
+        desktop.release({650, 450});
+        EXPECT_EQ(getSettings(), "5a");
+        EXPECT_TRUE(song->_undoManager->canRedo());
+        EXPECT_FALSE(song->_undoManager->canUndo());
+    }
+    other->close();
+}
+
 // A setting of the effect's may decide how many there are.
 TEST_F(ZKAudioProcessorVSTControllerTest, ShowsProgramsThatHaveComeOrGone) {
     show("Editor");
