@@ -1,8 +1,8 @@
 #pragma once
 
-// Steps of undo for what the user does beside the screen, on MIDI devices, where no mouse button tells that he has
-// finished. Such a step ends a second after the last thing that was done there, or when he begins anything else. In the
-// middle of a drag on the screen all of it belongs to the drag.
+// Steps of undo for what the user does on MIDI devices and in the windows of effects, where no mouse button tells us
+// that he has finished. Such a step ends a second after the last thing that was done there, or when he begins anything
+// else. In the middle of a drag on the screen all of it belongs to the drag.
 
 /// Called before a key or button of a device changes something. Each time it is a step by itself.
 void ZKBeginDeviceStep();

@@ -7,6 +7,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKDeviceSteps.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
@@ -194,12 +195,15 @@ void ZKAudioProcessorVSTController::recordChanges(bool mustKnowNow) {
     const ZKRef<ZKAudioVSTPlugIn> plugIn = getPlugIn();
     const Hand hand = _plugInView ? _plugInView->watchHand() : Hand::Near;
     const ZKVstPlugInChanges::Former former = _changes.take(plugIn, hand, getTime(), mustKnowNow);
+    const bool hasChanges = former.state || !former.values.empty();
+    if (hasChanges)
+        ZKContinueDeviceStep(this); // so that it ends where the user begins anything else
     if (former.state)
         getEdits()->recordFormerState(former.state);
     else if (!former.values.empty())
         getEdits()->recordFormerValues(former.values);
     const bool isLoaded = former.state && (former.values.empty() || hand < Hand::JustAtWork); // and not on its way
-    if (former.state || !former.values.empty())
+    if (hasChanges)
         _endOfStep = getTime() + (isLoaded ? 0 : longestRest);
     if (plugIn->takeEndOfMovement() && _endOfStep)
         _endOfStep = 0;

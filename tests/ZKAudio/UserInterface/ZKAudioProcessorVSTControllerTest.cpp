@@ -1,6 +1,7 @@
 #include "ZKAudio/UserInterface/PlugIns/ZKAudioProcessorVSTController.h"
 
 #include "Platform/UserInterface/memory/MemoryWindow.h"
+#include "ZKAudio/Effects/ZKParametricEqualizer.h"
 #include "ZKAudio/PlugIns/ZKAudioPlugInDescription.h"
 #include "ZKAudio/PlugIns/ZKAudioVSTPlugIn.h"
 #include "ZKAudio/UserInterface/ZKAudioEffectPanels.h"
@@ -413,6 +414,27 @@ TEST_F(ZKAudioProcessorVSTControllerTest, RecordsNothingWithinAnotherAction) {
     expectNoRecord();
     desktop.release({650, 450});
     expectOwnStep();
+    other->close();
+}
+
+TEST_F(ZKAudioProcessorVSTControllerTest, EndsItsStepWhereTheNextActionBegins) {
+    ZKUndoManager::setCurrentUndoManager(song->_undoManager);
+    show("Impulse");
+    const ZKRef<ZKParametricEqualizer> equalizer = ZKNew<ZKParametricEqualizer>();
+    const ZKRef<ZKWindow> other = ZKNew<ZKWindow>();
+    other->initWithStyleMask(ZKWindow::DocumentStyle);
+    other->setContentRect({600, 400, 100, 100});
+    other->show();
+    makeGesture("wheel 6");
+    pass(8);
+    EXPECT_TRUE(song->_undoManager->hasUncommittedChanges());
+    desktop.press({650, 450});
+    ZKAudioProcessorEdits::newForProcessor(equalizer, song)->setParameterValue(0.25F, 0);
+    desktop.release({650, 450});
+    document->undo();
+    EXPECT_EQ(getSettings(), "6a");
+    document->undo();
+    EXPECT_EQ(getSettings(), "5a");
     other->close();
 }
 
