@@ -231,8 +231,8 @@ SXRemoteMixerCtrl::SongPosition SXRemoteMixerCtrl::getSongPosition() const {
     const SXTimeTrack* timeTrack = _arrangement->getTimeTrack();
     const double sinceFirstBar = time - timeTrack->getFirstBarPosition()->getExternalTime();
     position.bars = timeTrack->getBarBeatSubBeatTickForTime(time);
-    position.isBeforeFirstBar = sinceFirstBar < 0;
     ZKAudioSecondsToSmpte(&position.clock, std::abs(sinceFirstBar), _smpteType);
+    position.isBeforeFirstBar = sinceFirstBar < 0 && position.clock != ZKSmpteTime{.rateCode = _smpteType};
     return position;
 }
 

@@ -11,9 +11,9 @@ ZKString* SXSecondsFormatter::getStringForFloatValue(float seconds) {
     const double clockTime = seconds - SXClockText::getOrigin(_timeTrack);
     const int64_t milliseconds = ZKTruncate<int64_t>(std::abs(clockTime) * 1000 + 0.5);
     const auto wholeSeconds = ZKSaturate<int32_t>(milliseconds / 1000);
-    return ZKString::createWithFormat(clockTime < 0 ? "-%02d:%02d:%02d.%03d" : "%02d:%02d:%02d.%03d",
-                                      wholeSeconds / 3600, wholeSeconds / 60 % 60, wholeSeconds % 60,
-                                      static_cast<int32_t>(milliseconds % 1000));
+    return ZKString::createWithFormat(
+        clockTime < 0 && milliseconds > 0 ? "-%02d:%02d:%02d.%03d" : "%02d:%02d:%02d.%03d", wholeSeconds / 3600,
+        wholeSeconds / 60 % 60, wholeSeconds % 60, static_cast<int32_t>(milliseconds % 1000));
 }
 
 float SXSecondsFormatter::getFloatValueForString(ZKString* string) {

@@ -11,8 +11,7 @@ ZKString* SXSmpteFormatter::getStringForFloatValue(float seconds) {
     const double clockTime = seconds - SXClockText::getOrigin(_timeTrack);
     ZKSmpteTime time;
     ZKAudioSecondsToSmpte(&time, std::abs(clockTime), _smpteFormat);
-    const bool isBeforeStart =
-        clockTime < 0 && (time.hours != 0 || time.minutes != 0 || time.seconds != 0 || time.frames != 0);
+    const bool isBeforeStart = clockTime < 0 && time != ZKSmpteTime{.rateCode = _smpteFormat};
     return ZKString::createWithFormat(isBeforeStart ? "-%02d:%02d:%02d:%02d" : "%02d:%02d:%02d:%02d", time.hours,
                                       time.minutes, time.seconds, time.frames);
 }

@@ -326,6 +326,7 @@ TEST_F(SXRemoteMixerMackieTest, ShowsTheTime) {
     readDigits(answer);
     EXPECT_EQ(playAt(start + 3661.5), "0010101012");
     EXPECT_EQ(playAt(start - 1.5), "-000001012");
+    EXPECT_EQ(playAt(start - rounding), "0000000000");
 }
 
 TEST_F(SXRemoteMixerMackieTest, KeysPerformTheUsersActions) {

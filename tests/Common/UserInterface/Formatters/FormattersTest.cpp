@@ -71,6 +71,18 @@ TEST(SXSecondsFormatter, CountsMilliseconds) {
     expectBothWays(formatter, {{10, "00:00:00.000"}, {8.5, "-00:00:01.500"}});
 }
 
+TEST(ClockFormatters, HaveNoNegativeZero) {
+    const ZKPoolScope pool;
+    const ZKRef<SXTimeTrack> timeTrack = ZKNew<SXTimeTrack>();
+    timeTrack->setStartTime(2.1); // as a float it is a little less
+    const ZKRef<SXSmpteFormatter> smpteFormatter = ZKNew<SXSmpteFormatter>();
+    smpteFormatter->setTimeTrack(timeTrack);
+    EXPECT_EQ(textOf(smpteFormatter->getStringForFloatValue(2.1F)), "00:00:00:00");
+    const ZKRef<SXSecondsFormatter> secondsFormatter = ZKNew<SXSecondsFormatter>();
+    secondsFormatter->setTimeTrack(timeTrack);
+    EXPECT_EQ(textOf(secondsFormatter->getStringForFloatValue(2.1F)), "00:00:00.000");
+}
+
 TEST(SignatureFormatters, KeepToBeatsThatCanBeWritten) {
     const ZKPoolScope pool;
     const ZKRef<ZKFormatter> numerator = ZKNew<SXSignatureNumFormatter>();
