@@ -681,6 +681,7 @@ private:
     void notesWereRemoved();
     SXMelodyNote* clearWayForNotes(double start, double end);
     SXMelodyNote* replaceNotesInRange(double start, double end);
+    SXMelodyNote* replacePunchRange(double start, double end, int32_t scoreGridQuanta);
     ZKList* notesWereAdded(ZKList* notes, bool areFirst, bool isTrackStereo, SXTimeRange oldRange);
 
     // -- Wave segments that overlap

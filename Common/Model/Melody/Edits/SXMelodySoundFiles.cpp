@@ -86,14 +86,32 @@ void cutNoteAt(double time, SXMelodyNote* note, int32_t scoreGridQuanta) {
         note->getMelody()->splitNoteAndUpdate(note, time, 0, scoreGridQuanta);
 }
 
+/// A tonal note or a noise, or null.
+SXMelodyNote* findSoundingNote(SXMelody* melody, double time) {
+    if (SXMelodyNote* note = melody->getTonalNoteCoveringTime(time, 1))
+        return note;
+    auto* note = melody->getNonTonalNotesInRange(time, time)->getFirstObject<SXMelodyNote>();
+    return note && !note->isSilence() ? note : nullptr;
+}
+
 /// What of held notes lies outside the punch range is not in the way of a take.
-void cutNotesAtPunchPoints(const SoundPlace& place, SXMelody* melody, int32_t scoreGridQuanta) {
-    SXMelodyNote* last = melody->getTonalNoteCoveringTime(place.end, 1);
-    const ZKList* replacedNotes = melody->getNotesToReplaceInRange(place.start, place.end, SXMelody::occupiedPart);
+void cutNotesAtPunchPoints(double start, double end, SXMelody* melody, int32_t scoreGridQuanta) {
+    SXMelodyNote* last = findSoundingNote(melody, end);
+    const ZKList* replacedNotes = melody->getNotesToReplaceInRange(start, end, SXMelody::occupiedPart);
     // An upbeat to what follows stays whole.
-    if (last && (last->getStartTime() < place.start || replacedNotes->containsObjectIdenticalTo(last)))
-        cutNoteAt(place.end, last, scoreGridQuanta);
-    cutNoteAt(place.start, melody->getTonalNoteCoveringTime(place.start, 1), scoreGridQuanta);
+    if (last && (last->getStartTime() < start || replacedNotes->containsObjectIdenticalTo(last)))
+        cutNoteAt(end, last, scoreGridQuanta);
+    cutNoteAt(start, findSoundingNote(melody, start), scoreGridQuanta);
+}
+
+/// Adds those before and behind the notes, up to the first one that is of another kind.
+void includeNotesBeside(ZKList* notes, bool (*isOfKind)(SXMelodyNote* note)) {
+    SXMelodyNote* note = notes->getFirstObject<SXMelodyNote>()->getPreviousNote();
+    for (; note && isOfKind(note); note = note->getPreviousNote())
+        notes->insertObjectAtIndex(note, 0);
+    note = notes->getLastObject<SXMelodyNote>()->getNextNote();
+    for (; note && isOfKind(note); note = note->getNextNote())
+        notes->addObject(note);
 }
 
 } // namespace
@@ -109,9 +127,8 @@ ZKList* SXMelody::insertSoundFile(const SoundFileInsertion& insertion) {
     const bool wasEmpty = _melodyNotes.isEmpty();
     const SoundPlace place = findPlace(insertion, waveSegment, timeTrack);
     const int32_t scoreGridQuanta = limitScoreGrid(insertion.scoreGridQuanta);
-    if (insertion.isPunched)
-        cutNotesAtPunchPoints(place, this, scoreGridQuanta);
-    SXMelodyNote* anchor = replaceNotesInRange(place.start, place.end);
+    SXMelodyNote* anchor = insertion.isPunched ? replacePunchRange(place.start, place.end, scoreGridQuanta)
+                                               : replaceNotesInRange(place.start, place.end);
     if (anchor)
         anchor->_setIsGroupedWithNextNote(false);
     waveSegment->getLastNote()->_setIsGroupedWithNextNote(false);
@@ -144,13 +161,22 @@ SXMelodyNote* SXMelody::replaceNotesInRange(double start, double end) {
     const ZKRef<ZKList> notes = getNotesToReplaceInRange(start, end, occupiedPart);
     if (notes->getCount() == 0)
         return clearWayForNotes(start, end);
+    includeNotesBeside(notes, [](SXMelodyNote* note) { return note->isNonTonal(); });
     SXMelodyNote* previous = notes->getFirstObject<SXMelodyNote>()->getPreviousNote();
-    for (; previous && previous->isNonTonal(); previous = previous->getPreviousNote())
-        notes->insertObjectAtIndex(previous, 0);
-    SXMelodyNote* next = notes->getLastObject<SXMelodyNote>()->getNextNote();
-    for (; next && next->isNonTonal(); next = next->getNextNote())
-        notes->addObject(next);
     removeNoteRuns(notes);
+    return previous;
+}
+
+/// The same, but what sounds outside the range stays, such as a breath before the next phrase.
+SXMelodyNote* SXMelody::replacePunchRange(double start, double end, int32_t scoreGridQuanta) {
+    constexpr double rounding = 0.001; // of the times at which notes were cut
+    cutNotesAtPunchPoints(start, end, this, scoreGridQuanta);
+    const ZKRef<ZKList> notes = getNotesToReplaceInRange(start + rounding, end - rounding, occupiedPart);
+    if (notes->getCount() == 0)
+        return getLastNoteStartingBefore(start);
+    includeNotesBeside(notes, [](SXMelodyNote* note) { return note->isSilence(); });
+    SXMelodyNote* previous = notes->getFirstObject<SXMelodyNote>()->getPreviousNote();
+    removeNotesAlone(notes);
     return previous;
 }
 

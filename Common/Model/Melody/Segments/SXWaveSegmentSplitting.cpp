@@ -121,16 +121,30 @@ static bool liesMostlyIn(double noteStart, double noteEnd, double start, double 
     return noteStart < end && end - noteStart > noteEnd - end;
 }
 
+namespace {
+
+struct OuterNotes {
+    SXMelodyNote* first = nullptr;
+    SXMelodyNote* last = nullptr;
+};
+
+/// Of those that lie mostly in the range; null when there are none.
+OuterNotes findOuterNotes(ZKList* notes, double start, double end, bool (*isWanted)(SXMelodyNote* note)) {
+    OuterNotes outer;
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
+        if (isWanted(note) && liesMostlyIn(note->getStartInSourceWave(), note->getEndInSourceWave(), start, end))
+            outer = {outer.first ? outer.first : note, note};
+    return outer;
+}
+
+} // namespace
+
 SXWaveSegment* SXWaveSegment::trimToSourceRange(double start, double end) {
-    std::vector<SXMelodyNote*> kept;
-    for (SXMelodyNote* note : _notes)
-        if (liesMostlyIn(note->getStartInSourceWave(), note->getEndInSourceWave(), start, end))
-            kept.push_back(note);
-    const auto isTonal = [](SXMelodyNote* note) { return !note->isNonTonal(); };
-    const auto first = std::find_if(kept.begin(), kept.end(), isTonal);
-    if (first == kept.end())
+    const auto [first, last] =
+        findOuterNotes(_notes, start, end, [](SXMelodyNote* note) { return !note->isNonTonal(); });
+    if (!first)
         return nullptr;
-    keepNotes(*first, *std::find_if(kept.rbegin(), kept.rend(), isTonal));
+    keepNotes(first, last);
     updateTimeRange(_notes, defaultMargin, defaultMargin);
     return this;
 }
@@ -146,8 +160,12 @@ void SXWaveSegment::keepNotes(SXMelodyNote* firstNote, SXMelodyNote* lastNote) {
 
 SXWaveSegment* SXWaveSegment::takePunchRange(double start, double end) {
     constexpr double nearby = 0.05;
-    if (!trimToSourceRange(start, end))
+    const auto [first, last] = // a breath belongs to them
+        findOuterNotes(_notes, start, end, [](SXMelodyNote* note) { return !note->isSilence(); });
+    if (!first)
         return keepSoundInRange({start, end});
+    keepNotes(first, last);
+    updateTimeRange(_notes, defaultMargin, defaultMargin);
     // A note that the recording cuts anyway ends where the musician wanted it; others keep their own beginning and end.
     const double duration = _sourceWave->getDuration();
     const bool isCutAtStart = getFirstNote()->getStartInSourceWave() < std::min(start, nearby);

@@ -97,6 +97,7 @@ TEST_F(SXMelodyDetectedNotes, BringTheirPitchesWhereTheyReplaceATakeWithoutAny) 
 TEST_F(SXMelodyDetectedNotes, StandBetweenThePunchPointsAndNowhereElse) {
     using Notes = std::vector<SampleAnalysis::Note>;
     constexpr int32_t silence = SXMelodyNote::Silence;
+    constexpr int32_t noise = SXMelodyNote::Noise;
     const struct {
         const char* meaning;
         Notes oldNotes, newNotes;
@@ -123,6 +124,18 @@ TEST_F(SXMelodyDetectedNotes, StandBetweenThePunchPointsAndNowhereElse) {
          {{0, 3.9}, {3.9, 5}, {5, 6.1}, {6.1, 10}},
          {{0, 0.5, 0, silence}, {0.5, 2.5}, {2.5, 3, 0, silence}},
          "old 0.0-3.9, new 4.0-6.0, old 6.1-10.0, "},
+        {"breaths beside it",
+         {{0, 3}, {3, 3.6, 0, silence}, {3.6, 4, 0, noise}, {4, 6}, {6, 6.4, 0, noise}, {6.4, 10}},
+         {{0, 3}},
+         "old 0.0-3.0, old 3.0-3.6, old 3.6-4.0, new 4.0-6.0, old 6.0-6.4, old 6.4-10.0, "},
+        {"a breath of the take's own",
+         {{0, 10}},
+         {{0, 0.6, 0, silence}, {0.6, 1.2, 0, noise}, {1.2, 3}},
+         "old 0.0-4.0, new 4.1-4.7, new 4.7-6.0, old 6.0-10.0, "},
+        {"noise through it all",
+         {{0, 1}, {1, 9, 0, noise}, {9, 10}},
+         {{0, 3}},
+         "old 0.0-1.0, old 1.0-4.0, new 4.0-6.0, old 6.0-9.0, old 9.0-10.0, "},
         {"an upbeat", {{0, 5.7}, {5.7, 10}}, {{0, 3}}, "old 0.0-4.0, new 4.0-5.7, old 5.7-10.0, "},
     };
     const auto describeSong = [&] {
