@@ -4,6 +4,7 @@
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Rulers/SXZoroHorizRulerView.h"
+#include "Common/UserInterface/Views/Melody/SXLocatorHold.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -238,10 +239,7 @@ void SXZoroHorizRulerView::dragAnchorByGrid(ZKPoint point) {
 }
 
 void SXZoroHorizRulerView::shiftMap(int32_t quanta) {
-    const ZKRef<SXArrangement> arrangement = getShownArrangement();
-    const bool wasMusical = arrangement->playRangeIsMusical();
-    arrangement->setPlayRangeIsMusical(false); // the play range keeps its place
-    const ZKScopeExit end([&] { arrangement->setPlayRangeIsMusical(wasMusical); });
+    const SXLocatorHold hold(getShownArrangement());
     getZoroView()->addChangedBarPositions(quanta);
     getZoroView()->applyChangedBarPositions();
 }

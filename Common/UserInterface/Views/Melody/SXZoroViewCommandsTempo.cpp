@@ -1,12 +1,12 @@
 // Commands that change the tempo map, and those that stretch the notes themselves.
 
-#include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Views/Melody/SXLocatorHold.h"
 #include "Common/UserInterface/Views/Melody/SXZoroViewActions.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -70,6 +70,7 @@ void SXZoroView::changeTimeTrack(TimeTrackChange change, bool takesNotesAlong) {
     changeFromHere(*trial);
     if (haveSameBeats(timeTrack, *trial))
         return;
+    const SXLocatorHold hold(arrangement, !takesNotesAlong && !isMusicalTime());
     if (!takesNotesAlong)
         retimeNotesForTimeChanges(changeFromHere(timeTrack));
     else if (!changeTimeTrackWithNotes(nullptr, [&] { return changeFromHere(timeTrack); }))
@@ -114,7 +115,10 @@ void SXZoroView::fitTimeTrackToMelody(TimeTrackFit fit) {
     const ZKRef<SXArrangement> arrangement = getArrangement();
     const ZKRef<SXMelody> melody = getCurrentMelody();
     SXWaveSegment* waveSegment = melody ? melody->getWaveSegmentOfFirstNote() : nullptr;
-    if (!arrangement || !waveSegment || !fit(*this, *arrangement->getTimeTrack(), waveSegment))
+    if (!arrangement || !waveSegment)
+        return;
+    const SXLocatorHold hold(arrangement, !isMusicalTime());
+    if (!fit(*this, *arrangement->getTimeTrack(), waveSegment))
         return;
     retimeNotesForTimeChanges(nullptr);
     finishTimeTrackChange("Changing Tempo");
@@ -137,6 +141,7 @@ void SXZoroView::takeDetectedTimeTrack(bool takesNotesAlong) {
     const ZKRef<SXMelody> melody = getCurrentMelody();
     if (!arrangement || !melody)
         return;
+    const SXLocatorHold hold(arrangement, !takesNotesAlong && !isMusicalTime());
     constexpr int32_t eighthNote = SXQuantaPerQuarterNote / 2;
     const bool isInOnePiece = melody->getAllWaveSegments()->getCount() == 1;
     const auto takeTimeTrack = [&]() -> ZKList* {

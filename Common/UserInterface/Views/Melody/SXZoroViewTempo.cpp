@@ -1,8 +1,8 @@
 // New tempos and signatures, as they are typed.
 
-#include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Views/Melody/SXLocatorHold.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "Common/UserInterface/Views/SXMelodyViewHost.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
@@ -35,9 +35,7 @@ void SXZoroView::changeTempo(float tempo, SXBarTimeDefinition* barPosition, bool
     if (!arrangement || !(tempo >= SXLowestTempo) || !std::isfinite(tempo))
         return;
     const ZKRef<SXTimeTrack> timeTrack = arrangement->getTimeTrack();
-    const bool isRangeMusical = arrangement->playRangeIsMusical();
-    arrangement->setPlayRangeIsMusical(isRangeMusical && isMusicalTime()); // it was set by the clock that is shown
-    const ZKScopeExit end([&] { arrangement->setPlayRangeIsMusical(isRangeMusical); });
+    const SXLocatorHold hold(arrangement, !isMusicalTime()); // they were set by the clock that is shown
     const double position = getCurrentPosition();
     if (!barPosition)
         barPosition = timeTrack->getBarPositionForTime(position);

@@ -93,8 +93,18 @@ TEST_F(SXSongRecorderTempoTest, LeavesLocatorsThatWereSetByTheClockWhereTheyAre)
     view->changeTempo(120, nullptr, true, true);
     phrase->setPlayRangeUnsnapped(1, 2, true);
     view->setTimeDisplayMode(SXZoroView::SMPTE);
+    phrase->getUndoManager()->closeCurrentFrame();
     view->changeTempo(60, nullptr, true, true);
+    phrase->getUndoManager()->closeCurrentFrame();
     EXPECT_EQ(getRange(), std::pair(1.0, 2.0));
+    perform("SXArrTakeDoubleTempoAction");
+    phrase->getUndoManager()->closeCurrentFrame();
+    EXPECT_EQ(getRange(), std::pair(1.0, 2.0));
+    phrase->getUndoManager()->undo();
+    for (const bool isRedone : {false, true}) {
+        isRedone ? phrase->getUndoManager()->redo() : phrase->getUndoManager()->undo();
+        EXPECT_EQ(getRange(), std::pair(1.0, 2.0)) << isRedone;
+    }
     view->setTimeDisplayMode(SXZoroView::BarsAndBeats);
     view->changeTempo(120, nullptr, true, true);
     EXPECT_NEAR(getRange().second, 1, 0.01);
