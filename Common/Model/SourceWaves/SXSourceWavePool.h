@@ -94,9 +94,14 @@ public:
     ZKFilePath* getSXDFilePath(ZKFilePath* soundFilePath);
     /// Those in archives are only read.
     bool canWriteSXDFile(SXSourceWave* sourceWave);
-    /// Replaces the file whole, unless somebody else has saved it since it was read. Answers false when it stays as it
-    /// was; the pool then keeps the analysis.
+    /// Whether it is no longer where it was opened, as when its disk was taken out. What is written there then would be
+    /// hidden when the disk is back.
+    static bool isSoundFileMissing(SXSourceWave* sourceWave);
+    /// Replaces the file whole, unless somebody else has saved it since it was read, or the sound is missing. Answers
+    /// false when it stays as it was; the pool then keeps the analysis.
     bool writeSXDFile(SXSourceWave* sourceWave);
+    /// For the user, right after that: the message and, where it is known, the reason.
+    static ZKString* explainWriteFailure(ZKString* message, SXSourceWave* sourceWave);
     /// What would be written there, to another file. Nobody is asked, and the analysis still counts as unwritten.
     static bool writeCopyOfSXDFile(SXSourceWave* sourceWave, ZKFilePath* path);
     /// Whether another program, say, has saved it.

@@ -96,6 +96,12 @@ bool SXSourceWavePool::canWriteSXDFile(SXSourceWave* sourceWave) {
 
 // -- Writing
 
+bool SXSourceWavePool::isSoundFileMissing(SXSourceWave* sourceWave) {
+    ZKSoundFile* soundFile = sourceWave ? sourceWave->getSoundFile() : nullptr;
+    ZKFilePath* path = soundFile ? soundFile->getFilePathOfChannel(0) : nullptr;
+    return path && isOutsideFileArchive(path) && !getVersion(path);
+}
+
 bool SXSourceWavePool::writeSXDFile(SXSourceWave* sourceWave) {
     if (!canWriteSXDFile(sourceWave))
         return false;
@@ -110,7 +116,8 @@ bool SXSourceWavePool::writeSXDFile(SXSourceWave* sourceWave) {
     sourceWave->_saveCount = ZKSaturate<int32_t>(int64_t{formerCount} + 1);
     const ZKRef<ZKArchiver> archiver = ZKNew<ZKArchiver>();
     ZKFilePath* path = getSXDFilePath(sourceWave->getSoundFile()->getFilePath());
-    const bool isWritten = archiver->writeObjectsToFile(createEntriesOfSXDFile(sourceWave), path);
+    const bool isWritten =
+        !isSoundFileMissing(sourceWave) && archiver->writeObjectsToFile(createEntriesOfSXDFile(sourceWave), path);
     sourceWave->_needsSXDWrite = !isWritten;
     _unwrittenSourceWaves->removeObject(sourceWave);
     if (isWritten) {
@@ -189,14 +196,22 @@ bool SXSourceWavePool::writeEditedSXDFile(SXSourceWave* sourceWave, bool tellsAg
 
 ZKString* SXSourceWavePool::getWriteFailureNotificationName() { return "SXSourceWaveWriteFailureNotification"_zk; }
 
+ZKString* SXSourceWavePool::explainWriteFailure(ZKString* message, SXSourceWave* sourceWave) {
+    ZKFilePath* path = sourceWave->getSoundFilePath();
+    if (!isSoundFileMissing(sourceWave))
+        return ZKExplainWritingFailure(message, getSharedPool()->getSXDFilePath(path));
+    ZKString* reason = ZKString::createWithFormatString(
+        ZKLocalizedString("%@ is no longer where it was opened. Its disk may be missing.", "Application"),
+        path->getLastPathComponent());
+    return ZKString::createWithFormat("%@\n\n%@", message, reason);
+}
+
 void SXSourceWavePool::tellOfWriteFailure(SXSourceWave* sourceWave) {
     ZKString* message =
         ZKString::createWithFormatString(ZKLocalizedString("Saving melody definition of %s failed.", "SourceWave"),
                                          sourceWave->getSoundFilePath()->getLastPathComponent());
-    SXModelServices::get()->ask(
-        ZKLocalizedString("Save", "SourceWave"),
-        ZKExplainWritingFailure(message, getSharedPool()->getSXDFilePath(sourceWave->getSoundFilePath())),
-        ZKList::createWithObjects(ZKLocalizedString("OK", "SourceWave")));
+    SXModelServices::get()->ask(ZKLocalizedString("Save", "SourceWave"), explainWriteFailure(message, sourceWave),
+                                ZKList::createWithObjects(ZKLocalizedString("OK", "SourceWave")));
 }
 
 ZKRef<ZKDictionary> SXSourceWavePool::createEntriesOfSXDFile(SXSourceWave* sourceWave) {

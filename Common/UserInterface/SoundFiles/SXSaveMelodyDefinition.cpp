@@ -3,7 +3,6 @@
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
-#include "ZKFoundation/Files/ZKWritingFailure.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 
@@ -24,10 +23,9 @@ bool SXSaveMelodyDefinitionOrTell(SXSourceWave* sourceWave, const char* localiza
         ZKString* format = ZKLocalizedString("Saving melody definition of %s failed.", localizationTable);
         ZKFilePath* path = sourceWave->getSoundFilePath();
         ZKString* fileName = path ? path->getPosixPath()->getLastPathComponent() : ""_zk;
-        application->runAlertPanel(
-            ZKLocalizedString("Save", localizationTable),
-            ZKExplainWritingFailure(format->getStringByReplacingOccurrencesOfString("%s"_zk, fileName),
-                                    pool->getSXDFilePath(path)));
+        application->runAlertPanel(ZKLocalizedString("Save", localizationTable),
+                                   SXSourceWavePool::explainWriteFailure(
+                                       format->getStringByReplacingOccurrencesOfString("%s"_zk, fileName), sourceWave));
     }
     return false;
 }

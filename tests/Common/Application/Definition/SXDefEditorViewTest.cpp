@@ -297,8 +297,10 @@ TEST_F(SXDefEditorViewTest, KeepsEditsThatCannotBeSaved) {
     const std::filesystem::path folder(song.recording.folder.path());
     std::filesystem::remove_all(folder);
     std::ofstream(folder) << "in the way";
-    EXPECT_EQ(answerAlert(desktop, "OK", [&] { view->saveMelodyDefinition(); }),
-              "Saving melody definition of Take.wav failed.\n\nNot a directory");
+    EXPECT_EQ(
+        answerAlert(desktop, "OK", [&] { view->saveMelodyDefinition(); }),
+        "Saving melody definition of Take.wav failed.\n\nTake.wav is no longer where it was opened. Its disk may be "
+        "missing.");
     EXPECT_TRUE(view->hasUnsavedDefinitionChanges());
     EXPECT_TRUE(song.phrase->getUndoManager()->canUndo());
     EXPECT_EQ(getWave()->getNotes()->getObjectAtIndex<SXMelodyNote>(1)->getNoteType(), SXMelodyNote::Tonal);

@@ -526,6 +526,32 @@ TEST_F(SXMissingSoundsTest, DoNotBringBackAnalysesThatAreOlderThanTheFile) {
     EXPECT_FALSE(getWave()->needsSXDWrite());
 }
 
+// The folder on which it is mounted stays, and can be written.
+TEST_F(SXMissingSoundsTest, KeepCorrectionsThatAreMadeWhileTheirDiskIsAway) {
+    constexpr int32_t percussive = 1;
+    const auto getWave = [this] {
+        return document->getArrangement()->getSourceWaves()->getFirstObject<SXSourceWave>();
+    };
+    std::filesystem::create_directory(folder / "Disk");
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Disk/Lead.wav")));
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    std::filesystem::rename(folder / "Disk", folder / "Away");
+    std::filesystem::create_directory(folder / "Disk");
+    getWave()->changeMaterialMode(percussive);
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    EXPECT_THAT(std::exchange(services.questions, {}), ElementsAre(HasSubstr("Its disk may be missing")));
+    EXPECT_TRUE(std::filesystem::is_empty(folder / "Disk"));
+
+    std::filesystem::remove(folder / "Disk");
+    std::filesystem::rename(folder / "Away", folder / "Disk");
+    answer("Save");
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    EXPECT_THAT(takeQuestions(), ElementsAre("Save melody definition of Lead.wav?"));
+    closeSong();
+    EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
+    EXPECT_EQ(getWave()->getDetectSoundfileParameters()->getNoteSeparationMode(), percussive);
+}
+
 // Somebody else corrects the same sound for a song of his own, again and again.
 TEST_F(SXMissingSoundsTest, KeepTheAnalysisThatTheirUserHasChosen) {
     constexpr int32_t percussive = 1;
