@@ -47,7 +47,8 @@ public:
     /// Asks for each analysis that has changed.
     virtual void saveSourceWaveAnalyses(ZKList* sourceWaves);
     /// What lies in the folder for recordings is copied beside the file, and what is gone from there, or from beside
-    /// the former file, written again. False keeps it from being written.
+    /// the former file, written again. What a save that didn't succeed has copied goes along. False keeps it from being
+    /// written.
     virtual bool copySoundFilesForArrangement(ZKList* sourceWaves, ZKFilePath* target);
 
     // -- Sound files
@@ -149,6 +150,7 @@ private:
     void removeCurrentTrack();
     void showEditorWindow();
 
+    ZKListOf<ZKFilePath> _copiedSoundPaths; ///< beside a file that has not been written yet, or could not be
     bool _isStartupDocument = false;
     bool _isNoteAdaptionToTempoActive = false;
     bool _hasExported = false;

@@ -45,7 +45,10 @@ bool SXArrangementDocument::writeReferredFiles(ZKFilePath* path) {
 }
 
 bool SXArrangementDocument::writeFileItself(ZKFilePath* path) {
-    return whileBusy([&] { return writePhrase(path); });
+    const bool isWritten = whileBusy([&] { return writePhrase(path); });
+    if (isWritten)
+        _copiedSoundPaths.removeAll();
+    return isWritten;
 }
 
 void SXArrangementDocument::forgetSteps() {
@@ -109,10 +112,14 @@ void SXArrangementDocument::saveSourceWaveAnalyses(ZKList* sourceWaves) {
 
 namespace {
 
+bool isInFolder(ZKFilePath* soundFilePath, ZKFilePath* folder) {
+    return folder->getPathToFileWithName(soundFilePath->getLastPathComponent())->isEqual(soundFilePath);
+}
+
 /// Somebody has deleted it, or its disk was missing when it was recorded, and is back now. It can still be read.
 bool isMissingFromFolder(ZKFilePath* soundFilePath, ZKFilePath* folder) {
     ZKFilePath* place = folder->getPathToFileWithName(soundFilePath->getLastPathComponent());
-    return place->isEqual(soundFilePath) && !place->isFile();
+    return place->isEqual(soundFilePath) && !place->isFile(); // the sound's own path may remember that it was there
 }
 
 } // namespace
@@ -122,11 +129,15 @@ bool SXArrangementDocument::copySoundFilesForArrangement(ZKList* sourceWaves, ZK
     const ZKRef<ZKFilePath> folder = application->getRecordingFolderForDocument(target);
     const ZKRef<ZKFilePath> formerFolder =
         getFilePath() ? application->getRecordingFolderForDocument(getFilePath()) : folder.get();
+    const auto goesAlong = [&](SXSourceWave* sourceWave) {
+        ZKFilePath* path = sourceWave->getSoundFilePath();
+        return sourceWave->isSoundFileInDefaultRecordingDirectory() || isMissingFromFolder(path, folder) ||
+               isMissingFromFolder(path, formerFolder) ||
+               (_copiedSoundPaths.contains(path) && !isInFolder(path, folder));
+    };
     const ZKRef<ZKList> recordings = ZKNew<ZKList>();
     for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(sourceWaves))
-        if (sourceWave->isSoundFileInDefaultRecordingDirectory() ||
-            isMissingFromFolder(sourceWave->getSoundFilePath(), folder) ||
-            isMissingFromFolder(sourceWave->getSoundFilePath(), formerFolder))
+        if (goesAlong(sourceWave))
             recordings->addObject(sourceWave);
     if (recordings->getCount() == 0)
         return true;
@@ -134,7 +145,9 @@ bool SXArrangementDocument::copySoundFilesForArrangement(ZKList* sourceWaves, ZK
         return false;
     for (SXSourceWave* recording : ZKEach<SXSourceWave>(recordings)) {
         const ZKRef<ZKString> name = getName(recording->getSoundFilePath());
-        if (!recording->copySoundFileToDirectory(folder, true))
+        if (recording->copySoundFileToDirectory(folder, true))
+            _copiedSoundPaths.add(recording->getSoundFilePath());
+        else
             ask("Save", formatText("The audio file '%@' could not be copied to the '%@' directoy.", name.get(),
                                    getName(folder)));
     }

@@ -654,6 +654,29 @@ TEST_F(SXArrangementDocumentTest, TakesRecordingsAlongThatAreGone) {
     EXPECT_TRUE(folder.read("New/Song.sar Audio/Take.wav") == take);
 }
 
+// A full disk may have taken them, but not the song.
+TEST_F(SXArrangementDocumentTest, TakesRecordingsAlongFromWhereItCouldNotBeSaved) {
+    std::filesystem::create_directory(folder / "Recordings");
+    ZKPreferences::getDefaultPreferences()->setObjectForKey(pathOf("Recordings"), "SXDefaultRecordingDirectory"_zk);
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Recordings/Take.wav")));
+    std::filesystem::create_directories(folder / "Full/Song.sar");
+    for (int32_t attempt = 0; attempt < 2; ++attempt) {
+        chooser.answer = {folder / "Full/Song.sar"};
+        answer("OK");
+        EXPECT_FALSE(document->save());
+        EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("Saving Song.sar failed.")));
+        EXPECT_TRUE(std::filesystem::exists(folder / "Full/Song.sar Audio/Take.wav"));
+        EXPECT_FALSE(std::filesystem::exists(folder / "Full/Song.sar Audio/Take.1.wav"));
+    }
+    chooser.answer = {folder / "Song.sar"};
+    ASSERT_TRUE(document->save());
+    EXPECT_TRUE(std::filesystem::exists(folder / "Song.sar Audio/Take.wav"));
+    std::filesystem::create_directory(folder / "Copies");
+    chooser.answer = {folder / "Copies/Song.sar"};
+    ASSERT_TRUE(document->saveAs());
+    EXPECT_FALSE(std::filesystem::exists(folder / "Copies/Song.sar Audio")) << "the first file still has them";
+}
+
 // -- Sound files
 
 TEST_F(SXArrangementDocumentTest, TakesInSoundFilesByTheirNames) {
