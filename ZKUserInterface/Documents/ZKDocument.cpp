@@ -175,11 +175,11 @@ void ZKDocument::updateWindowTitles() {
 
 ZKFilePath* ZKDocument::keepCopy() {
     const ZKRef<ZKFilePath> changed = getFilePathOfChanges();
-    ZKFilePath* copy = changed ? keepCopyInFolder(changed->getDirectory(), changed) : nullptr;
+    ZKFilePath* copy = changed && !isFileMissing() ? keepCopyInFolder(changed->getDirectory(), changed) : nullptr;
     if (!copy)
         copy = keepCopyInFolder(ZKFilePath::getHomeDirectory(), changed);
     for (ZKFilePath* path : ZKEach<ZKFilePath>(getUsedFilePaths()))
-        if (!copy)
+        if (!copy && getVersion(path))
             copy = keepCopyInFolder(path->getDirectory(), changed ? changed.get() : path);
     return copy;
 }

@@ -42,7 +42,8 @@ public:
     virtual bool save();
     virtual bool saveAs();
     /// For when nobody can be asked: writes what is unsaved to a new file beside its own, or else among the user's
-    /// documents or beside a file that it uses. Answers which, or null.
+    /// documents or beside a file that it uses. Where these are missing, a copy would be hidden when their disk is
+    /// back. Answers which, or null.
     virtual ZKFilePath* keepCopy();
     /// Tells the user where that is; null is for a copy that could not be kept.
     virtual ZKString* describeCopy(ZKFilePath* copy);
@@ -64,7 +65,7 @@ public:
     virtual void updateWindowsEditedState() {}
     /// Whether its file is another one than was read or written here, or gone.
     bool hasFileChanged() const;
-    bool isFileMissing() const;
+    virtual bool isFileMissing() const;
     /// False when the user wants to keep it open. Null asks for the document as a whole.
     virtual bool shouldCloseDocument(ZKViewController* windowController);
 

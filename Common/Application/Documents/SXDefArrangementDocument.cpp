@@ -63,12 +63,18 @@ bool SXDefArrangementDocument::save() {
 // -- When nobody can be asked. Songs play by the analysis that lies beside the sound: what the user has only tried must
 // not take its place.
 
-ZKFilePath* SXDefArrangementDocument::getFilePathOfChanges() {
+SXSourceWave* SXDefArrangementDocument::getSourceWave() const {
     auto* melody = _arrangement->getMelodiesWithNotes()->getFirstObject<SXMelody>();
     const SXWaveSegment* segment = melody ? melody->getWaveSegmentOfFirstNote() : nullptr;
-    return segment ? SXSourceWavePool::getSharedPool()->getSXDFilePath(segment->getSourceWave()->getSoundFilePath())
-                   : nullptr;
+    return segment ? segment->getSourceWave() : nullptr;
 }
+
+ZKFilePath* SXDefArrangementDocument::getFilePathOfChanges() {
+    const SXSourceWave* sourceWave = getSourceWave();
+    return sourceWave ? SXSourceWavePool::getSharedPool()->getSXDFilePath(sourceWave->getSoundFilePath()) : nullptr;
+}
+
+bool SXDefArrangementDocument::isFileMissing() const { return SXSourceWavePool::isSoundFileMissing(getSourceWave()); }
 
 bool SXDefArrangementDocument::writeCopyToFile(ZKFilePath* path) {
     stopTransport();

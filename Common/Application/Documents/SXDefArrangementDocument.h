@@ -16,6 +16,8 @@ public:
     /// Writes the analysis.
     bool save() override;
     ZKString* describeCopy(ZKFilePath* copy) override;
+    /// Whether the sound is.
+    bool isFileMissing() const override;
 
     void makeWindowControllers() override;
     /// The first melody with notes, in the front.
@@ -38,5 +40,7 @@ protected:
     ZKFilePath* getFilePathOfChanges() override;
 
 private:
+    SXSourceWave* getSourceWave() const;
+
     ZKRef<SXDefEditorController> _definitionController;
 };

@@ -252,6 +252,23 @@ TEST_F(ZKDocumentTest, KeepsCopiesOfWhatIsUnsaved) {
     EXPECT_FALSE(std::filesystem::exists(product.folder / "Air (unsaved changes 2).txt"));
 }
 
+// Their folders are where disks were mounted: what is written there is hidden when these are back.
+TEST_F(ZKDocumentTest, KeepsNoCopiesWhereDisksAreMissing) {
+    setenv("HOME", product.folder.path().c_str(), 1);
+    for (const char* name : {"Disk/Air.txt", "Disk/1.wav"})
+        product.write(name, "Air");
+    ASSERT_TRUE(document->openFile(product.pathOf("Disk/Air.txt")));
+    document->usedFilePaths->addObject(product.pathOf("Disk/1.wav"));
+    ASSERT_TRUE(document->usedFilePaths->getFirstObject<ZKFilePath>()->isFile());
+    for (const char* name : {"Disk/Air.txt", "Disk/1.wav"})
+        std::filesystem::remove(product.folder / name);
+    ASSERT_TRUE(document->keepCopy());
+    EXPECT_EQ(product.folder.read("Air (unsaved changes).txt"), "Air");
+    setenv("HOME", (product.folder / "missing").c_str(), 1);
+    EXPECT_EQ(document->keepCopy(), nullptr);
+    EXPECT_TRUE(std::filesystem::is_empty(product.folder / "Disk"));
+}
+
 TEST_F(ZKDocumentTest, KeepsCopiesOfWhatIsPrivateOrHasALongName) {
     const std::string name = std::string(251, 'a') + ".txt";
     product.write(name, "Air");
