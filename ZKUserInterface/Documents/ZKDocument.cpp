@@ -237,6 +237,8 @@ ZKFilePath* ZKDocument::createFileForCopy(ZKFilePath* folder, ZKFilePath* neighb
 void ZKDocument::revert() {
     if (!_filePath || getApplication()->askRevert(this) != ZKApplication::Revert)
         return;
+    if (isFileMissing())
+        return reportFailure("Revert", "%s is no longer where it was opened. Its disk may be missing.");
     const ZKRef<ZKDocument> self = this;
     documentWillRevert();
     _differsFromFile = false;

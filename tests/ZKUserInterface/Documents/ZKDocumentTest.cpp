@@ -27,7 +27,7 @@ public:
     }
     bool readFromFile(ZKFilePath* path) override {
         ZKString* text = ZKString::createWithContentsOfPath(path);
-        if (!text)
+        if (!text || !canRead)
             return false;
         getDisplayGroup()->setValueForKeyPathOfObject(text, piece, "title"_zk);
         setFilePath(path);
@@ -46,6 +46,7 @@ public:
     std::string text() const { return piece->_title->getUTF8String(); }
 
     ZKRef<SamplePiece> piece = SamplePiece::newWithTitle("Air");
+    bool canRead = true;
     bool canWrite = true;
     std::function<void()> meanwhile = [] {}; ///< happens while it asks something else, or copies
     ZKRef<ZKList> usedFilePaths = ZKNew<ZKList>();
@@ -137,12 +138,16 @@ TEST_F(ZKDocumentTest, StaysEditedWhenItsFileFails) {
     EXPECT_FALSE(document->save());
     EXPECT_TRUE(document->isDocumentEdited());
 
-    document->getFilePath()->deleteFile();
-    desktop.later([this] {
-        answer("OK"); // to what comes next
-        pressButton(desktop, "Revert");
-    });
-    document->revert();
+    const auto revert = [&] {
+        answer("Revert");
+        return answerAlert(desktop, "OK", [&] { document->revert(); });
+    };
+    std::filesystem::rename(product.folder / "Air.txt", product.folder / "Away.txt");
+    EXPECT_EQ(revert(), "Air.txt is no longer where it was opened. Its disk may be missing.");
+    EXPECT_TRUE(isAble("ZKUndo"));
+    std::filesystem::rename(product.folder / "Away.txt", product.folder / "Air.txt");
+    document->canRead = false;
+    EXPECT_EQ(revert(), "Reading Air.txt failed.");
     EXPECT_EQ(document->text(), "Hymn");
     EXPECT_TRUE(document->isDocumentEdited());
 }
