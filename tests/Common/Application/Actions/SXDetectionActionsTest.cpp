@@ -279,6 +279,14 @@ TEST_F(SXDetectionActionsTest, KeepWhatWasOnlyTriedBesideTheAnalysisInACrash) {
     EXPECT_EQ(UndoWatch::compare("Crash", before, describeAnalysis()), "");
     EXPECT_TRUE(definition->isDocumentEdited());
 
+    // Where the sound's disk is missing, a copy would be hidden when that is back.
+    std::filesystem::rename(folder / "Lead.wav", folder / "Away.wav");
+    std::filesystem::create_directory(folder / "Home");
+    setenv("HOME", (folder / "Home").c_str(), 1);
+    application->keepCopies([](ZKString*) {});
+    EXPECT_TRUE(pathOf("Home/Lead.wav (unsaved changes).sxd")->isFile());
+    std::filesystem::rename(folder / "Away.wav", folder / "Lead.wav");
+
     definition->clearUndoHistory();
     newSong->clearUndoHistory();
 
