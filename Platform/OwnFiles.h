@@ -18,7 +18,10 @@ void limitReaders(int file, const std::string& path);
 /// The same for a folder, and so for all that lies in it.
 void limitReadersOfFolder(const std::string& folder, const std::string& path);
 
-/// Lets those write into the folder who may read it, and write into the one that it lies in.
+/// Lets those write to the open file who may read it, and write into the folder that its path leads to. They could put
+/// another one in its place anyway.
+void shareFile(int file, const std::string& path);
+/// The same for a folder.
 void shareFolder(const std::string& folder);
 
 } // namespace platform

@@ -85,27 +85,33 @@ namespace {
 mode_t getWriters(const struct stat& folder) { return folder.st_mode & S_ISVTX ? 0 : folder.st_mode & 0022; }
 
 /// Nobody loses anything by another group where everybody may read.
-bool takeGroup(int file, const struct stat& status, gid_t group) {
-    const bool isOpenToAll = (status.st_mode & 0055) == 0055;
+bool takeGroup(int file, const struct stat& status, mode_t reading, gid_t group) {
+    const mode_t allReading = reading & (groupsRights | othersRights);
+    const bool isOpenToAll = (status.st_mode & allReading) == allReading;
     return status.st_gid == group || (isOpenToAll && fchown(file, static_cast<uid_t>(-1), group) == 0);
 }
 
 } // namespace
 
-void shareFolder(const std::string& folder) {
-    const File file = openFolder(folder);
+void shareFile(int file, const std::string& path) {
     struct stat status;
     struct stat parent;
-    if (!file || fstat(file.handle(), &status) != 0 || stat(parentFolder(toSystemPath(folder)).c_str(), &parent) != 0)
+    if (fstat(file, &status) != 0 || stat(parentFolder(toSystemPath(path)).c_str(), &parent) != 0)
         return;
+    const mode_t reading = S_ISDIR(status.st_mode) ? 0555 : 0444;
     mode_t writers = getWriters(parent);
-    if ((writers & groupsRights) && !takeGroup(file.handle(), status, parent.st_gid))
+    if ((writers & groupsRights) && !takeGroup(file, status, reading, parent.st_gid))
         writers &= ~groupsRights;
     for (const mode_t readers : {groupsRights, othersRights})
-        if ((status.st_mode & readers & 0555) != (readers & 0555))
+        if ((status.st_mode & readers & reading) != (readers & reading))
             writers &= ~readers;
     if (writers != 0)
-        fchmod(file.handle(), (status.st_mode & 07777) | writers);
+        fchmod(file, (status.st_mode & 07777) | writers);
+}
+
+void shareFolder(const std::string& folder) {
+    if (const File file = openFolder(folder))
+        shareFile(file.handle(), folder);
 }
 
 } // namespace platform

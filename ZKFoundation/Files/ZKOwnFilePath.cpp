@@ -27,8 +27,10 @@ ZKFile* ZKOwnFilePath::openWith(Open open) {
         return nullptr;
     const bool isNew = !platform::fileInfo(getPlatformPath());
     ZKFile* file = open();
-    if (file && isNew)
+    if (file && isNew && !_usersFile.empty()) {
         platform::limitReaders(file->getFileHandle(), _usersFile);
+        platform::shareFile(file->getFileHandle(), getPlatformPath());
+    }
     return file;
 }
 

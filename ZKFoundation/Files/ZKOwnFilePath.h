@@ -4,7 +4,7 @@
 
 /// The path of a file or folder that the program names itself, such as the analysis of a sound. What is written there
 /// takes the place of a link, which a stranger may have made. Nobody reads a new file who can't read the user's file
-/// that it belongs to. A new folder is open to those who may write beside it.
+/// that it belongs to. Those who may write beside it may write to a new file or folder.
 class ZKOwnFilePath : public ZKWindowsFilePath {
 public:
     /// Without a file that it belongs to, everybody may read it.

@@ -62,7 +62,7 @@ TEST(ZKOwnFilePath, HidesWhatLiesInAFolderOfAPrivateFile) {
     }
 }
 
-TEST(ZKOwnFilePath, LetsThoseIntoAFolderWhoMayWriteBesideIt) {
+TEST(ZKOwnFilePath, LetsThoseWriteWhoMayWriteBesideIt) {
     const ZKPoolScope pool;
     umask(022);
     struct Case {
@@ -81,6 +81,10 @@ TEST(ZKOwnFilePath, LetsThoseIntoAFolderWhoMayWriteBesideIt) {
         EXPECT_TRUE(ZKOwnFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "a Audio"), path)
                         ->createDirectory());
         EXPECT_EQ(std::filesystem::status(folder / "a Audio").permissions(), std::filesystem::perms(expected))
+            << std::oct << around << " around " << song;
+        EXPECT_TRUE(write(ZKOwnFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "a.sxd"), path),
+                          &ZKFilePath::openFileForReplacing));
+        EXPECT_EQ(std::filesystem::status(folder / "a.sxd").permissions(), std::filesystem::perms(expected & 0666))
             << std::oct << around << " around " << song;
     }
 }

@@ -9,6 +9,7 @@
 #include "tests/ZKUserInterface/Views/SampleViews.h"
 
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 
 using namespace testing;
 
@@ -233,6 +234,20 @@ TEST_F(ZKDocumentTest, StaysWithItsFileWhenItCanNotBeSavedElsewhere) {
     document->canWrite = true;
     EXPECT_TRUE(document->save());
     EXPECT_EQ(product.folder.read("Air.txt"), "Hymn");
+}
+
+TEST_F(ZKDocumentTest, LetsThoseSaveANewFileWhoMayWriteBesideIt) {
+    using std::filesystem::perms;
+    umask(022);
+    std::filesystem::permissions(product.folder.path(), perms(0775));
+    const auto getRights = [&] { return std::filesystem::status(product.folder / "Air.txt").permissions(); };
+    chooser.answer = {product.folder / "Air.txt"};
+    ASSERT_TRUE(document->save());
+    EXPECT_EQ(getRights(), perms(0664));
+    std::filesystem::permissions(product.folder / "Air.txt", perms(0644)); // as its owner wants it
+    document->edit("Hymn"_zk);
+    ASSERT_TRUE(document->save());
+    EXPECT_EQ(getRights(), perms(0644));
 }
 
 TEST_F(ZKDocumentTest, KeepsCopiesOfWhatIsUnsaved) {
