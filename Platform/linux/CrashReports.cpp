@@ -25,13 +25,14 @@ constexpr int crashSignals[] = {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT};
 std::atomic<CrashHandler> crashHandler = nullptr;
 struct sigaction handlersBefore[std::size(crashSignals)];
 
-void write(int file, std::string_view text) {
+bool write(int file, std::string_view text) {
     while (!text.empty()) {
         const ssize_t count = ::write(file, text.data(), text.size());
         if (count <= 0 && errno != EINTR)
-            return;
+            return false;
         text.remove_prefix(count > 0 ? static_cast<size_t>(count) : 0);
     }
+    return true;
 }
 
 void writeNumber(int file, const char* title, uint64_t number, int base) {
@@ -44,13 +45,15 @@ void writeNumber(int file, const char* title, uint64_t number, int base) {
 }
 
 // Where each library lies in memory, without which the addresses of the calls mean nothing.
-void writeLibraries(int file) {
+bool writeLibraries(int file) {
     const int libraries = open("/proc/self/maps", O_RDONLY | O_CLOEXEC);
     char block[4096];
     ssize_t length;
-    while (libraries >= 0 && (length = read(libraries, block, sizeof block)) > 0)
-        write(file, {block, static_cast<size_t>(length)});
+    bool isWritten = true;
+    while (isWritten && libraries >= 0 && (length = read(libraries, block, sizeof block)) > 0)
+        isWritten = write(file, {block, static_cast<size_t>(length)});
     close(libraries);
+    return isWritten;
 }
 
 void handOver(int signal, bool isSent) {
@@ -157,8 +160,8 @@ bool writeCrashReport(const char* path, const Crash* crash) noexcept {
     const int file = open(path, O_WRONLY | O_CREAT | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC, 0600);
     if (file < 0)
         return fail();
-    const bool isOpen = makePrivate(file) && (ftruncate(file, 0) == 0 || fail());
-    if (isOpen) {
+    bool isWritten = makePrivate(file) && (ftruncate(file, 0) == 0 || fail());
+    if (isWritten) {
         if (crash) {
             writeNumber(file, "signal  ", static_cast<uint64_t>(crash->signal), 10);
             writeNumber(file, "address ", reinterpret_cast<uintptr_t>(crash->address), 16);
@@ -168,10 +171,9 @@ bool writeCrashReport(const char* path, const Crash* crash) noexcept {
         write(file, "\n");
         void* frames[128];
         backtrace_symbols_fd(frames, backtrace(frames, std::size(frames)), file);
-        write(file, "\n");
-        writeLibraries(file);
+        isWritten = write(file, "\n") && writeLibraries(file); // who has no room left has none for the end
     }
-    return close(file) == 0 && isOpen;
+    return close(file) == 0 && isWritten;
 }
 
 void printWhileCrashing(const char* text) noexcept { write(STDOUT_FILENO, text); }

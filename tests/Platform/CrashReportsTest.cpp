@@ -9,6 +9,7 @@
 #include <cstdlib>
 #include <gmock/gmock.h>
 #include <sys/mman.h>
+#include <sys/resource.h>
 
 using namespace platform;
 using namespace testing;
@@ -122,6 +123,16 @@ TEST(CrashReports, NoReportGoesThroughALink) {
     EXPECT_EQ(folder.read("victim"), "precious");
     EXPECT_TRUE(writeCrashReport((folder / "report").c_str(), nullptr));
     EXPECT_THAT(folder.read("report"), HasSubstr("thread"));
+}
+
+TEST(CrashReports, NoReportIsWrittenWhereThereIsNoRoom) {
+    const TestFolder folder;
+    Child child([&] {
+        const rlimit room = {100, 100};
+        signal(SIGXFSZ, SIG_IGN);
+        return setrlimit(RLIMIT_FSIZE, &room) == 0 && !writeCrashReport((folder / "report").c_str(), nullptr);
+    });
+    EXPECT_EQ(child.wait(), 0);
 }
 
 } // namespace
