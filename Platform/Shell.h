@@ -26,6 +26,10 @@ std::string pathFromArgument(const char* argument);
 /// made it removes it.
 std::string makeTemporaryFolder();
 
+/// Where a file of that name lies among the temporary files, apart from those of other users, for a later run to find.
+/// Somebody may have put another one there: it is opened as a private file.
+std::string pathOfTemporaryFile(const std::string& name);
+
 /// Puts a file or folder where the desktop keeps what the user may want back. False when it stays where it was.
 bool moveToTrash(const std::string& path);
 

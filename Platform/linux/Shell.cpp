@@ -9,6 +9,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <unistd.h>
 
 namespace platform {
 
@@ -87,6 +88,10 @@ std::string makeTemporaryFolder() {
         return fromSystemPath(path);
     fail();
     return {};
+}
+
+std::string pathOfTemporaryFile(const std::string& name) {
+    return temporaryFolder() + "/" + systemName + "-" + std::to_string(geteuid()) + "-" + name;
 }
 
 Process openForUser(const std::string& urlOrPath) {

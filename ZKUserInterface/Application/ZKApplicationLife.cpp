@@ -1,6 +1,5 @@
 // How the application begins and ends, and what it says when something has gone wrong.
 
-#include "Platform/Clock.h"
 #include "Platform/UserInterface/WindowSystem.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
@@ -15,34 +14,6 @@ void ZKApplication::launch() {
 }
 
 // -- The end
-
-namespace {
-
-constexpr int32_t placesForKeptCopies = 16;
-
-ZKString* getKeyOfKeptCopies(int32_t place) { return ZKString::createWithFormat("ZKKeptCopies %i", place); }
-
-/// When the desktop goes, all programs write at once, and two that have one place may lose what the other says.
-int32_t getOwnPlaceForKeptCopies() {
-    static const auto place =
-        static_cast<int32_t>(static_cast<int64_t>(platform::monotonicSeconds() * 1e6) % placesForKeptCopies);
-    return place;
-}
-
-void storeForNextStart(ZKString* sentence) {
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    if (!preferences)
-        return;
-    const ZKRef<ZKList> all = ZKNew<ZKList>();
-    ZKString* key = getKeyOfKeptCopies(getOwnPlaceForKeptCopies());
-    if (auto* former = ZKCast<ZKList>(preferences->getStoredObjectForKey(key)))
-        all->addObjectsFromList(former); // nobody has been there to read of them
-    all->addObject(sentence);
-    preferences->setObjectForKey(all, key);
-    preferences->save();
-}
-
-} // namespace
 
 // False when the user wants to stay with a document, or it could not be saved.
 bool ZKApplication::reviewDocuments() {
@@ -80,45 +51,18 @@ ZKList* ZKApplication::keepCopies(const std::function<void(ZKString*)>& tell) {
         ZKCallWithoutRaising([&] {
             if (!document->isDocumentEdited())
                 return;
-            report->addObject(document->describeCopy(document->keepCopy()));
+            ZKFilePath* copy = document->keepCopy();
+            report->addObject(document->describeCopy(copy ? copy : document->keepTemporaryCopy()));
             tell(report->getLastObject<ZKString>());
         });
     return report.autorelease();
-}
-
-void ZKKeepCopiesForNextStart(ZKApplication* application, ZKList* otherSentences) {
-    bool hasReason = false;
-    const auto store = [&](ZKString* sentence) {
-        if (!std::exchange(hasReason, true))
-            storeForNextStart(ZKLocalizedString("The program has ended before everything was saved.", "Application"));
-        storeForNextStart(sentence);
-        ZKLog("%@", sentence);
-    };
-    for (ZKString* sentence : ZKEach<ZKString>(otherSentences))
-        store(sentence);
-    application->keepCopies(store);
-}
-
-void ZKTellOfKeptCopies(ZKApplication* application) {
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    const ZKRef<ZKList> sentences = ZKNew<ZKList>();
-    for (int32_t place = 0; preferences && place < placesForKeptCopies; ++place) {
-        const ZKRef<ZKList> stored = ZKCast<ZKList>(preferences->getStoredObjectForKey(getKeyOfKeptCopies(place)));
-        for (ZKString* sentence : ZKEach<ZKString>(stored))
-            if (!sentences->containsObject(sentence)) // each program gives the same reason
-                sentences->addObject(sentence);
-        if (stored)
-            preferences->setObjectForKey(nullptr, getKeyOfKeptCopies(place));
-    }
-    if (sentences->getCount() > 0)
-        application->runAlertPanel(nullptr, ZKString::createByJoiningComponents(sentences, "\n\n"_zk));
 }
 
 // The log is written last, as a long one is thrown away before.
 void ZKApplication::terminateWithoutUser() {
     for (ZKDocument* document : ZKEach<ZKDocument>(ZKList::createWithList(_documents)))
         ZKCallWithoutRaising([document] { document->gatherChanges(); });
-    const ZKRef<ZKList> report = keepCopies(storeForNextStart);
+    const ZKRef<ZKList> report = keepCopies(ZKTellNextStart);
     ZKCallWithoutRaising([this] { prepareToTerminate(); });
     for (ZKString* line : ZKEach<ZKString>(report))
         ZKLog("%@", line);

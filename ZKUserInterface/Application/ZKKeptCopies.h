@@ -6,4 +6,6 @@
 
 /// Keeps copies of what is unsaved while the process goes on to its end. The other sentences tell of what else is kept.
 void ZKKeepCopiesForNextStart(ZKApplication* application, ZKList* otherSentences);
+/// The sentence goes among the temporary files where the settings can't be stored.
+void ZKTellNextStart(ZKString* sentence);
 void ZKTellOfKeptCopies(ZKApplication* application);

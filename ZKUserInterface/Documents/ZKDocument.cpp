@@ -2,6 +2,7 @@
 
 #include "Platform/Files.h"
 #include "Platform/OwnFiles.h"
+#include "Platform/Shell.h"
 #include "ZKFoundation/Files/ZKWritingFailure.h"
 #include "ZKFoundation/Runtime/ZKCaughtException.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -200,6 +201,17 @@ ZKString* ZKDocument::describeCopy(ZKFilePath* copy) {
     return copy ? ZKString::createWithFormatString(textOf("The unsaved changes of %@ are in %@."), name,
                                                    copy->getPosixPath())
                 : ZKString::createWithFormatString(textOf("The unsaved changes of %@ could not be kept."), name);
+}
+
+ZKFilePath* ZKDocument::keepTemporaryCopy() {
+    const std::string folder = platform::makeTemporaryFolder();
+    if (folder.empty())
+        return nullptr;
+    ZKFilePath* copy =
+        keepCopyInFolder(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder)), nullptr);
+    if (!copy)
+        platform::removeFolder(folder);
+    return copy;
 }
 
 // Who can't read the neighbour can't read the copy.

@@ -47,6 +47,10 @@ public:
     virtual ZKFilePath* keepCopy();
     /// Tells the user where that is; null is for a copy that could not be kept.
     virtual ZKString* describeCopy(ZKFilePath* copy);
+    /// For when no disk of the user's has room: keeps it among the temporary files.
+    ZKFilePath* keepTemporaryCopy();
+    /// The document itself, as it is, without a question.
+    virtual bool writeCopyToFile(ZKFilePath* path) { return writeToFile(path); }
     /// Asks the user, and reads the file again.
     virtual void revert();
     virtual void documentWillRevert();
@@ -120,8 +124,6 @@ protected:
     virtual bool writeReferredFiles(ZKFilePath* path) { return true; }
     /// What `writeToFile` does after that, without a question.
     virtual bool writeFileItself(ZKFilePath* path) { return writeToFile(path); }
-    /// The document itself, as it is, without a question.
-    virtual bool writeCopyToFile(ZKFilePath* path) { return writeToFile(path); }
     /// The file whose unsaved changes a copy holds. Null when there is none yet.
     virtual ZKFilePath* getFilePathOfChanges() { return _filePath; }
     /// The paths of other files that it can't do without.

@@ -199,6 +199,26 @@ TEST_F(ZKApplicationDocumentsTest, TellsTheNextStartOfEachCopyThatWasKeptInTime)
                       HasSubstr("First (unsaved changes).sar")));
 }
 
+// The song, the home and the settings may lie on one disk.
+TEST_F(ZKApplicationDocumentsTest, KeepsCopiesAmongTheTemporaryFilesWhereNoOtherDiskHasRoom) {
+    openEdited("no such folder/First.sar");
+    std::filesystem::create_directory(product.folder / "temporary");
+    setenv("TMPDIR", (product.folder / "temporary").c_str(), 1);
+    const auto crashOnAFullDisk = [&] {
+        setenv("HOME", (product.folder / "no such folder").c_str(), 1);
+        ZKPreferences::setPreferencesFilePath(product.pathOf("no such folder/settings.xml"));
+        ZKKeepCopiesForNextStart(application, nullptr);
+        _exit(3);
+    };
+    EXPECT_EXIT(crashOnAFullDisk(), ExitedWithCode(3), "");
+    const std::string message = answerAlert(desktop, "OK", [&] { ZKTellOfKeptCopies(application); });
+    const size_t start = message.find(product.folder / "temporary/");
+    ASSERT_NE(start, message.npos) << message;
+    EXPECT_TRUE(std::filesystem::exists(message.substr(start, message.rfind('.') - start)));
+    ZKTellOfKeptCopies(application); // once
+    unsetenv("TMPDIR");
+}
+
 TEST_F(ZKApplicationDocumentsTest, ShowsObjectsInTheWindowOfAUIDocument) {
     write("Pieces", R"("@rootObjects" = 1;)", R"(
         {"@id" = 1; "@isa" = ZKList; count = 3; "@0" = 2; "@1" = 3; "@2" = 5;},

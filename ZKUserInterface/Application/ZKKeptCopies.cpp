@@ -1,0 +1,98 @@
+#include "ZKUserInterface/Application/ZKKeptCopies.h"
+
+#include "Platform/Clock.h"
+#include "Platform/Files.h"
+#include "Platform/Shell.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+
+namespace {
+
+constexpr int32_t placeCount = 16;
+
+ZKString* getKey(int32_t place) { return ZKString::createWithFormat("ZKKeptCopies %i", place); }
+
+/// When the desktop goes, all programs write at once, and two that have one place may lose what the other says.
+int32_t getOwnPlace() {
+    static const auto place =
+        static_cast<int32_t>(static_cast<int64_t>(platform::monotonicSeconds() * 1e6) % placeCount);
+    return place;
+}
+
+void addMissing(ZKList* sentences, ZKList* list) {
+    for (ZKString* sentence : ZKEach<ZKString>(sentences))
+        if (!list->containsObject(sentence)) // each program gives the same reason
+            list->addObject(sentence);
+}
+
+// -- For when the disk with the settings is full
+
+std::string getTemporaryPath(int32_t place) {
+    return platform::pathOfTemporaryFile("copies-" + std::to_string(place) + ".txt");
+}
+
+ZKString* separator() { return "\n\n"_zk; }
+
+ZKList* readTemporary(int32_t place) {
+    constexpr int64_t largestSize = 1 << 20;
+    platform::File file = platform::File::open(getTemporaryPath(place), {.write = true, .isPrivate = true});
+    const int64_t size = file ? file.size().value_or(0) : 0;
+    std::string text(static_cast<size_t>(std::min(size, largestSize)), '\0');
+    if (text.empty() || file.readAt(0, text.data(), text.size()) != text.size())
+        return ZKSharedList();
+    return ZKString::createWithUTF8String(text)->getComponentsSeparatedByString(separator());
+}
+
+void storeTemporarily(ZKList* sentences, int32_t place) {
+    const ZKRef<ZKList> all = ZKList::createWithList(readTemporary(place));
+    addMissing(sentences, all);
+    const std::string text = ZKString::createByJoiningComponents(all, separator())->getUTF8String();
+    platform::File file = platform::File::open(
+        getTemporaryPath(place), {.write = true, .creation = platform::Creation::always, .isPrivate = true});
+    if (!file || !file.writeAt(0, text.data(), text.size()))
+        ZKLog("Nor can the next start be told of kept copies.");
+}
+
+} // namespace
+
+void ZKTellNextStart(ZKString* sentence) {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    if (!preferences)
+        return;
+    const ZKRef<ZKList> all = ZKNew<ZKList>();
+    const int32_t place = getOwnPlace();
+    if (auto* former = ZKCast<ZKList>(preferences->getStoredObjectForKey(getKey(place))))
+        all->addObjectsFromList(former); // nobody has been there to read of them
+    all->addObject(sentence);
+    preferences->setObjectForKey(all, getKey(place));
+    if (!preferences->save())
+        storeTemporarily(all, place);
+}
+
+void ZKKeepCopiesForNextStart(ZKApplication* application, ZKList* otherSentences) {
+    bool hasReason = false;
+    const auto store = [&](ZKString* sentence) {
+        if (!std::exchange(hasReason, true))
+            ZKTellNextStart(ZKLocalizedString("The program has ended before everything was saved.", "Application"));
+        ZKTellNextStart(sentence);
+        ZKLog("%@", sentence);
+    };
+    for (ZKString* sentence : ZKEach<ZKString>(otherSentences))
+        store(sentence);
+    application->keepCopies(store);
+}
+
+void ZKTellOfKeptCopies(ZKApplication* application) {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    const ZKRef<ZKList> sentences = ZKNew<ZKList>();
+    for (int32_t place = 0; preferences && place < placeCount; ++place) {
+        const ZKRef<ZKList> stored = ZKCast<ZKList>(preferences->getStoredObjectForKey(getKey(place)));
+        addMissing(stored, sentences);
+        if (stored)
+            preferences->setObjectForKey(nullptr, getKey(place));
+        addMissing(readTemporary(place), sentences);
+        platform::removeFile(getTemporaryPath(place));
+    }
+    if (sentences->getCount() > 0)
+        application->runAlertPanel(nullptr, ZKString::createByJoiningComponents(sentences, separator()));
+}
