@@ -53,6 +53,27 @@ void storeTemporarily(ZKList* sentences, int32_t place) {
         ZKLog("Nor can the next start be told of kept copies.");
 }
 
+// -- What was told
+
+ZKList* readSettings(int32_t place) {
+    return ZKCast<ZKList>(ZKPreferences::getDefaultPreferences()->getStoredObjectForKey(getKey(place)));
+}
+
+bool hasOthers(ZKList* stored, ZKList* sentences) {
+    for (ZKString* sentence : ZKEach<ZKString>(stored))
+        if (!sentences->containsObject(sentence))
+            return true;
+    return false;
+}
+
+void forget(ZKList* sentences, int32_t place) {
+    ZKList* stored = readSettings(place);
+    if (stored && !hasOthers(stored, sentences))
+        ZKPreferences::getDefaultPreferences()->setObjectForKey(nullptr, getKey(place));
+    if (!hasOthers(readTemporary(place), sentences))
+        platform::removeFile(getTemporaryPath(place));
+}
+
 } // namespace
 
 void ZKTellNextStart(ZKString* sentence) {
@@ -82,17 +103,18 @@ void ZKKeepCopiesForNextStart(ZKApplication* application, ZKList* otherSentences
     application->keepCopies(store);
 }
 
+// They are kept until they were read: the desktop may go meanwhile, and another program may add some.
 void ZKTellOfKeptCopies(ZKApplication* application) {
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    if (!ZKPreferences::getDefaultPreferences())
+        return;
     const ZKRef<ZKList> sentences = ZKNew<ZKList>();
-    for (int32_t place = 0; preferences && place < placeCount; ++place) {
-        const ZKRef<ZKList> stored = ZKCast<ZKList>(preferences->getStoredObjectForKey(getKey(place)));
-        addMissing(stored, sentences);
-        if (stored)
-            preferences->setObjectForKey(nullptr, getKey(place));
+    for (int32_t place = 0; place < placeCount; ++place) {
+        addMissing(readSettings(place), sentences);
         addMissing(readTemporary(place), sentences);
-        platform::removeFile(getTemporaryPath(place));
     }
-    if (sentences->getCount() > 0)
-        application->runAlertPanel(nullptr, ZKString::createByJoiningComponents(sentences, separator()));
+    if (sentences->getCount() == 0)
+        return;
+    application->runAlertPanel(nullptr, ZKString::createByJoiningComponents(sentences, separator()));
+    for (int32_t place = 0; place < placeCount; ++place)
+        forget(sentences, place);
 }

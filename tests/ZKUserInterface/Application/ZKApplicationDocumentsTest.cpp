@@ -194,6 +194,12 @@ TEST_F(ZKApplicationDocumentsTest, TellsTheNextStartOfEachCopyThatWasKeptInTime)
     openEdited("First.sar");
     openEdited("Second.sar")->endsProcess = true;
     EXPECT_EXIT(ZKKeepCopiesForNextStart(application, nullptr), ExitedWithCode(3), "");
+    const auto loseDesktopBeforeItIsRead = [&] {
+        ZKEventLoop::getMainLoop().setDesktopLossHandler([] { _exit(4); });
+        desktop.later([&] { desktop.goAway(); });
+        ZKTellOfKeptCopies(application);
+    };
+    EXPECT_EXIT(loseDesktopBeforeItIsRead(), ExitedWithCode(4), "");
     EXPECT_THAT(answerAlert(desktop, "OK", [&] { ZKTellOfKeptCopies(application); }),
                 AllOf(StartsWith("The program has ended before everything was saved."),
                       HasSubstr("First (unsaved changes).sar")));
