@@ -46,13 +46,17 @@ bool ZKBugReportDocument::readFromFile(ZKFilePath* path) {
     return true;
 }
 
-bool ZKBugReportDocument::writeToFile(ZKFilePath* path) {
-    if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences())
-        preferences->setObjectForKey(path->getPosixPath(), "lastSavedBugReport"_zk);
+bool ZKBugReportDocument::writeCopyToFile(ZKFilePath* path) {
     const ZKRef<ZKKeyValueArchiver> archiver = ZKNew<ZKKeyValueArchiver>();
     archiver->setCompressor(ZKCompressor::getCompressorForName("ZKBzip2Compressor"_zk));
     ZKData* data = archiver->getDataForRootObject(getReport());
-    if (!data || !data->writeToFile(path))
+    return data && data->writeToFile(path);
+}
+
+bool ZKBugReportDocument::writeToFile(ZKFilePath* path) {
+    if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences())
+        preferences->setObjectForKey(path->getPosixPath(), "lastSavedBugReport"_zk);
+    if (!writeCopyToFile(path))
         return false;
     setFilePath(path);
     clearUndoHistory();

@@ -16,6 +16,7 @@ public:
 
     bool readFromFile(ZKFilePath* path) override;
     bool writeToFile(ZKFilePath* path) override;
+    bool writeCopyToFile(ZKFilePath* path) override;
     void makeWindowControllers() override;
     ZKFileType* getFileType() override { return getBugReportFileType(); }
     ZKFilePath* getProposedFilePath() override;

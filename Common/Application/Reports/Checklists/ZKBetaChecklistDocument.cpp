@@ -55,13 +55,17 @@ bool ZKBetaChecklistDocument::readFromFile(ZKFilePath* path) {
     return true;
 }
 
-bool ZKBetaChecklistDocument::writeToFile(ZKFilePath* path) {
+bool ZKBetaChecklistDocument::writeCopyToFile(ZKFilePath* path) {
     ZKBetaChecklist* checklist = getChecklist();
     checklist->updateSystemDescription();
     checklist->updateApplicationData();
+    return ZKNew<ZKKeyValueArchiver>()->writeRootObjectToFile(checklist, path);
+}
+
+bool ZKBetaChecklistDocument::writeToFile(ZKFilePath* path) {
     if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences())
         preferences->setObjectForKey(path->getPosixPath(), "lastSavedBetaCheckList"_zk);
-    if (!ZKNew<ZKKeyValueArchiver>()->writeRootObjectToFile(checklist, path))
+    if (!writeCopyToFile(path))
         return false;
     setFilePath(path);
     clearUndoHistory();

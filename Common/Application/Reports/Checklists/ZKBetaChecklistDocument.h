@@ -19,6 +19,7 @@ public:
 
     bool readFromFile(ZKFilePath* path) override;
     bool writeToFile(ZKFilePath* path) override;
+    bool writeCopyToFile(ZKFilePath* path) override;
     void makeWindowControllers() override;
     ZKFileType* getFileType() override { return getBetaChecklistFileType(); }
     ZKFilePath* getProposedFilePath() override;
