@@ -5,6 +5,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Documents/ZKDocument.h"
+#include "ZKUserInterface/Windows/ZKTypedText.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
@@ -142,19 +143,8 @@ ZKFileType* ZKApplication::getTextFileType() {
 
 // -- What documents ask the user
 
-namespace {
-
-/// What somebody is typing, such as a track's name in the mixer, belongs to the changes that they are asked about.
-void takeTypedText(ZKWindow* keyWindow) {
-    const ZKRef<ZKWindow> window = keyWindow;
-    if (window && window->isEditing())
-        window->makeFirstResponder(window->getDefaultFirstResponder());
-}
-
-} // namespace
-
 int32_t ZKApplication::askSaveChanges(ZKDocument* document) {
-    takeTypedText(getKeyWindow());
+    ZKTakeTypedText(getKeyWindow());
     document->gatherChanges();
     if (!document->isDocumentEdited())
         return Discard;
@@ -180,7 +170,7 @@ int32_t ZKApplication::askRevert(ZKDocument* document) {
 }
 
 int32_t ZKApplication::askQuit() {
-    takeTypedText(getKeyWindow());
+    ZKTakeTypedText(getKeyWindow());
     bool isEdited = false;
     for (int32_t index = 0; index < _documents->getCount(); ++index) {
         getDocumentAtIndex(index)->gatherChanges();

@@ -1,11 +1,13 @@
 // How the application begins and ends, and what it says when something has gone wrong.
 
 #include "Platform/UserInterface/WindowSystem.h"
+#include "ZKFoundation/Runtime/ZKCaughtException.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKKeptCopies.h"
 #include "ZKUserInterface/Documents/ZKDocument.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
+#include "ZKUserInterface/Windows/ZKTypedText.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
 void ZKApplication::launch() {
@@ -45,21 +47,52 @@ void ZKApplication::terminate() {
     ZKTask::getCurrentTask()->exit();
 }
 
+namespace {
+
+/// For when nobody can answer an alert about it.
+template <class Work>
+void logFailure(Work work) {
+    try {
+        work();
+    } catch (...) {
+        ZKGetCaughtException()->log();
+    }
+}
+
+bool takeTypedText(ZKList* windows) {
+    bool isTaken = false;
+    for (ZKWindow* window : ZKEach<ZKWindow>(ZKList::createWithList(windows)))
+        logFailure([&] { isTaken = ZKTakeTypedText(window) || isTaken; });
+    return isTaken;
+}
+
+} // namespace
+
+// What is being typed comes last: in a crash it may hold up who takes it, and all else is kept and told by then.
 ZKList* ZKApplication::keepCopies(const std::function<void(ZKString*)>& tell) {
     ZKRef<ZKList> report = ZKNew<ZKList>();
+    std::vector<std::pair<ZKRef<ZKDocument>, ZKRef<ZKFilePath>>> copies;
     for (ZKDocument* document : ZKEach<ZKDocument>(ZKList::createWithList(_documents)))
         ZKCallWithoutRaising([&] {
             if (!document->isDocumentEdited())
                 return;
             ZKFilePath* copy = document->keepCopy();
-            report->addObject(document->describeCopy(copy ? copy : document->keepTemporaryCopy()));
+            if (!copy)
+                copy = document->keepTemporaryCopy();
+            if (copy)
+                copies.emplace_back(document, copy);
+            report->addObject(document->describeCopy(copy));
             tell(report->getLastObject<ZKString>());
         });
+    if (!copies.empty() && takeTypedText(getWindows()))
+        for (const auto& [document, copy] : copies)
+            logFailure([&] { document->writeCopyToFile(copy); });
     return report.autorelease();
 }
 
 // The log is written last, as a long one is thrown away before.
 void ZKApplication::terminateWithoutUser() {
+    takeTypedText(getWindows());
     for (ZKDocument* document : ZKEach<ZKDocument>(ZKList::createWithList(_documents)))
         ZKCallWithoutRaising([document] { document->gatherChanges(); });
     const ZKRef<ZKList> report = keepCopies(ZKTellNextStart);

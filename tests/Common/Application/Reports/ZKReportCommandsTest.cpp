@@ -19,6 +19,7 @@
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Application/ZKPostEventProcessing.h"
 #include "ZKUserInterface/Tables/ZKOutlineView.h"
+#include "ZKUserInterface/Text/ZKTextView.h"
 #include "tests/Common/Application/Application/SampleProgram.h"
 #include "tests/ZKUserInterface/Pictures.h"
 
@@ -83,6 +84,14 @@ protected:
     template <class Document>
     Document* getLastDocument() {
         return ZKCast<Document>(program->getApplication()->getDocuments()->getLastObject());
+    }
+    static ZKTextView* findEditableText(ZKView* view) {
+        if (auto* text = ZKCast<ZKTextView>(view); text && text->isEditable())
+            return text;
+        for (ZKView* subview : ZKEach<ZKView>(view->getSubviews()))
+            if (ZKTextView* text = findEditableText(subview))
+                return text;
+        return nullptr;
     }
     static std::vector<std::string> getTitles(ZKMenu* menu) {
         std::vector<std::string> titles;
@@ -151,6 +160,24 @@ TEST_F(ZKReportCommandsTest, WriteAReportAndOpenItAgain) {
     ASSERT_TRUE(getLastDocument<ZKBugReportDocument>());
     EXPECT_EQ(getLastDocument<ZKBugReportDocument>()->getReport()->getBugReport()->getUTF8String(),
               "It is out of tune.");
+}
+
+TEST_F(ZKReportCommandsTest, KeepTheWordsThatAreBeingTypedInACrash) {
+    setenv("HOME", folder.path().c_str(), 1);
+    perform(launch(), "newBugReport");
+    auto* document = getLastDocument<ZKBugReportDocument>();
+    ZKWindow* window = ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>();
+    findEditableText(window->getRootView())->beginEditing(nullptr);
+    desktop.type(u"It is out of tune.");
+    ZKList* sentences = program->getApplication()->keepCopies();
+    EXPECT_EQ(sentences->getFirstObject<ZKString>()->getUTF8String(),
+              "The unsaved changes of a new document are in " + folder / "Untitled (unsaved changes).zkbr" + ".");
+    EXPECT_TRUE(document->isDocumentEdited());
+    EXPECT_EQ(document->getFilePath(), nullptr);
+    const ZKRef<ZKBugReportDocument> copy = ZKNew<ZKBugReportDocument>();
+    ASSERT_TRUE(copy->readFromFile(
+        ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "Untitled (unsaved changes).zkbr"))));
+    EXPECT_THAT(copy->getReport()->getBugReport()->getUTF8String(), HasSubstr("It is out of tune."));
 }
 
 TEST_F(ZKReportCommandsTest, KeepWhatTheTesterSaysOfHisComputer) {
