@@ -14,6 +14,8 @@
 
 namespace {
 
+constexpr double secondsBetweenCopies = 5;
+
 /// Each a little below the one before, so that both are seen.
 void placeBesideOthers(platform::Window& window, int32_t number) {
     constexpr int32_t distance = 40;
@@ -36,7 +38,7 @@ EditorSession::EditorSession(const HostPlugIn& plugIn, std::string sessionFile)
 std::string EditorSession::getName() const { return _number == 1 ? "Editor" : "Editor " + std::to_string(_number); }
 
 void EditorSession::run(const PlayOptions& options, const std::vector<std::byte>& firstState,
-                        const std::string& soundFile, platform::EndRequests& endRequests) const {
+                        const std::string& soundFile, platform::EndRequests& endRequests) {
     const PlugInType* type = _plugIn.findType(2);
     if (!type)
         throw HostException("The plug-in has no stereo instrument.");
@@ -59,18 +61,32 @@ void EditorSession::run(const PlayOptions& options, const std::vector<std::byte>
             return window.runOnce(longestWait);
         };
         instance.setLoop([runOnce] { runOnce(platform::Milliseconds(0)); }); // while the editor waits for an answer
-        while (runOnce(platform::Milliseconds(20))) {
-        }
+        double lastTime = platform::monotonicSeconds();
+        while (runOnce(platform::Milliseconds(20)))
+            if (keepsSession && platform::monotonicSeconds() - lastTime > secondsBetweenCopies) {
+                keepMeanwhile(instance);
+                lastTime = platform::monotonicSeconds();
+            }
     }
     if (keepsSession)
         keep(instance, std::filesystem::path(soundFile).parent_path());
 }
 
-void EditorSession::restore(HostInstance& instance, const std::vector<std::byte>& firstState) const {
+void EditorSession::restore(HostInstance& instance, const std::vector<std::byte>& firstState) {
     std::ifstream file(_sessionFile, std::ios::binary);
     const std::vector<char> bytes(std::istreambuf_iterator<char>(file), {});
     if (bytes.empty() || !instance.setState(std::as_bytes(std::span(bytes))))
         instance.setState(firstState);
+    if (!bytes.empty())
+        _keptState = instance.getState(); // though its bytes may be older
+}
+
+// The editor may crash. What can't be written now is told of at the end, when it is tried again.
+void EditorSession::keepMeanwhile(HostInstance& instance) {
+    std::vector<std::byte> state = instance.getState();
+    if (!state.empty() && state != _keptState &&
+        platform::writeFileAtomically(_sessionFile, state.data(), state.size()))
+        _keptState = std::move(state);
 }
 
 namespace {

@@ -23,14 +23,16 @@ public:
     /// Until the window is closed, or the program is to end. The state is for the first time. Without loudspeakers the
     /// sound goes into the file. Raises HostException without a desktop, and when nothing can go into the file.
     void run(const PlayOptions& options, const std::vector<std::byte>& firstState, const std::string& soundFile,
-             platform::EndRequests& endRequests) const;
+             platform::EndRequests& endRequests);
 
 private:
-    void restore(HostInstance& instance, const std::vector<std::byte>& firstState) const;
+    void restore(HostInstance& instance, const std::vector<std::byte>& firstState);
+    void keepMeanwhile(HostInstance& instance);
     void keep(HostInstance& instance, const std::string& otherFolder) const;
 
     const HostPlugIn& _plugIn;
     std::string _sessionFile;
     int32_t _number = 0; ///< from 1, among those that are open
     platform::SharedBlock _claim;
+    std::vector<std::byte> _keptState; ///< that is in the file
 };

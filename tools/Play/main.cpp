@@ -137,7 +137,7 @@ void showEditor(const PlayOptions& options, const std::string& folder, platform:
     progress.finish();
     const std::vector<std::byte> state = withPool([&] { return PhraseProgram(soundbank, "Drums").makeSessionState(); });
     const HostPlugIn plugIn(PLUG_IN);
-    const EditorSession session(plugIn, folder + "/Editor.session");
+    EditorSession session(plugIn, folder + "/Editor.session");
     session.run(options, state, provideOutput(options, session.getName() + ".wav"), endRequests);
 }
 

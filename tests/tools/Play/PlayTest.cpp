@@ -244,6 +244,20 @@ TEST_F(PlayTest, EndsWhileItsEditorWaitsForTheUser) {
     EXPECT_FALSE(folder.read("caches/orvo/Editor.session").empty()) << "what was done there is lost";
 }
 
+TEST_F(PlayTest, KeepsWhatWasDoneInItsEditorBeforeItCrashes) {
+    TestDesktop desktop;
+    Progress progress(false);
+    const DemoPhrase piano[] = {makeBeats("Instruments/001 Piano/57", 57)};
+    DemoSoundbank::write(folder / "piano.vaspen", piano, progress);
+    const char* const crash = R"(
+        export HOME="$1" XDG_CACHE_HOME="$1/caches"; cd "$1"
+        "$0" --editor --soundbank piano.vaspen > output & editor=$!
+        for i in $(seq 600); do [ -s caches/orvo/Editor.session ] && break; sleep 0.1; done
+        kill -KILL $editor; wait $editor)";
+    desktop.run("sh", {"-c", crash, PLAY, folder.path()});
+    EXPECT_FALSE(folder.read("caches/orvo/Editor.session").empty());
+}
+
 TEST_F(PlayTest, KeepsWhatWasDoneInItsEditorElsewhereWhereItsDiskFails) {
     TestDesktop desktop;
     Progress progress(false);
@@ -254,7 +268,7 @@ TEST_F(PlayTest, KeepsWhatWasDoneInItsEditorElsewhereWhereItsDiskFails) {
         export HOME="$1" XDG_CACHE_HOME="$1/caches"; cd "$1"
         "$0" --editor --soundbank piano.vaspen > output 2> errors & editor=$!
         until xdotool search --onlyvisible --name 'Vaspen Instrument'; do sleep 0.1; done
-        mkdir caches/orvo/Editor.session # nothing can be written there any more
+        rm -f caches/orvo/Editor.session; mkdir caches/orvo/Editor.session # nothing can be written there any more
         kill $editor; wait $editor; echo ended with $?)";
     EXPECT_THAT(desktop.run("sh", {"-c", closeEditor, PLAY, folder.path()}), HasSubstr("ended with 1"));
     EXPECT_THAT(folder.read("errors"), HasSubstr("is in " + folder / "Editor 2.session"));
