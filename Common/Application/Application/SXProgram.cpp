@@ -22,6 +22,8 @@
 #include "ZKUserInterface/UIDocuments/ZKUIDLoader.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
+#include <cstdlib>
+
 namespace {
 
 void wakeDesktop() noexcept {
@@ -83,6 +85,7 @@ SXProgram::SXProgram() : _endRequests(wakeDesktop) {
     _application->registerClasses();
     setUpResources();
     setUpLook();
+    requireResources();
     ZKEnter([this] { _application->launch(); });
     ZKNotificationCenter::getDefaultCenter()->postNotification("ZKApplicationFinishedLaunchingNotification"_zk,
                                                                _application, nullptr, ZKPostNow);
@@ -131,6 +134,22 @@ void SXProgram::setUpLook() {
         ZKAppearance::setCurrentAppearance(appearance);
     ZKControl::setValueToolTipsEnabled(true);
     ZKTextView::setShowsDefaultContextMenu(true);
+}
+
+// No window opens without them.
+void SXProgram::requireResources() {
+    const ZKPoolScope pool;
+    ZKFilePath* resources = _application->getResourceArchive();
+    if (resources && resources->isDirectory())
+        return;
+    _application->runAlertPanel(
+        nullptr,
+        ZKString::createWithFormatString(
+            ZKLocalizedString("Resources.rrr can't be read. Please install %@ again.", "Application"),
+            _application->getTitle()),
+        ZKLocalizedString("Quit", "Application"));
+    ZKTask::getCurrentTask()->setTerminationStatus(EXIT_FAILURE);
+    ZKTask::getCurrentTask()->exit();
 }
 
 void SXProgram::open(const std::vector<std::string>& files) {

@@ -41,6 +41,7 @@ private:
     void endWithoutUser();
     void setUpResources();
     void setUpLook();
+    void requireResources();
 
     platform::EndRequests _endRequests;
     std::optional<double> _endRequestTime; ///< since when the user is still to answer

@@ -329,6 +329,19 @@ TEST_F(SXProgramTest, AsksBeforeItEndsWithTheSession) {
     document->clearUndoHistory();
 }
 
+TEST_F(SXProgramTest, SaysWhatIsMissingWhenItsResourcesCannotBeRead) {
+    const auto launchWithoutThem = [this] {
+        ZKApplication::setResourcePacket(ZKData::createWithBytes("cut", 3));
+        desktop.later([this] {
+            std::cerr << findText(ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->getRootView());
+            pressButton(desktop, "Quit");
+        });
+        launch();
+    };
+    EXPECT_EXIT(launchWithoutThem(), ExitedWithCode(EXIT_FAILURE),
+                "Resources.rrr can't be read. Please install Sonoptic again.");
+}
+
 TEST_F(SXProgramTest, AsksAboutANameThatIsStillBeingTyped) {
     const StaysOpen staysOpen;
     SXSonopticApplication* application = launch();
