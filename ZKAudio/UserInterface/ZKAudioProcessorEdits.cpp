@@ -6,9 +6,9 @@
 #include "ZKUserInterface/Application/ZKPostEventProcessing.h"
 
 #include <cstring>
+#include <utility>
 
 ZK_DESCRIBE(ZKAudioProcessorEdits)
-    .method<&ZKAudioProcessorEdits::setParameterValue>("setParameterValue")
     .method<&ZKAudioProcessorEdits::setParameterValues>("setParameterValues")
     .method<&ZKAudioProcessorEdits::setParameterState>("setParameterState");
 
@@ -50,30 +50,28 @@ void ZKAudioProcessorEdits::setParameterValue(float value, int32_t index) {
 }
 
 void ZKAudioProcessorEdits::recordFormerValues(const std::vector<Value>& values) {
-    if (ZKUndoManager* undoManager = getUndoManager()) {
-        if (values.size() == 1)
-            undoManager->registerUndoOn<&ZKAudioProcessorEdits::setParameterValue>(this, values[0].value,
-                                                                                   values[0].index);
-        else
-            undoManager->registerUndoOn<&ZKAudioProcessorEdits::setParameterValues>(
-                this, ZKData::createWithBytes(values.data(), static_cast<int32_t>(values.size() * sizeof(Value))));
-    }
+    if (ZKUndoManager* undoManager = getUndoManager())
+        undoManager->registerUndoOn<&ZKAudioProcessorEdits::setParameterValues>(
+            this, ZKData::createWithBytes(values.data(), static_cast<int32_t>(values.size() * sizeof(Value))));
     nameStep();
 }
 
-// Nobody knows which of them moves the others: those that it has moved once more are set again.
+// Nobody knows which of them moves others, be they of this step or not: those that it has moved are set again.
 void ZKAudioProcessorEdits::setParameterValues(ZKData* data) {
     const ZKLockedBytes bytes(data);
     std::vector<Value> values(bytes.size() / sizeof(Value));
     std::memcpy(values.data(), bytes.data(), values.size() * sizeof(Value));
+    std::vector<float> wantedValues = getParameterValues();
+    std::erase_if(values, [&](const Value& each) { return each.index >= _processor->getParameterCount(); });
     std::vector<Value> formerValues;
     for (const Value& each : values)
-        formerValues.push_back({each.index, _processor->getParameterValue(each.index)});
+        formerValues.push_back({each.index, std::exchange(wantedValues[static_cast<size_t>(each.index)], each.value)});
     recordFormerValues(formerValues);
     for (int32_t round = 0; round < 2; ++round)
-        for (const Value& each : values)
-            if (_processor->getParameterValue(each.index) != each.value)
-                _processor->setParameterValue(each.value, each.index);
+        for (size_t place = 0; place < wantedValues.size(); ++place)
+            if (const auto index = static_cast<int32_t>(place);
+                _processor->getParameterValue(index) != wantedValues[place])
+                _processor->setParameterValue(wantedValues[place], index);
     for (const Value& each : values) // also of those that another has moved to where they belong
         _processor->notifyParameterObservers(each.index, true);
 }

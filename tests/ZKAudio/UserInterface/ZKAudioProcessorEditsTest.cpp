@@ -49,6 +49,37 @@ TEST(ZKAudioProcessorEditsTest, TakeBackWhatAKnobHasMoved) {
     undoManager->removeAllActions();
 }
 
+/// While its last parameter is on, the other two are one.
+class TiedKnobs : public LinkedKnobs {
+    ZK_OBJECT(TiedKnobs, LinkedKnobs)
+public:
+    void setParameterValue(float value, int32_t index) override {
+        values[static_cast<size_t>(index)] = value;
+        if (values[2] > 0)
+            values[0] = values[1] = values[index == 1 ? 1 : 0];
+    }
+};
+ZK_DESCRIBE(TiedKnobs);
+
+TEST(ZKAudioProcessorEditsTest, LeaveAloneWhatTheStepHasNotChanged) {
+    const ZKPoolScope pool;
+    const ZKRef<SampleDocument> song = ZKNew<SampleDocument>();
+    const ZKRef<TiedKnobs> effect = ZKNew<TiedKnobs>();
+    const ZKRef<ZKAudioProcessorEdits> edits = ZKAudioProcessorEdits::newForProcessor(effect, song);
+    const std::array<float, 3> apart{0.2F, 1, 0};
+    const std::array<float, 3> tied{0.2F, 0.2F, 1};
+    effect->values = apart;
+    edits->setParameterValue(1, 2);
+    song->_undoManager->closeCurrentFrame();
+    for (int32_t round = 0; round < 2; ++round) {
+        EXPECT_EQ(effect->values, tied);
+        song->_undoManager->undo();
+        EXPECT_EQ(effect->values, apart);
+        song->_undoManager->redo();
+    }
+    song->_undoManager->removeAllActions();
+}
+
 // Otherwise the effect's window goes on showing where they were.
 TEST(ZKAudioProcessorEditsTest, TellOfAllThatAKnobTakesBack) {
     const ZKPoolScope pool;
