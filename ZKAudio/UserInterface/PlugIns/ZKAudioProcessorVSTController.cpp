@@ -202,9 +202,8 @@ void ZKAudioProcessorVSTController::recordChanges(bool mustKnowNow) {
         getEdits()->recordFormerState(former.state);
     else if (!former.values.empty())
         getEdits()->recordFormerValues(former.values);
-    const bool isLoaded = former.state && (former.values.empty() || hand < Hand::JustAtWork); // and not on its way
     if (hasChanges)
-        _endOfStep = getTime() + (isLoaded ? 0 : longestRest);
+        _endOfStep = getTime() + (former.isComplete ? 0 : longestRest);
     if (plugIn->takeEndOfMovement() && _endOfStep)
         _endOfStep = 0;
 }

@@ -10,10 +10,14 @@ namespace {
 
 // All in seconds. Nobody is quicker with his next change than an effect with its answer.
 constexpr double longestAnswer = 0.25;
-constexpr double shortestRest = 0.5;
-constexpr double longestStop = 0.2; // of what moves on and on
+constexpr double longestTelling = 0.5; // of one change
+constexpr double shortestRest = 1.5;   // clocks change once a second
+constexpr double longestWay = 10;      // of a preset that is faded in, or a knob that is turned
+constexpr double longestStop = 0.2;    // of what moves on and on
 
-constexpr int32_t looksUntilRestless = 3;
+bool isSame(ZKData* state, ZKData* other) {
+    return state == other || !state || !other || std::ranges::equal(ZKLockedBytes(state), ZKLockedBytes(other));
+}
 
 } // namespace
 
@@ -24,93 +28,148 @@ void ZKVstPlugInChanges::watchParameters(ZKAudioVSTPlugIn* plugIn, double now) {
 
 void ZKVstPlugInChanges::expectAnswer(double now) {
     _endOfAnswer = now + longestAnswer;
+    forgetState();
+}
+
+void ZKVstPlugInChanges::forgetState() {
     _changeOfDisplay.reset();
     _state.reset();
 }
 
 ZKVstPlugInChanges::Former ZKVstPlugInChanges::take(ZKAudioVSTPlugIn* plugIn, Hand hand, double now, bool mustKnowNow) {
     const bool isAnswering = isAnswerExpected(now);
-    Former former{takeValues(plugIn, hand, now, mustKnowNow), nullptr};
+    if (std::exchange(_lastHand, hand) != Hand::AtWork && hand == Hand::AtWork)
+        _isClicked = true;
+    Former former = takeValues(plugIn, hand, now, mustKnowNow);
     if (plugIn->takeChangeOfDisplay() && !isAnswering)
         _changeOfDisplay = _changeOfDisplay.value_or(now);
     if (!former.values.empty()) {
+        _isClicked = false;
         const auto state = std::exchange(_state, std::nullopt);
-        if (std::exchange(_changeOfDisplay, std::nullopt))
+        if (std::exchange(_changeOfDisplay, std::nullopt) || state != _latestState)
             former.state = state.value_or(nullptr); // a preset may hold more than values
         return former;
     }
     const bool isMoving =
         std::ranges::any_of(_parameters, &Parameter::isInDoubt) || (hand == Hand::AtWork && !mustKnowNow);
-    const bool isResting = mustKnowNow || now - _changeOfDisplay.value_or(now) > shortestRest;
-    if (!isAnswering && !isMoving && (!_state || (_changeOfDisplay && isResting)))
-        former.state = takeState(plugIn);
+    if (isAnswering || isMoving)
+        return former;
+    const bool isTold = _changeOfDisplay && (mustKnowNow || now - *_changeOfDisplay > longestTelling);
+    if (!_state || isTold)
+        lookAtState(plugIn);
+    former.state = takeFormerState(now, mustKnowNow);
     return former;
 }
 
-std::vector<ZKAudioProcessorEdits::Value> ZKVstPlugInChanges::takeValues(ZKAudioVSTPlugIn* plugIn, Hand hand,
-                                                                         double now, bool mustKnowNow) {
+ZKVstPlugInChanges::Former ZKVstPlugInChanges::takeValues(ZKAudioVSTPlugIn* plugIn, Hand hand, double now,
+                                                          bool mustKnowNow) {
     using Movement = ZKAudioVSTPlugIn::Movement;
-    std::vector<ZKAudioProcessorEdits::Value> formerValues;
+    Former former;
     for (size_t place = 0; place < _parameters.size(); ++place) {
         const auto index = static_cast<int32_t>(place);
         Parameter& parameter = _parameters[place];
         const Movement movement = plugIn->takeMovementOfParameter(index);
         const Hand mover = movement == Movement::Touched ? Hand::AtWork : hand;
-        if (isAnswerExpected(now) && (movement == Movement::None || mover != Hand::AtWork)) {
-            parameter.settle(plugIn->getParameterValue(index));
+        const bool isAnswering = isAnswerExpected(now) || parameter.isAnswering(now);
+        if (isAnswering && (movement == Movement::None || mover != Hand::AtWork)) {
+            if (parameter.answer(plugIn->getParameterValue(index), now)) {
+                plugIn->takeChangeOfDisplay();
+                forgetState();
+            }
             continue;
         }
         const float value = movement == Movement::None ? parameter.getValue() : plugIn->getParameterValue(index);
         const bool isMovedByHand = value != parameter.getValue() && parameter.move(value, mover, now);
         if (!isMovedByHand && !parameter.rest(now, mustKnowNow))
             continue;
-        formerValues.push_back({index, parameter.getFormerValue()});
+        former.values.push_back({index, parameter.getFormerValue()});
+        former.isComplete = former.isComplete && !isMovedByHand;
         parameter.settle(value);
     }
-    return formerValues;
+    return former;
 }
 
 // What has changed, though no parameter has, is something else that the user has set there, such as a sound that was
-// loaded. Of an effect that moves by itself nobody knows whose change it is.
-ZKRef<ZKData> ZKVstPlugInChanges::takeState(ZKAudioVSTPlugIn* plugIn) {
+// loaded.
+void ZKVstPlugInChanges::lookAtState(ZKAudioVSTPlugIn* plugIn) {
     const ZKRef<ZKData> present = plugIn->getStateWithoutSwitching();
-    const ZKRef<ZKData> former = std::exchange(_state, present).value_or(nullptr);
-    const bool isTold = std::exchange(_changeOfDisplay, std::nullopt).has_value();
-    const bool isSame = !former || !present || std::ranges::equal(ZKLockedBytes(former), ZKLockedBytes(present));
-    return isTold && !isSame && std::ranges::none_of(_parameters, &Parameter::isRestless) ? former : nullptr;
+    const std::optional<double> change = std::exchange(_changeOfDisplay, std::nullopt);
+    if (!_state) {
+        _state = _latestState = present;
+    } else if (change && !isSame(present, _latestState)) {
+        _unrestOfState.note(*change);
+        _latestState = isSame(present, *_state) ? *_state : present;
+    }
+}
+
+// Who clicks on something that moves by itself may have set it, too.
+ZKRef<ZKData> ZKVstPlugInChanges::takeFormerState(double now, bool mustKnowNow) {
+    if (*_state == _latestState)
+        return nullptr;
+    const bool isEndless = _unrestOfState.isEndless(now);
+    if (!isEndless && !mustKnowNow && (_changeOfDisplay || !_unrestOfState.isOver(now)))
+        return nullptr;
+    const ZKRef<ZKData> former = std::exchange(*_state, _latestState);
+    return std::exchange(_isClicked, false) || !isEndless ? former : nullptr;
+}
+
+// -- What moves on and on
+
+void ZKVstPlugInChanges::Unrest::note(double now) {
+    if (isOver(now) && !isEndless(now))
+        _beginning = now;
+    _lastChange = now;
+}
+
+bool ZKVstPlugInChanges::Unrest::isOver(double now) const { return now - _lastChange > shortestRest; }
+
+bool ZKVstPlugInChanges::Unrest::isEndless(double now) const {
+    return _lastChange - _beginning > longestWay && now - _lastChange < longestWay;
 }
 
 // -- One parameter
 
-void ZKVstPlugInChanges::Parameter::settle(float value) {
-    _value = value;
-    _doubtfulLooks = _looksAlone = 0;
+bool ZKVstPlugInChanges::Parameter::answer(float value, double now) {
+    const bool isMoving = value != _value;
+    settle(value);
+    if (!isMoving)
+        return false;
+    _endOfAnswer = now + longestAnswer;
+    _unrest.note(now);
+    return !_unrest.isEndless(now);
 }
 
-// What moves on and on while no hand is there does so by itself.
+void ZKVstPlugInChanges::Parameter::settle(float value) {
+    _value = value;
+    _doubtfulLooks = 0;
+}
+
 bool ZKVstPlugInChanges::Parameter::move(float value, Hand hand, double now) {
     if (!isInDoubt())
         _formerValue = _value;
     _value = value;
-    if (hand == Hand::AtWork || _isRestless)
-        return hand == Hand::AtWork;
-    if (hand == Hand::JustAtWork)
+    if (hand == Hand::AtWork)
         return true;
+    if (hand == Hand::Away || _unrest.isEndless(now))
+        _unrest.note(now);
+    if (_unrest.isEndless(now)) {
+        settle(value);
+        return false;
+    }
     _lastMovement = now;
     ++_doubtfulLooks;
-    _isRestless = hand == Hand::Away && ++_looksAlone >= looksUntilRestless;
-    if (_isRestless)
-        settle(value);
-    return false;
+    return hand == Hand::JustAtWork;
 }
 
 // A meter that has moved for long is where it was when it comes to rest.
 bool ZKVstPlugInChanges::Parameter::rest(double now, bool mustKnowNow) {
+    constexpr int32_t fewLooks = 3;
     constexpr int32_t manyLooks = 10;
-    const double stop = _doubtfulLooks < looksUntilRestless ? 0 : longestStop;
+    const double stop = _doubtfulLooks < fewLooks ? 0 : longestStop;
     if (!isInDoubt() || now - _lastMovement < (mustKnowNow ? stop : shortestRest))
         return false;
-    const bool hasReturned = _doubtfulLooks >= manyLooks && std::abs(_value - _formerValue) < 0.01f;
+    const float way = std::abs(_value - _formerValue);
+    const bool hasReturned = way == 0 || (_doubtfulLooks >= manyLooks && way < 0.01f);
     settle(_value);
     return !hasReturned;
 }

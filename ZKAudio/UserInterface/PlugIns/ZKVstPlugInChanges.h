@@ -10,9 +10,9 @@ class ZKAudioVSTPlugIn;
 /// effect has something new, at once or later. Whose change that is, this rule says:
 ///
 /// 1. What moves in the user's hand is his, at once.
-/// 2. What else comes within a moment after a setting of ours is the effect's answer to it.
+/// 2. What else begins within a moment after a setting of ours is the effect's answer to it.
 /// 3. All the rest is his once it has come to rest: a preset takes its time to load, and nobody sees the wheel.
-/// 4. But what moves on and on moves by itself, as meters do: to some effects they are parameters, too.
+/// 4. But what finds no rest for long moves by itself, as meters and clocks do: to some effects they are settings, too.
 ///
 /// What is in doubt is the user's, since a step too many costs less than lost settings.
 class ZKVstPlugInChanges {
@@ -25,6 +25,7 @@ public:
     struct Former {
         std::vector<ZKAudioProcessorEdits::Value> values;
         ZKRef<ZKData> state;
+        bool isComplete = true; ///< the change has come to rest, and is not in the user's hand any more
     };
 
     /// The effect has a window from now on.
@@ -37,12 +38,28 @@ public:
     Former take(ZKAudioVSTPlugIn* plugIn, Hand hand, double now, bool mustKnowNow);
 
 private:
+    /// How long something has been changing without a rest.
+    class Unrest {
+    public:
+        void note(double now);
+        bool isOver(double now) const;
+        /// Whether it moves by itself. After a short rest it still does.
+        bool isEndless(double now) const;
+
+    private:
+        double _beginning = 0;
+        double _lastChange = -1000;
+    };
+
     class Parameter {
     public:
         float getValue() const { return _value; }
         float getFormerValue() const { return _formerValue; }
         bool isInDoubt() const { return _doubtfulLooks > 0; }
-        bool isRestless() const { return _isRestless; }
+        /// Whether it is still on its way to a setting of ours.
+        bool isAnswering(double now) const { return now < _endOfAnswer; }
+        /// Whether that way goes on.
+        bool answer(float value, double now);
         /// What it has now is where the next movement begins.
         void settle(float value);
         /// Whether the user's hand has moved it there.
@@ -54,17 +71,22 @@ private:
         float _value = 0;
         float _formerValue = 0;     ///< before it began to move
         int32_t _doubtfulLooks = 0; ///< that have found it moved, though no hand was seen at work
-        int32_t _looksAlone = 0;    ///< those of them that found no hand near
         double _lastMovement = 0;
-        bool _isRestless = false; ///< known to move by itself
+        double _endOfAnswer = 0;
+        Unrest _unrest; ///< but for what may be the wheel
     };
 
-    std::vector<ZKAudioProcessorEdits::Value> takeValues(ZKAudioVSTPlugIn* plugIn, Hand hand, double now,
-                                                         bool mustKnowNow);
-    ZKRef<ZKData> takeState(ZKAudioVSTPlugIn* plugIn);
+    Former takeValues(ZKAudioVSTPlugIn* plugIn, Hand hand, double now, bool mustKnowNow);
+    void forgetState();
+    void lookAtState(ZKAudioVSTPlugIn* plugIn);
+    ZKRef<ZKData> takeFormerState(double now, bool mustKnowNow);
 
     std::vector<Parameter> _parameters; ///< while the effect has a window
     double _endOfAnswer = 0;
     std::optional<double> _changeOfDisplay; ///< when the effect has first said so, until it is known what has changed
     std::optional<ZKRef<ZKData>> _state;    ///< where the next change begins, once that is known; null if it isn't told
+    ZKRef<ZKData> _latestState;             ///< the same object, unless it has changed
+    Unrest _unrestOfState;
+    Hand _lastHand = Hand::Away;
+    bool _isClicked = false; ///< by a hand that has moved no parameter
 };

@@ -116,7 +116,7 @@ protected:
     std::string getSettings() {
         pass(20);
         const std::string state = bytesOf(plugIn->getParameterState());
-        return state.substr(state.size() - 6, 2);
+        return state.substr(state.size() - 7, 2);
     }
 
     platform::Window* findInnerWindow() {
@@ -227,7 +227,7 @@ TEST_F(ZKAudioProcessorVSTControllerTest, RecordsNothingWhileNobodyTouchesTheEff
             passTime();
         }
     };
-    idle();
+    pass(120); // until it is known
     EXPECT_NE(plugIn->getParameterValue(0), 0.5f);
     desktop.movePointer(inside);
     idle();
@@ -272,8 +272,7 @@ TEST_F(ZKAudioProcessorVSTControllerTest, RecordsAPresetThatTakesItsTimeToLoad) 
         if (closesWindow)
             panelWindow->close();
         else
-            for (int32_t round = 0; round < 10; ++round)
-                passTime();
+            pass(20);
         EXPECT_EQ(plugIn->getParameterValue(0), 0.2f);
         EXPECT_TRUE(song->_undoManager->isEdited());
         song->undo();
@@ -294,8 +293,7 @@ TEST_F(ZKAudioProcessorVSTControllerTest, TellsTheWheelFromAMeter) {
             ZKAudioVSTPlugIn::idleEditors();
             passTime();
         }
-        for (int32_t round = 0; round < 10; ++round)
-            passTime();
+        pass(20);
     };
     move(20, [&](int32_t look) {
         if (look == 10)
@@ -341,6 +339,10 @@ TEST_F(ZKAudioProcessorVSTControllerTest, MakesOneStepOfEachChangeOfTheUsers) {
         {"turn 6,load 6b,~undo,-undo,redo,-redo", {"5a", "6a", "6b"}},
         {"turn 6,rename", {"5a", "6a", "6a"}},
         {"load 6b,~rename,undo,redo", {"5a", "6b", "6b"}},
+        {"glide 9", {"5a", "9a"}},
+        {"glide 9,undo,redo", {"5a", "9a"}},
+        {"turn 6,glide 1,undo,redo", {"5a", "6a", "1a"}},
+        {"glide 9,turn 8,load 8b,glide 2", {"5a", "9a", "8a", "8b", "2b"}},
     };
     ZKUndoManager::setCurrentUndoManager(song->_undoManager);
     for (const Course& course : courses) {
@@ -366,6 +368,30 @@ TEST_F(ZKAudioProcessorVSTControllerTest, MakesOneStepOfEachChangeOfTheUsers) {
         panelWindow->close();
         song->_undoManager->removeAllActions();
     }
+}
+
+TEST_F(ZKAudioProcessorVSTControllerTest, RecordsNoClock) {
+    ZKUndoManager::setCurrentUndoManager(song->_undoManager);
+    show("Impulse");
+    makeGesture("tick");
+    pass(150);
+    EXPECT_FALSE(song->_undoManager->isEdited());
+    makeGesture("turn 6");
+    EXPECT_EQ(getSettings(), "6a");
+    document->undo();
+    EXPECT_EQ(getSettings(), "5a");
+    pass(150);
+    EXPECT_FALSE(song->_undoManager->isEdited());
+    EXPECT_TRUE(song->_undoManager->canRedo());
+
+    const platform::PixelRect frame = static_cast<platform::MemoryWindow*>(findInnerWindow())->screenFrame();
+    desktop.press({frame.x + 10, frame.y + 10});
+    makeGesture("load 5b");
+    desktop.release({frame.x + 10, frame.y + 10});
+    EXPECT_EQ(getSettings(), "5b");
+    document->undo();
+    EXPECT_EQ(getSettings(), "5a");
+    EXPECT_FALSE(song->_undoManager->isEdited());
 }
 
 // At once, before any of it has come to rest.

@@ -7,7 +7,8 @@
 #include <utility>
 
 /// What the user does there next, such as "turn 3" or "wheel 4". "load 7b" is a preset, of which the effect tells no
-/// more than that it looks different: its knob stands at 0.7 then, and the sound is b.
+/// more than that it looks different: its knob stands at 0.7 then, and the sound is b. With "glide 9" its knob travels
+/// there by itself, as it does from then on whoever sets it, and "tick" starts a clock which is part of its settings.
 extern "C" std::string* getGesture() {
     static std::string gesture;
     return &gesture;
@@ -19,6 +20,7 @@ struct Impulse : LibraryEffect {
     struct Settings {
         char knob = '5';
         char sound = 'a';
+        char time = 0;
     };
 
     explicit Impulse(VstDispatcher host) : LibraryEffect(0x1B, nullptr), host(host) {
@@ -26,7 +28,8 @@ struct Impulse : LibraryEffect {
         setParameter = [](AEffect* effect, int32_t, float value) {
             auto& self = *static_cast<Impulse*>(effect);
             const Settings& latest = self.idlesUntilTaken > 0 ? self.coming : self.settings;
-            self.takeLater({static_cast<char>('0' + static_cast<int32_t>(value * 10 + 0.5f)), latest.sound});
+            self.takeLater(
+                {static_cast<char>('0' + static_cast<int32_t>(value * 10 + 0.5f)), latest.sound, latest.time});
         };
         getParameter = [](AEffect* effect, int32_t) {
             return static_cast<float>(static_cast<Impulse*>(effect)->settings.knob - '0') / 10;
@@ -55,12 +58,34 @@ struct Impulse : LibraryEffect {
 
     void idle() {
         if (idlesUntilTaken > 0 && --idlesUntilTaken == 0)
-            load(coming);
+            take(coming);
+        if (goal != 0)
+            glide();
+        if (isTicking && ++idles % 10 == 0)
+            load({settings.knob, settings.sound, ++settings.time});
         const std::string gesture = std::exchange(*getGesture(), {});
         if (gesture.starts_with("load "))
-            load({gesture[5], gesture[6]});
+            load({gesture[5], gesture[6], settings.time});
+        else if (gesture.starts_with("glide "))
+            takesItsTime = true, goal = gesture.back();
+        else if (gesture == "tick")
+            isTicking = true;
         else if (!gesture.empty())
             turn(gesture.back(), gesture.starts_with("turn "));
+    }
+
+    void take(Settings newSettings) {
+        goal = takesItsTime ? newSettings.knob : '\0';
+        load({takesItsTime ? settings.knob : newSettings.knob, newSettings.sound, newSettings.time});
+    }
+
+    void glide() {
+        if (settings.knob != goal)
+            turn(static_cast<char>(settings.knob + (goal > settings.knob ? 1 : -1)), false);
+        if (settings.knob == goal) {
+            goal = 0;
+            host(this, audioMasterUpdateDisplay, 0, 0, nullptr, 0);
+        }
     }
 
     void load(Settings newSettings) {
@@ -82,6 +107,10 @@ struct Impulse : LibraryEffect {
     Settings settings;
     Settings coming;
     int32_t idlesUntilTaken = 0;
+    char goal = 0;
+    bool takesItsTime = false;
+    bool isTicking = false;
+    int32_t idles = 0;
 };
 
 } // namespace
