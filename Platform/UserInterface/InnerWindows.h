@@ -12,6 +12,9 @@ public:
     /// The other window takes all the room. Nothing happens where there is none.
     virtual void fillWithInnerWindow() = 0;
 
+    /// Keys go to our window around this one wherever the pointer is, unless the other window takes the keyboard.
+    virtual void keepKeys() = 0;
+
     enum class PointerUse : uint8_t {
         None,
         Over,    ///< it is over the other window

@@ -509,12 +509,16 @@ void XWindow::takeKeyboard() {
     if (_hasKeyboard || !_isVisible)
         return;
     appear();
+    _formerKeyboardOwner = findKeyboardOwner();
+    // The window manager may have given it to another one since the user's last event here, and that would count.
+    xcb_set_input_focus(_connection, XCB_INPUT_FOCUS_PARENT, _ear ? _ear : _id, XCB_CURRENT_TIME);
+    xcb_flush(_connection);
+}
+
+xcb_window_t XWindow::findKeyboardOwner() const {
     const XReply<xcb_get_input_focus_reply_t> reply(
         xcb_get_input_focus_reply(_connection, xcb_get_input_focus(_connection), nullptr));
-    _formerKeyboardOwner = reply ? reply->focus : noWindow;
-    // The window manager may have given it to another one since the user's last event here, and that would count.
-    xcb_set_input_focus(_connection, XCB_INPUT_FOCUS_PARENT, _id, XCB_CURRENT_TIME);
-    xcb_flush(_connection);
+    return reply ? reply->focus : noWindow;
 }
 
 // A window manager gives it to the next window by itself, and would be disturbed.
@@ -526,6 +530,36 @@ void XWindow::letKeyboardGo() {
                                    : _formerKeyboardOwner;
     xcb_set_input_focus(_connection, XCB_INPUT_FOCUS_PARENT, owner, _system.lastEventTime());
     xcb_flush(_connection);
+}
+
+void XWindow::keepKeys() {
+    XWindow* around = _system.find(static_cast<xcb_window_t>(_options.parent));
+    if (around && !around->_ear)
+        around->openEar();
+}
+
+// The server gives keys to the window below the pointer, if that lies within the one that has the keyboard. Within this
+// one lies nothing.
+void XWindow::openEar() {
+    _ear = xcb_generate_id(_connection);
+    const uint32_t events[] = {XCB_EVENT_MASK_KEY_PRESS | XCB_EVENT_MASK_KEY_RELEASE | XCB_EVENT_MASK_FOCUS_CHANGE};
+    xcb_create_window(_connection, 0, _ear, _id, 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT,
+                      XCB_CW_EVENT_MASK, events);
+    const uint32_t below[] = {XCB_STACK_MODE_BELOW};
+    xcb_configure_window(_connection, _ear, XCB_CONFIG_WINDOW_STACK_MODE, below);
+    xcb_map_window(_connection, _ear);
+    keyboardWasMoved(_hasKeyboard);
+}
+
+// Window managers know only the window itself.
+void XWindow::keyboardWasMoved(bool isHere) {
+    if (!_ear)
+        return didChangeKeyboard(isHere);
+    const xcb_window_t owner = findKeyboardOwner();
+    if (owner == _id)
+        xcb_set_input_focus(_connection, XCB_INPUT_FOCUS_PARENT, _ear, XCB_CURRENT_TIME);
+    xcb_flush(_connection);
+    didChangeKeyboard(owner == _id || owner == _ear);
 }
 
 void XWindow::didChangeKeyboard(bool hasKeyboard) {

@@ -24,6 +24,7 @@ public:
     PixelRect outerFrame() const override;
     PixelPoint screenOrigin() const override;
     void fillWithInnerWindow() override;
+    void keepKeys() override;
     PointerUse pointerUse() override;
     void setSizeLimits(PixelPoint smallest, PixelPoint largest) override;
     void setTitle(const std::string& title) override;
@@ -49,6 +50,8 @@ public:
 
     xcb_window_t id() const { return _id; }
     WindowHandler& handler() const { return _handler; }
+    /// A window within it that has the keyboard in its place, or none.
+    xcb_window_t ear() const { return _ear; }
     WindowKind kind() const { return _options.kind; }
     /// The host's window whose drags come here.
     xcb_window_t hostWithoutDrops() const { return _hostWithoutDrops; }
@@ -73,7 +76,7 @@ public:
     void didDisappear();
     void didExpose(const PixelRect& rect) { present({&rect, 1}); }
     void didChangeState();
-    void didChangeKeyboard(bool hasKeyboard);
+    void keyboardWasMoved(bool isHere);
     void passKeyOn(const xcb_key_press_event_t& event) const;
 
 private:
@@ -91,6 +94,9 @@ private:
     void tellThatItIsWithdrawn() const;
     void askForState(bool isSet, std::string_view first, std::string_view second) const;
     void usePointer(xcb_cursor_t pointer);
+    void openEar();
+    xcb_window_t findKeyboardOwner() const;
+    void didChangeKeyboard(bool hasKeyboard);
 
     XWindowSystem& _system;
     XConnection& _connection;
@@ -109,6 +115,7 @@ private:
     std::unique_ptr<Surface> _picture;
     std::vector<uint8_t> _pixels; ///< on their way to the server
     xcb_window_t _formerKeyboardOwner = noWindow;
+    xcb_window_t _ear = noWindow;
     PointerShape _shape = PointerShape::Arrow;
     xcb_window_t _hostWithoutDrops = noWindow;
     int _outline = 0;        ///< its width

@@ -66,7 +66,9 @@ void XWindowSystem::remove(XWindow& window) {
 }
 
 XWindow* XWindowSystem::find(xcb_window_t id) const {
-    const auto place = _windows.find(id);
+    const auto place = std::ranges::find_if(_windows, [id](const auto& entry) {
+        return entry.first == id || (id != noWindow && entry.second->ear() == id);
+    });
     return place == _windows.end() ? nullptr : place->second;
 }
 
@@ -227,7 +229,7 @@ void XWindowSystem::handle(const xcb_generic_event_t& event) {
         const bool isPassing = change.mode == XCB_NOTIFY_MODE_GRAB || change.mode == XCB_NOTIFY_MODE_UNGRAB ||
                                change.detail == XCB_NOTIFY_DETAIL_POINTER;
         if (XWindow* window = isPassing ? nullptr : find(change.event))
-            window->didChangeKeyboard((event.response_type & 0x7F) == XCB_FOCUS_IN);
+            window->keyboardWasMoved((event.response_type & 0x7F) == XCB_FOCUS_IN);
         break;
     }
     case XCB_LEAVE_NOTIFY: {

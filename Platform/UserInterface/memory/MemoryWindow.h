@@ -19,6 +19,7 @@ public:
     PixelRect outerFrame() const override;
     PixelPoint screenOrigin() const override { return {screenFrame().x, screenFrame().y}; }
     void fillWithInnerWindow() override;
+    void keepKeys() override {}
     PointerUse pointerUse() override;
     void setSizeLimits(PixelPoint smallest, PixelPoint largest) override;
     void setTitle(const std::string& title) override { _options.title = title; }

@@ -69,6 +69,8 @@ public:
                 {.kind = platform::WindowKind::Embedded, .frame = _frame, .parent = parent->handle()}, *this);
         if (_window)
             _window->show();
+        if (auto* around = dynamic_cast<platform::WindowAroundOthers*>(_window.get()))
+            around->keepKeys();
     }
 
     uintptr_t getHandle() const { return _window ? _window->handle() : 0; }

@@ -292,6 +292,42 @@ TEST_F(XWindowSystemTest, GivesKeysThatNobodyWantsToTheSurroundingWindow) {
     EXPECT_EQ(handler.last(InputEvent::Kind::KeyDown)->text, u"b");
 }
 
+// Their toolkits ask for all keys, and use few of them.
+TEST_F(XWindowSystemTest, KeepsKeysFromSomebodyElsesWindowUntilThatTakesTheKeyboard) {
+    Recorder innerHandler;
+    const auto window = open({0, 0, 300, 300}, handler);
+    const auto editor = open({0, 0, 100, 100}, innerHandler, window->handle());
+    Stranger effect({0, 0, 100, 100});
+    const uint32_t keys[] = {XCB_EVENT_MASK_KEY_PRESS};
+    xcb_change_window_attributes(effect.connection, effect.id, XCB_CW_EVENT_MASK, keys);
+    xcb_reparent_window(effect.connection, effect.id, static_cast<xcb_window_t>(editor->handle()), 0, 0);
+    effect.finish();
+    const auto isHeard = [&](const char* key) {
+        hand({"mousemove", "50", "50", "key", key});
+        const InputEvent* event = handler.last(InputEvent::Kind::KeyDown);
+        return event && event->text == std::u16string(1, static_cast<char16_t>(*key));
+    };
+    const auto giveKeyboardTo = [&](uintptr_t id) { // as window managers do, and effects with text fields
+        xcb_set_input_focus(effect.connection, XCB_INPUT_FOCUS_PARENT, static_cast<xcb_window_t>(id), XCB_CURRENT_TIME);
+        effect.finish();
+        desktop.settle();
+    };
+    window->takeKeyboard();
+    desktop.settle();
+    EXPECT_FALSE(isHeard("a"));
+    dynamic_cast<WindowAroundOthers&>(*editor).keepKeys();
+    EXPECT_TRUE(isHeard("b"));
+    giveKeyboardTo(effect.id);
+    EXPECT_FALSE(window->hasKeyboard());
+    EXPECT_FALSE(isHeard("c"));
+    window->takeKeyboard();
+    EXPECT_TRUE(isHeard("d"));
+    giveKeyboardTo(effect.id);
+    giveKeyboardTo(window->handle());
+    EXPECT_TRUE(window->hasKeyboard());
+    EXPECT_TRUE(isHeard("e"));
+}
+
 TEST_F(XWindowSystemTest, CopiesAndPastesWithOtherPrograms) {
     const auto window = open({0, 0, 50, 50}, handler);
     const std::string longText(700'000, 'x');
