@@ -204,7 +204,11 @@ void ZKAudioProcessorVSTController::recordChanges(bool mustKnowNow) {
         getEdits()->recordFormerValues(former.values);
     if (hasChanges)
         _endOfStep = getTime() + (former.isComplete ? 0 : longestRest);
-    if (plugIn->takeEndOfMovement() && _endOfStep)
+    if (!plugIn->takeEndOfMovement())
+        return;
+    if (_plugInView)
+        _plugInView->endWork();
+    if (_endOfStep)
         _endOfStep = 0;
 }
 

@@ -107,7 +107,9 @@ ZKRef<ZKData> ZKVstPlugInChanges::takeFormerState(double now, bool mustKnowNow) 
     if (*_state == _latestState)
         return nullptr;
     const bool isEndless = _unrestOfState.isEndless(now);
-    if (!isEndless && !mustKnowNow && (_changeOfDisplay || !_unrestOfState.isOver(now)))
+    const bool isOver = !_changeOfDisplay && _unrestOfState.isOver(now);
+    const bool isOneChange = _unrestOfState.getLength() < shortestRest;
+    if (!isEndless && !isOver && !(mustKnowNow && isOneChange))
         return nullptr;
     const ZKRef<ZKData> former = std::exchange(*_state, _latestState);
     return std::exchange(_isClicked, false) || !isEndless ? former : nullptr;
@@ -124,7 +126,7 @@ void ZKVstPlugInChanges::Unrest::note(double now) {
 bool ZKVstPlugInChanges::Unrest::isOver(double now) const { return now - _lastChange > shortestRest; }
 
 bool ZKVstPlugInChanges::Unrest::isEndless(double now) const {
-    return _lastChange - _beginning > longestWay && now - _lastChange < longestWay;
+    return getLength() > longestWay && now - _lastChange < longestWay;
 }
 
 // -- One parameter

@@ -43,6 +43,7 @@ private:
     public:
         void note(double now);
         bool isOver(double now) const;
+        double getLength() const { return _lastChange - _beginning; }
         /// Whether it moves by itself. After a short rest it still does.
         bool isEndless(double now) const;
 

@@ -20,6 +20,8 @@ public:
     void closeEditor();
     /// Where the user's hand is. To be asked again and again.
     ZKVstPlugInChanges::Hand watchHand();
+    /// The effect says that the user has let go: nothing comes later.
+    void endWork() { _endOfWork = 0; }
 
     void setFrame(ZKRect frame) override;
     void viewDidMoveToRootView() override;

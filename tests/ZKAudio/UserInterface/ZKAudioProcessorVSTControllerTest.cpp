@@ -258,6 +258,19 @@ TEST_F(ZKAudioProcessorVSTControllerTest, RecordsNothingWhileNobodyTouchesTheEff
     EXPECT_TRUE(song->_undoManager->isEdited());
 }
 
+TEST_F(ZKAudioProcessorVSTControllerTest, RecordsNothingMoreOnceTheUserHasLetGo) {
+    ZKUndoManager::setCurrentUndoManager(song->_undoManager);
+    show("Editor");
+    bool& isMeter = *reinterpret_cast<bool* (*)()>(libraryFile.find("getMeterSwitch"))();
+    const ZKScopeExit end([&] { isMeter = false; });
+    desktop.type(u"8");
+    passTime();
+    isMeter = true;
+    pass(20);
+    document->undo();
+    EXPECT_FALSE(song->_undoManager->isEdited());
+}
+
 // In its own window, where the user clicked it a while ago.
 TEST_F(ZKAudioProcessorVSTControllerTest, RecordsAPresetThatTakesItsTimeToLoad) {
     ZKUndoManager::setCurrentUndoManager(song->_undoManager);
@@ -374,8 +387,11 @@ TEST_F(ZKAudioProcessorVSTControllerTest, RecordsNoClock) {
     ZKUndoManager::setCurrentUndoManager(song->_undoManager);
     show("Impulse");
     makeGesture("tick");
-    pass(150);
-    EXPECT_FALSE(song->_undoManager->isEdited());
+    for (const int32_t looks : {40, 110}) {
+        pass(looks);
+        document->gatherChanges(); // as for an undo, which would take back nothing else
+        EXPECT_FALSE(song->_undoManager->isEdited()) << looks;
+    }
     makeGesture("turn 6");
     EXPECT_EQ(getSettings(), "6a");
     document->undo();
