@@ -467,9 +467,11 @@ TEST_F(ZKAudioProcessorVSTControllerTest, EndsItsStepWhereTheNextActionBegins) {
     other->initWithStyleMask(ZKWindow::DocumentStyle);
     other->setContentRect({600, 400, 100, 100});
     other->show();
+    const platform::PixelRect frame = static_cast<platform::MemoryWindow*>(findInnerWindow())->screenFrame();
+    desktop.press({frame.x + 10, frame.y + 10});
     makeGesture("wheel 6");
-    pass(8);
-    EXPECT_TRUE(song->_undoManager->hasUncommittedChanges());
+    desktop.release({frame.x + 10, frame.y + 10});
+    EXPECT_TRUE(song->_undoManager->hasUncommittedChanges()) << "he may go on";
     desktop.press({650, 450});
     ZKAudioProcessorEdits::newForProcessor(equalizer, song)->setParameterValue(0.25F, 0);
     desktop.release({650, 450});
