@@ -97,7 +97,21 @@ void SXSourceWavePool::checkSoundsOfDocument(ZKCoder* coder, ZKDictionary* docum
     const ZKRef<ZKDictionary> soundFiles = coder->getUserInfo()->getObjectForKey<ZKDictionary>("SoundFiles"_zk);
     if (soundFiles)
         checkFoundSoundFiles(soundFiles, documentInfo->getObjectForKey<ZKDictionary>(getSampleCountsKey()));
+    takeLaterAnalyses(coder->getUserInfo()->getObjectForKey<ZKList>("LaterAnalyses"_zk));
     takeAnalysesOfDocument(soundFiles, documentInfo->getObjectForKey<ZKList>(getAnalysesKey()));
+}
+
+/// Another document plays these sounds, and its notes follow. With the earlier analysis those of this one would sound
+/// wrong.
+void SXSourceWavePool::takeLaterAnalyses(ZKList* sourceWaves) {
+    if (!sourceWaves)
+        return;
+    _readingQuestions.ask("later analyses", [this, waves = ZKRef<ZKList>(sourceWaves)] {
+        for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(waves))
+            if (_sourceWaves->containsObjectIdenticalTo(sourceWave)) // otherwise its file is read anyway
+                takeAnalysisOfFile(sourceWave);
+        return 0;
+    });
 }
 
 /// Their sounds are open by now with the analyses that lie beside them.

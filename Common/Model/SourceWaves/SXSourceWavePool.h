@@ -137,6 +137,9 @@ public:
     /// Reads what SXSourceWave::encodeReference wrote. A sound that is no longer there is looked for, and the user may
     /// be asked.
     SXSourceWaveReference decodeSourceWaveReference(ZKCoder* coder);
+    /// For notes that know the analysis of this count. Where that is later than the open one, and somebody else has
+    /// saved it meanwhile, `checkSoundsOfDocument` takes it.
+    void checkSaveCountOfReference(ZKCoder* coder, SXSourceWave* sourceWave, int32_t saveCount);
     /// Once all is decoded. With the path may have come a wave; the one that the pool has takes its place. Null when
     /// reading fails.
     SXSourceWave* findSourceWaveOfOldReference(ZKCoder* coder, ZKFilePath* path, SXSourceWave* archivedWave);
@@ -204,6 +207,8 @@ private:
     ZKRef<ZKDictionary> createEntryOfAnalysis(SXSourceWave* sourceWave, ZKList* formerEntries);
     void takeAnalysesOfDocument(ZKDictionary* soundFiles, ZKList* entries);
     void takeAnalysis(ZKFilePath* soundFilePath, ZKData* data, bool isChosen);
+    void takeLaterAnalyses(ZKList* sourceWaves);
+    void takeAnalysisOfFile(SXSourceWave* present);
     void checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictionary* sampleCounts);
     static bool containsFile(ZKList* files, ZKFilePath* file);
     void refuseFoundFile(ZKFilePath* soundFilePath, ZKString* path);

@@ -324,6 +324,24 @@ void SXSourceWavePool::takeAnalysis(ZKFilePath* soundFilePath, ZKData* data, boo
     SXModelServices::get()->analysisOfDocumentsDidChange(sourceWave, nullptr);
 }
 
+/// The sound may have been replaced, too: then that analysis is of no use for the one that is open.
+void SXSourceWavePool::takeAnalysisOfFile(SXSourceWave* present) {
+    ZKFilePath* soundFilePath = present->getSoundFilePath();
+    const auto read = [&] { return readSXDFile(nullptr, getSXDFilePath(soundFilePath), soundFilePath); };
+    const auto takeIfFitting = [present](SXSourceWave* stored) {
+        if (stored->getSoundChecksum() != present->getSoundChecksum())
+            return;
+        present->takeAnalysisOf(stored);
+        present->_sxdFileVersion = stored->_sxdFileVersion;
+        present->_needsSXDWrite = false;
+    };
+    try {
+        readAnalysisBeside(present, read, takeIfFitting);
+    } catch (ZKException* exception) {
+        exception->log(); // the user doesn't want to read it
+    }
+}
+
 SXSourceWave* SXSourceWavePool::decodeSXDFile(ZKFilePath* sxdFilePath) {
     const ZKRef<ZKUnarchiver> unarchiver = createUnarchiver();
     if (!unarchiver->isArchiveFile(sxdFilePath)) // the bare archive, as early versions wrote it

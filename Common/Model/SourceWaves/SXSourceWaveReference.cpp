@@ -59,11 +59,11 @@ ZKString* decodePath(ZKCoder* coder, int32_t version) {
 }
 
 /// For the reader of the document.
-void addToUserInfo(ZKCoder* coder, ZKString* key, ZKFilePath* path) {
+void addToUserInfo(ZKCoder* coder, ZKString* key, ZKObject* object) {
     ZKDictionary* userInfo = coder->getUserInfo();
     if (!userInfo->getObjectForKey<ZKList>(key))
         userInfo->setObjectForKey(ZKNew<ZKList>(), key);
-    userInfo->getObjectForKey<ZKList>(key)->addObjectIfAbsent(path);
+    userInfo->getObjectForKey<ZKList>(key)->addObjectIfAbsent(object);
 }
 
 /// By the path of its reference. Whether it is the first one of that path.
@@ -108,6 +108,13 @@ SXSourceWaveReference SXSourceWavePool::decodeSourceWaveReference(ZKCoder* coder
     reference.storedPath = path;
     reference.fileArchiveIdentifier = identifier;
     return reference;
+}
+
+/// Where the user corrects the sound, or has a correction that couldn't be written, his analysis stays.
+void SXSourceWavePool::checkSaveCountOfReference(ZKCoder* coder, SXSourceWave* sourceWave, int32_t saveCount) {
+    if (saveCount > sourceWave->getSaveCount() && !sourceWave->needsSXDWrite() && !sourceWave->getEditedWaveSegment() &&
+        isSXDFileSavedByOthers(sourceWave))
+        addToUserInfo(coder, "LaterAnalyses"_zk, sourceWave);
 }
 
 SXSourceWave* SXSourceWavePool::findSourceWaveOfOldReference(ZKCoder* coder, ZKFilePath* path,

@@ -101,8 +101,11 @@ void SXWaveSegment::initWithCoder(ZKCoder* coder) {
     }
     if (version >= 9)
         _transformationFilter = coder->decodeObjectOfKind<SXTransformationFilter>();
-    if (version >= 12)
+    if (version >= 12) {
         _sourceWaveSaveCount = coder->decodeInt();
+        if (_sourceWave)
+            SXSourceWavePool::getSharedPool()->checkSaveCountOfReference(coder, _sourceWave, _sourceWaveSaveCount);
+    }
 }
 
 void SXWaveSegment::takeDecodedNotes(const std::vector<SXMelodyNote*>& notes) {

@@ -225,6 +225,20 @@ protected:
     static int32_t countNotes(SXArrangementDocument* song) {
         return song->getArrangement()->getMelodiesWithNotes()->getFirstObject<SXMelody>()->getMelodyNotes()->getCount();
     }
+    static SXMelodyNote* getThirdNote(SXArrangementDocument* song) {
+        return song->getArrangement()
+            ->getMelodiesWithNotes()
+            ->getFirstObject<SXMelody>()
+            ->getMelodyNotes()
+            ->getObjectAtIndex<SXMelodyNote>(2);
+    }
+    static float getCenter(SXArrangementDocument* song) { return getThirdNote(song)->getOrigPitchCenter(); }
+    static void correctByAnOctave(SXArrangementDocument* song) {
+        SXMelodyNote* note = getThirdNote(song);
+        note->_setPitchDetectCorrection(1200);
+        note->getSourceWave()->redetectNotePitches(ZKList::createWithObjects(note), false, false, true);
+        ::pool()->writeEditedSXDFile(note->getSourceWave());
+    }
     /// The questions that came.
     std::vector<std::string> open(const std::string& song, Button button) {
         services.answers = {button};
@@ -473,14 +487,6 @@ TEST_F(SXLibrarySoundsTest, HaveOnePitchInSongsThatHaveCorrectedThemDifferently)
         ::pool()->resetArchiveEntry(reopened, "Drums"_zk);
         return reopened;
     };
-    const auto getCenter = [](SXArrangementDocument* song) {
-        return song->getArrangement()
-            ->getMelodiesWithNotes()
-            ->getFirstObject<SXMelody>()
-            ->getMelodyNotes()
-            ->getObjectAtIndex<SXMelodyNote>(2)
-            ->getOrigPitchCenter();
-    };
     const float heard = getCenter(document);
     getSourceWave()->changeMaterialMode(1);
     ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
@@ -488,14 +494,7 @@ TEST_F(SXLibrarySoundsTest, HaveOnePitchInSongsThatHaveCorrectedThemDifferently)
     ZKRef<ZKFileArchive> archive = reopen();
     document = ZKNew<SXArrangementDocument>();
     document->importSoundFile(archive->getFilePathForPosixPath("/Lead.wav"_zk));
-    SXMelodyNote* note = document->getArrangement()
-                             ->getMelodiesWithNotes()
-                             ->getFirstObject<SXMelody>()
-                             ->getMelodyNotes()
-                             ->getObjectAtIndex<SXMelodyNote>(2);
-    note->_setPitchDetectCorrection(1200);
-    getSourceWave()->redetectNotePitches(ZKList::createWithObjects(note), false, false, true);
-    ::pool()->writeEditedSXDFile(getSourceWave());
+    correctByAnOctave(document);
     EXPECT_NEAR(getCenter(document), heard + 1200, 5);
     ASSERT_TRUE(document->writeToFile(pathOf("Other.sar")));
     closeSong();
@@ -589,6 +588,51 @@ TEST_F(SXMissingSoundsTest, KeepTheAnalysisThatTheirUserHasChosen) {
         EXPECT_EQ(getWave()->getDetectSoundfileParameters()->getNoteSeparationMode(), percussive);
         EXPECT_EQ(notes(), before);
         EXPECT_EQ(folder.read("Lead.wav.sxd"), others[count]);
+    }
+}
+
+// Somebody else has corrected the sound, and saved his song.
+TEST_F(SXMissingSoundsTest, HaveTheAnalysisThatASongKnowsAlsoWhereAnEarlierOneIsOpen) {
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    const std::string former = folder.read("Lead.wav.sxd");
+    const float heard = getCenter(document);
+    correctByAnOctave(document);
+    ASSERT_TRUE(document->writeToFile(pathOf("Other.sar")));
+    const std::string others = folder.read("Lead.wav.sxd");
+    const std::string before = notes();
+    closeSong();
+    struct Case {
+        bool isReverted; ///< the other song is read in place of the first one
+        bool isCorrected;
+    };
+    for (const auto& [isReverted, isCorrected] : {Case{false, false}, {true, false}, {false, true}}) {
+        SCOPED_TRACE(testing::Message() << isReverted << isCorrected);
+        folder.write("Lead.wav.sxd", former);
+        EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
+        folder.write("Lead.wav.sxd", others);
+        std::filesystem::last_write_time(folder / "Lead.wav.sxd",
+                                         std::filesystem::file_time_type::clock::now() + std::chrono::seconds(1));
+        const ZKRef<SXArrangementDocument> first = document;
+        const ZKRef<SXSourceWave> wave = getThirdNote(first)->getSourceWave();
+        if (isCorrected)
+            ::pool()->writeEditedSXDFile(wave);
+        if (isReverted) {
+            EXPECT_TRUE(first->readFromFile(pathOf("Other.sar")));
+        } else {
+            EXPECT_THAT(open("Other.sar", Cancel), IsEmpty());
+        }
+        EXPECT_EQ(getThirdNote(document)->getSourceWave(), wave);
+        EXPECT_EQ(notes() == before, !isCorrected);
+        for (SXArrangementDocument* song : {first.get(), document.get()})
+            EXPECT_NEAR(getCenter(song), isCorrected ? heard : heard + 1200, 5);
+        EXPECT_EQ(wave->needsSXDWrite(), isCorrected);
+        EXPECT_FALSE(first->isDocumentEdited());
+        EXPECT_EQ(::pool()->isSXDFileSavedByOthers(wave), isCorrected);
+        EXPECT_EQ(folder.read("Lead.wav.sxd"), others);
+        if (!isReverted)
+            first->closeDocument();
+        closeSong();
     }
 }
 
