@@ -67,12 +67,16 @@ bool SXSonopticApplication::runScriptFile(ZKFilePath* path) {
 namespace {
 
 /// Its recordings belong beside it, where others find them, and not beside a link to it.
-ZKFilePath* findSongItself(ZKFilePath* path) {
+ZKFilePath* findSongItself(SXSonopticApplication& application, ZKFilePath* path) {
     if (!path->getFileType()->isEqual(SXArrangementDocument::getArrangementFileType()))
         return path;
     const std::string given = path->getPosixPath()->getUTF8String();
     const std::string found = platform::pathBehindLink(given);
-    return found == given ? path : ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(found));
+    if (found == given)
+        return path;
+    ZKFilePath* song = ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(found));
+    SXArrangementDocument* open = application.getDocumentWithFilePath(song);
+    return open ? open->getFilePath() : song; // a document is known by its very path
 }
 
 } // namespace
@@ -92,7 +96,7 @@ bool SXSonopticApplication::openDocumentWithFilePath(ZKFilePath* path) {
     const ZKRef<SXArrangementDocument> startupDocument =
         documents->getCount() == 1 ? findUntouchedStartupDocument(documents) : nullptr;
     const ZKRef<ZKList> formerWindows = ZKList::createWithList(ZKWindow::getOpenWindows());
-    if (!Inherited::openDocumentWithFilePath(findSongItself(path)))
+    if (!Inherited::openDocumentWithFilePath(findSongItself(*this, path)))
         return false;
     SXOnlineHelp::getSharedOnlineHelp()->moveOtherWindowsAside(formerWindows); // who follows the tour reads on
     if (startupDocument)

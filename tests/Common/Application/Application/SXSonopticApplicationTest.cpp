@@ -120,6 +120,9 @@ TEST_F(SXSonopticApplicationTest, OpensTheSongThatALinkLeadsTo) {
     ASSERT_TRUE(application->openDocumentWithFilePath(link));
     auto* opened = application->getArrangementDocuments()->getLastObject<SXArrangementDocument>();
     EXPECT_EQ(std::string(opened->getFilePath()->getPosixPath()->getUTF8String()), folder / "Song.sar");
+    const int32_t count = application->getArrangementDocuments()->getCount();
+    ASSERT_TRUE(application->openDocumentWithFilePath(link));
+    EXPECT_EQ(application->getArrangementDocuments()->getCount(), count) << "it is open";
     opened->closeWindows();
 }
 
