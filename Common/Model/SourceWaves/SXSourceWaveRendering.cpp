@@ -62,6 +62,8 @@ bool SXSourceWave::takeAnalysisFromRenderedMelody(int32_t lastFrame, ZKFilePath*
     analysis.collectSeparations(_noteSeparations, &SXSourceWave::copyNoteSeparationsInTimeRange);
     analysis.collectSeparations(_onsets, &SXSourceWave::copyOnsetsInTimeRange);
     measurePeakEnvelope();
+    if (needsClipCheck())
+        checkForClipping();
 
     analysis.makeNotes(_notes);
     analysis.makeTimeTrack(_timeTrack);

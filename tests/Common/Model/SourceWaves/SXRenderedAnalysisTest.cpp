@@ -42,8 +42,10 @@ protected:
             tone.end /= tempoFactor;
         }
         std::vector<float> samples = renderTones(tones, 3 / tempoFactor, 44100);
+        for (float& sample : samples)
+            sample *= _gain;
         ZKFilePath* path = pathOf(_folder / name);
-        ZKSoundFile* file = ZKSoundFile::soundFileForWriting(path, ZKSoundFileWAVE, ZKAudioMono, 44100, ZKAudioInt16);
+        ZKSoundFile* file = ZKSoundFile::soundFileForWriting(path, ZKSoundFileWAVE, ZKAudioMono, 44100, ZKAudioFloat32);
         float* channels[] = {samples.data()};
         file->appendSamples(channels, static_cast<int32_t>(samples.size()));
         file->close();
@@ -67,6 +69,7 @@ protected:
 
     ZKPoolScope _pool;
     TestFolder _folder;
+    float _gain = 1;
     const std::vector<SampleTone> _tones = {{0.5, 1, 60}, {1, 1.5, 64}, {1.5, 2.5, 67}};
     ZKRef<SXSourceWave> _source;
     ZKRef<SXSourceWave> _rendered;
@@ -90,6 +93,15 @@ TEST_F(SXRenderedAnalysisTest, FollowsTheTempoOfTheRender) {
     ASSERT_TRUE(render(1, 2));
     ASSERT_EQ(_rendered->getNotes()->getCount(), 3);
     EXPECT_NEAR(getNote(2)->getTimeAnchorInSourceWave(), 0.75, 0.02);
+}
+
+// A song that plays the sound would cut its peaks off.
+TEST_F(SXRenderedAnalysisTest, TellsWhetherTheSoundIsLouderThanFullScale) {
+    ASSERT_TRUE(render(1, 1));
+    EXPECT_FALSE(_rendered->isClipped());
+    _gain = 10;
+    ASSERT_TRUE(render(1, 1));
+    EXPECT_TRUE(_rendered->isClipped());
 }
 
 TEST_F(SXRenderedAnalysisTest, NeedsNotesInTheRange) {
