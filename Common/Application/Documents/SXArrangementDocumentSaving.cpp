@@ -92,7 +92,7 @@ void SXArrangementDocument::saveSourceWaveAnalyses(ZKList* sourceWaves) {
         if (!pool->canWriteSXDFile(sourceWave) || (!sourceWave->needsSXDWrite() && !isOldForm))
             continue;
         ZKFilePath* path = pool->getSXDFilePath(sourceWave->getSoundFilePath());
-        if (path && !path->isFile()) {
+        if ((path && !path->isFile()) || SXSourceWavePool::isSoundFileMissing(sourceWave)) {
             pool->writeSXDFile(sourceWave); // it replaces nothing; where it still can't be written, the pool keeps it
             continue;
         }

@@ -551,6 +551,26 @@ TEST_F(SXMissingSoundsTest, KeepCorrectionsThatAreMadeWhileTheirDiskIsAway) {
     EXPECT_EQ(getWave()->getDetectSoundfileParameters()->getNoteSeparationMode(), percussive);
 }
 
+// The song brings it back with the correction: nothing has failed.
+TEST_F(SXMissingSoundsTest, KeepCorrectionsOfRecordingsThatSomebodyHasDeleted) {
+    constexpr int32_t percussive = 1;
+    const auto getWave = [this] {
+        return document->getArrangement()->getSourceWaves()->getFirstObject<SXSourceWave>();
+    };
+    std::filesystem::create_directory(folder / "Song.sar Audio");
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Song.sar Audio/Take.wav")));
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    std::filesystem::remove(folder / "Song.sar Audio/Take.wav");
+    getWave()->changeMaterialMode(percussive);
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    services.questions.clear();
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    EXPECT_THAT(takeQuestions(), IsEmpty());
+    closeSong();
+    EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
+    EXPECT_EQ(getWave()->getDetectSoundfileParameters()->getNoteSeparationMode(), percussive);
+}
+
 // Somebody else corrects the same sound for a song of his own, again and again.
 TEST_F(SXMissingSoundsTest, KeepTheAnalysisThatTheirUserHasChosen) {
     constexpr int32_t percussive = 1;
