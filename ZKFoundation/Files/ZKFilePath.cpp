@@ -54,7 +54,7 @@ ZKFilePath* ZKFilePath::createWithPosixPath(ZKString* posixPath) {
 namespace {
 
 // No disk takes longer names than of 255 bytes. This leaves room for a number or another ending, and keeps the
-// extension.
+// extension, with the letter before it that tells the sides of a stereo sound apart.
 ZKString* shortenFileName(ZKString* name) {
     constexpr size_t longestName = 220;
     constexpr size_t longestExtension = 10;
@@ -63,12 +63,14 @@ ZKString* shortenFileName(ZKString* name) {
         return name;
     const size_t dot = text.rfind('.');
     const bool hasExtension = dot != text.npos && text.size() - dot <= longestExtension;
-    const std::string extension = hasExtension ? text.substr(dot) : std::string();
     const auto isWithinCharacter = [&](size_t place) { return (text[place] & 0xC0) == 0x80; };
-    size_t length = longestName - extension.size();
+    size_t end = hasExtension ? dot - std::string_view("-L").size() : text.size();
+    while (isWithinCharacter(end))
+        ++end;
+    size_t length = longestName - (text.size() - end);
     while (isWithinCharacter(length))
         --length;
-    return ZKString::createWithUTF8String(text.substr(0, length) + extension);
+    return ZKString::createWithUTF8String(text.substr(0, length) + text.substr(end));
 }
 
 } // namespace

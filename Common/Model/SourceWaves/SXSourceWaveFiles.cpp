@@ -1,6 +1,7 @@
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/Playing/SXPlaySegStruct.h"
+#include "Common/Model/SourceWaves/SXNameOfSoundCopy.h"
 #include "Common/Model/SourceWaves/SXSoundChecksum.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
@@ -49,7 +50,7 @@ bool SXSourceWave::copySoundFileToDirectory(ZKFilePath* directory, bool copiesSX
     ZKAssert(directory);
     ZKFilePath* oldFilePath = _soundFile->getFilePath();
     ZKAssert(oldFilePath);
-    ZKString* name = ZKFilePath::createFileNameFromString(oldFilePath->getLastPathComponent()); // for any disk
+    ZKString* name = SXGetNameOfSoundCopy(oldFilePath->getLastPathComponent());
     ZKFilePath* newFilePath = findFreePath(directory->getPathToFileWithName(name), _soundFile->isSplitStereo());
     if (!newFilePath || !copySoundFileToPath(newFilePath))
         return false;

@@ -116,6 +116,7 @@ TEST(ZKFilePath, MakesFileNamesThatDisksTake) {
     EXPECT_EQ(shorten(longest), longest);
     EXPECT_EQ(shorten(longest + "b"), longest);
     EXPECT_EQ(shorten(longest + ".wav"), longest.substr(4) + ".wav");
+    EXPECT_EQ(shorten(longest + "-L.wav"), longest.substr(6) + "-L.wav");
     EXPECT_EQ(shorten(longest.substr(1) + "\u266f"), longest.substr(1)) << "no half character";
 }
 

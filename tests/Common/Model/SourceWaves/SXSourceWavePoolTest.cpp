@@ -8,6 +8,8 @@
 
 #include <gtest/gtest.h>
 
+#include <map>
+
 namespace {
 
 SXSourceWave* open(ZKFilePath* path) { return pool()->openSourceWave(nullptr, nullptr, path); }
@@ -333,12 +335,25 @@ TEST_F(SXSourceWavePoolTest, CopiesASoundWhoseEndWasCutOff) {
 }
 
 TEST_F(SXSourceWavePoolTest, NamesACopySoThatAnyDiskTakesIt) {
-    ZKNew<SampleAnalysis>()->write(folder, "Who?.wav");
     std::filesystem::create_directory(folder / "Stick");
-    SXSourceWave* wave = open(pathOf(folder / "Who?.wav"));
-    ASSERT_TRUE(wave && wave->copySoundFileToDirectory(pathOf(folder / "Stick"), true));
-    EXPECT_EQ(textOf(wave->getSoundFilePath()), folder / "Stick/Who.wav");
-    EXPECT_TRUE(std::filesystem::exists(folder / "Stick/Who.wav.sxd"));
+    const std::map<std::string, std::string> copies = {{"Who?.wav", "Who.wav"}, {"???.wav", "Soundfile.wav"}};
+    for (const auto& [name, copy] : copies) {
+        ZKNew<SampleAnalysis>()->write(folder, name);
+        SXSourceWave* wave = open(pathOf(folder / name));
+        ASSERT_TRUE(wave && wave->copySoundFileToDirectory(pathOf(folder / "Stick"), true));
+        EXPECT_EQ(textOf(wave->getSoundFilePath()), folder / ("Stick/" + copy));
+        EXPECT_TRUE(std::filesystem::exists(folder / ("Stick/" + copy + ".sxd")));
+    }
+}
+
+TEST_F(SXSourceWavePoolTest, CopiesBothFilesOfAStereoSoundWithALongName) {
+    const std::string name(225, 'a');
+    for (const char* end : {"-L.wav", "-R.wav"})
+        writeSilence(folder / (name + end));
+    std::filesystem::create_directory(folder / "Copies");
+    SXSourceWave* wave = open(pathOf(folder / (name + "-L.wav")));
+    ASSERT_TRUE(wave && wave->copySoundFileToDirectory(pathOf(folder / "Copies"), true));
+    EXPECT_TRUE(wave->isStereo());
 }
 
 TEST_F(SXSourceWavePoolTest, CopiesBothFilesOfAStereoSound) {
