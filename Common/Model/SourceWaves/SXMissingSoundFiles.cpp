@@ -1,3 +1,4 @@
+#include "Common/Model/SourceWaves/SXNameOfSoundCopy.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
@@ -5,6 +6,8 @@
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Text/ZKString.h"
+
+#include <utility>
 
 // Where a sound file may be that is not where it was: documents are copied, folders get other names.
 
@@ -101,8 +104,11 @@ ZKFilePath* SXSourceWavePool::searchMissingSoundFile(ZKString* path) {
     if (folder) {
         ZKString* audioFolderName = ZKString::createWithFormat("%@ Audio", readPath->getLastPathComponent());
         ZKFilePath* audioFolder = folder->getPathToFileWithName(audioFolderName);
-        for (ZKList* places : {audioFolder->getDirectoryContent(), entries})
-            if (ZKFilePath* entry = findEntryWithName(places, name); isWanted(entry))
+        ZKList* copies = audioFolder->getDirectoryContent();
+        const std::pair<ZKList*, ZKString*> places[] = {
+            {copies, name}, {copies, SXGetNameOfSoundCopy(name)}, {entries, name}};
+        for (const auto& [files, nameThere] : places)
+            if (ZKFilePath* entry = findEntryWithName(files, nameThere); isWanted(entry))
                 return entry;
     }
     if (ZKString* moved = replaceFolder(path, _oldPrefix, _newPrefix)) {

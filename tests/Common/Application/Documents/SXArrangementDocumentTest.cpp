@@ -169,6 +169,20 @@ TEST_F(SXArrangementDocumentTest, FindsSoundsThatHaveMoved) {
     }
 }
 
+// As when the song was not saved after they were copied.
+TEST_F(SXArrangementDocumentTest, FindsCopiesThatAreNamedForAnyDisk) {
+    std::filesystem::create_directory(folder / "Studio");
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Studio/Who?.wav")));
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    std::filesystem::create_directory(folder / "Song.sar Audio");
+    auto* wave = document->getArrangement()->getSourceWaves()->getFirstObject<SXSourceWave>();
+    ASSERT_TRUE(wave->copySoundFileToDirectory(pathOf("Song.sar Audio"), true));
+    std::filesystem::remove_all(folder / "Studio");
+    const ZKRef<SXArrangementDocument> other = ZKNew<SXArrangementDocument>();
+    ASSERT_TRUE(other->readFromFile(pathOf("Song.sar")));
+    EXPECT_EQ(describePhrase(other->getArrangement()), notes());
+}
+
 // Events come in while the user thinks. They must not meet notes that are only half there.
 TEST_F(SXArrangementDocumentTest, AsksForMissingSoundsBetweenReadings) {
     std::filesystem::create_directory(folder / "Elsewhere");
