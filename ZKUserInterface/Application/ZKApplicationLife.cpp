@@ -92,7 +92,6 @@ ZKList* ZKApplication::keepCopies(const std::function<void(ZKString*)>& tell) {
 
 // The log is written last, as a long one is thrown away before.
 void ZKApplication::terminateWithoutUser() {
-    takeTypedText(getWindows());
     for (ZKDocument* document : ZKEach<ZKDocument>(ZKList::createWithList(_documents)))
         ZKCallWithoutRaising([document] { document->gatherChanges(); });
     const ZKRef<ZKList> report = keepCopies(ZKTellNextStart);
