@@ -61,7 +61,7 @@ bool SXSourceWave::copySoundFileToDirectory(ZKFilePath* directory, bool copiesSX
 
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
     const bool hasOwnSXDFile = !pool->isSXDFileSavedByOthers(this);
-    const bool isSXDFileCopied = copiesSXDFile && !_needsSXDWrite &&
+    const bool isSXDFileCopied = copiesSXDFile && hasOwnSXDFile && !_needsSXDWrite &&
                                  copyFile(pool->getSXDFilePath(oldFilePath), pool->getSXDFilePath(newFilePath));
     _soundFile = newFile;
     _soundFilePath = newFilePath;

@@ -334,6 +334,19 @@ TEST_F(SXSourceWavePoolTest, CopiesASoundWhoseEndWasCutOff) {
     EXPECT_EQ(folder.read("Copies/Take.wav"), folder.read("Take.wav"));
 }
 
+// The notes belong to the analysis that is open, and not to the one that somebody else has saved since.
+TEST_F(SXSourceWavePoolTest, CopiesASoundWithItsOwnAnalysis) {
+    std::filesystem::create_directory(folder / "Copies");
+    ZKNew<SampleAnalysis>()->write(folder, "Take.wav");
+    const ZKRef<SXSourceWave> wave = open(pathOf(folder / "Take.wav"));
+    const ZKRef<SampleAnalysis> others = ZKNew<SampleAnalysis>();
+    others->notes = {{0, 1}};
+    folder.write("Take.wav.sxd", others->getBytes());
+    ASSERT_TRUE(wave->copySoundFileToDirectory(pathOf(folder / "Copies"), true));
+    emptySharedPool();
+    EXPECT_EQ(open(pathOf(folder / "Copies/Take.wav"))->getNotes()->getCount(), 2);
+}
+
 TEST_F(SXSourceWavePoolTest, NamesACopySoThatAnyDiskTakesIt) {
     std::filesystem::create_directory(folder / "Stick");
     const std::map<std::string, std::string> copies = {{"Who?.wav", "Who.wav"}, {"???.wav", "Soundfile.wav"}};
