@@ -105,6 +105,9 @@ void shareFile(int file, const std::string& path) {
     for (const mode_t readers : {groupsRights, othersRights})
         if ((status.st_mode & readers & reading) != (readers & reading))
             writers &= ~readers;
+    const bool isGroupReading = (status.st_mode & groupsRights & reading) == (groupsRights & reading);
+    if ((writers & othersRights) && isGroupReading) // whose members may not do less than all others
+        writers |= 0020;
     if (writers != 0)
         fchmod(file, (status.st_mode & 07777) | writers);
 }
