@@ -49,7 +49,8 @@ void SXSetupAssistant::run() {
         return; // there is nothing to choose
     openWindow();
     _devicePopUp->setItemTitles(names);
-    _devicePopUp->setIntValue(0);
+    ZKObject* chosen = preferences ? preferences->getObjectForKey("ZKDefaultAudioDeviceName"_zk) : nullptr;
+    _devicePopUp->setIntValue(chosen && names->containsObject(chosen) ? names->getIndexOfObject(chosen) : 0);
     _askSwitch->setIntValue(1);
     getWindow()->center();
     ZKApplication::getApplication()->runModalForWindow(getWindow());
