@@ -157,6 +157,7 @@ void SXArrangementDocument::adoptArrangement(SXArrangement* arrangement, ZKFileP
     if (isCurrent)
         stopTransport();
     const ZKRef<SXArrangement> previous = std::exchange(_arrangement, arrangement);
+    _hasExported = false; // the settings were proposed for the former one
     const int32_t highestCount = application->getMaximumTrackCount();
     while (_arrangement->getTracks()->getCount() > highestCount)
         _arrangement->removeTrack(_arrangement->getTracks()->getLastObject<SXTrack>());
