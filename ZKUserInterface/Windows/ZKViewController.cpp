@@ -205,6 +205,25 @@ ZKResponder* ZKViewController::getNextResponder() {
     return _view ? _view->getSuperview() : nullptr;
 }
 
+namespace {
+
+bool showsDocument(ZKWindow* window) {
+    ZKViewController* controller = window->getWindowController();
+    return !window->isPanel() && controller && controller->getDocument();
+}
+
+/// The one that the user has used last. Help, say, may have been in front since.
+ZKWindow* findDocumentWindow(ZKWindow* mainWindow) {
+    if (mainWindow && showsDocument(mainWindow))
+        return mainWindow;
+    for (ZKWindow* window : ZKEach<ZKWindow>(ZKWindow::getOpenWindows()))
+        if (showsDocument(window))
+            return window;
+    return mainWindow;
+}
+
+} // namespace
+
 // A panel works on the document window behind it.
 ZKResponder* ZKViewController::getResponderBehindWindow() {
     ZKApplication* application = ZKApplication::getApplication();
@@ -212,7 +231,7 @@ ZKResponder* ZKViewController::getResponderBehindWindow() {
         return nullptr;
     if (!_window->isPanel())
         return _document ? static_cast<ZKResponder*>(_document) : application;
-    ZKWindow* mainWindow = application->getMainWindow();
+    ZKWindow* mainWindow = findDocumentWindow(application->getMainWindow());
     if (!mainWindow || mainWindow == _window)
         return application;
     ZKResponder* firstResponder = mainWindow->getFirstResponder();
