@@ -78,6 +78,22 @@ TEST_F(SXSonopticApplicationHelpTest, ShowsEachTutorialInOneWindow) {
     EXPECT_EQ(ZKWindow::getOpenWindows()->getCount(), windowCount + 1);
 }
 
+// Where the user reads, and then moves a fader and saves.
+TEST_F(SXSonopticApplicationHelpTest, LeavesTheSongToPanelsAfterItWasInFront) {
+    write("Tour/English.lproj/index.html");
+    application->showOnlineHelp();
+    SXOnlineHelp* help = SXOnlineHelp::getSharedOnlineHelp();
+    help->getWindow()->makeKeyAndOrderFront();
+    perform("SXShowToneScalePanelAction");
+    ZKWindow* panel = application->getKeyWindow();
+    ASSERT_TRUE(panel && panel->isPanel());
+    ZKResponder* responder = panel->getWindowController();
+    while (responder && responder != document)
+        responder = responder->getNextResponder();
+    EXPECT_EQ(responder, document);
+    help->closeWindow();
+}
+
 TEST_F(SXSonopticApplicationHelpTest, LetsLinksDriveTheApplication) {
     const ProductLook look;
     write("Tour/English.lproj/index.html",
