@@ -153,8 +153,10 @@ public:
 
     /// Limits the samples, in place, to what the file can hold, and writes all of them or, when it raises, none.
     void appendSamples(float* const* channelBuffers, int32_t count);
-    /// The same for a range of another file, which has the same channels. Raises also when that cannot be read.
-    void appendSamplesOfFile(ZKSoundFile* source, int64_t start, int64_t stop);
+    /// Opens it for a range of another file, which it becomes a copy of, and closes it. Raises when that cannot be read
+    /// or written whole; so only a whole one appears.
+    void writeCopyOfFile(ZKSoundFile* source, ZKFilePath* path, int64_t start, int64_t stop,
+                         ZKDictionary* chunks = nullptr);
     /// From here on a crash costs nothing of what was written so far.
     void secure();
 

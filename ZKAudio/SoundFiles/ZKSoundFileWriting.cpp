@@ -58,8 +58,12 @@ std::vector<ZKSoundFileWriter*> ZKSoundFile::getWriters() const {
     return {_writer};
 }
 
-void ZKSoundFile::appendSamplesOfFile(ZKSoundFile* source, int64_t start, int64_t stop) {
+void ZKSoundFile::writeCopyOfFile(ZKSoundFile* source, ZKFilePath* path, int64_t start, int64_t stop,
+                                  ZKDictionary* chunks) {
     constexpr int64_t pieceLength = 1 << 14;
+    setCanRepeat(true);
+    openForWriting(path, source->getFileType(), source->getChannelFormat(), source->getSampleRate(),
+                   source->getSampleFormat(), source->isSplitStereo(), chunks);
     const ZKAudioChannels buffers = ZKAudioMakeChannels(pieceLength, _channelFormat);
     for (; start < stop; start += pieceLength) {
         const auto frames = static_cast<int32_t>(std::min(pieceLength, stop - start));
@@ -67,6 +71,7 @@ void ZKSoundFile::appendSamplesOfFile(ZKSoundFile* source, int64_t start, int64_
             ZKSoundFileRaiseCannotReadFile(source->getFilePath());
         appendSamples(buffers.get(), frames);
     }
+    close();
 }
 
 void ZKSoundFile::secure() {

@@ -199,12 +199,8 @@ bool ZKSoundFileRegionPanel::copyRegion() {
     const int64_t start = std::clamp<int64_t>(getFrame(region, "startFrame"_zk).value_or(0), 0, count);
     const int64_t stop = std::clamp<int64_t>(getFrame(region, "stopFrame"_zk).value_or(count), start, count);
     const ZKRef<ZKSoundFile> copy = ZKNew<ZKSoundFile>();
-    copy->setCanRepeat(true);
     try {
-        copy->openForWriting(path, _soundFile->getFileType(), _soundFile->getChannelFormat(),
-                             _soundFile->getSampleRate(), _soundFile->getSampleFormat(), _soundFile->isSplitStereo());
-        copy->appendSamplesOfFile(_soundFile, start, stop);
-        copy->close();
+        copy->writeCopyOfFile(_soundFile, path, start, stop);
     } catch (ZKException* exception) {
         discardCopy(copy, path);
         tellOfFailure(exception);

@@ -207,13 +207,6 @@ public:
     /// Whom actions go to: the first responder of the key window, or what comes next to it.
     ZKResponder* getActionTarget();
 
-    /// What is selected in the main window.
-    virtual ZKList* getCurrentSelection();
-    virtual void publishSelection();
-    /// Told of every new selection; null for nobody.
-    static void setSelectionHook(void (*hook)(ZKList* selection)) { _selectionHook = hook; }
-    void selectionDidChange() override { publishSelection(); }
-
     // -- Waiting for the user's answer
 
     /// Returns when somebody has called `stopModal`, with the code that it was given. Until then the other windows do
@@ -318,8 +311,6 @@ private:
 
     struct ModalLoop;
     static void endModalLoop(ModalLoop& loop, int32_t result);
-
-    static void (*_selectionHook)(ZKList* selection);
 
     ZKRef<ZKWindow> _keyWindow;
     ZKRef<ZKWindow> _mainWindow;

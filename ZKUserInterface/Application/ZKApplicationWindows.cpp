@@ -10,8 +10,6 @@
 
 #include <algorithm>
 
-void (*ZKApplication::_selectionHook)(ZKList* selection) = nullptr;
-
 namespace {
 
 bool isMenu(ZKWindow* window) { return window->getStyleMask() & ZKWindow::Menu; }
@@ -77,7 +75,6 @@ void ZKApplication::setMainWindow(ZKWindow* window) {
         former->resignMainWindow();
     if (window)
         window->becomeMainWindow();
-    publishSelection();
 }
 
 void ZKApplication::windowDidClose(ZKWindow* window) {
@@ -97,18 +94,6 @@ ZKResponder* ZKApplication::getActionTarget() {
         return this;
     ZKResponder* firstResponder = window->getFirstResponder();
     return firstResponder ? firstResponder : window;
-}
-
-// -- The selection
-
-ZKList* ZKApplication::getCurrentSelection() {
-    ZKRootView* rootView = _mainWindow ? _mainWindow->getRootView() : nullptr;
-    return rootView ? rootView->getListFromFirstResponder() : getSelectedObjects();
-}
-
-void ZKApplication::publishSelection() {
-    if (_selectionHook)
-        _selectionHook(getCurrentSelection());
 }
 
 // -- Waiting for the user's answer

@@ -82,7 +82,7 @@ void ZKTellNextStart(ZKString* sentence) {
         return;
     const ZKRef<ZKList> all = ZKNew<ZKList>();
     const int32_t place = getOwnPlace();
-    if (auto* former = ZKCast<ZKList>(preferences->getStoredObjectForKey(getKey(place))))
+    if (ZKList* former = readSettings(place))
         all->addObjectsFromList(former); // nobody has been there to read of them
     all->addObject(sentence);
     preferences->setObjectForKey(all, getKey(place));

@@ -136,8 +136,3 @@ ZKList* ZKResponder::getSelectedObjects() {
     ZKResponder* next = getNextResponder();
     return next ? next->getSelectedObjects() : nullptr;
 }
-
-void ZKResponder::selectionDidChange() {
-    if (ZKResponder* next = getNextResponder())
-        next->selectionDidChange();
-}

@@ -61,7 +61,6 @@ public:
 
     virtual ZKObject* getSelectedObject();
     virtual ZKList* getSelectedObjects();
-    virtual void selectionDidChange();
 
 private:
     bool performOwnAction(ZKAction* action);

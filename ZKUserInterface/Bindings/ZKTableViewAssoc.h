@@ -41,8 +41,6 @@ public:
     bool acceptDrop(ZKTableView* tableView, ZKPasteboard* pasteboard, int32_t row) override;
     ZKColor* getBackgroundColor(ZKTableView* tableView, int32_t row, ZKTableColumn* column) override;
     ZKColor* getTextColor(ZKTableView* tableView, int32_t row, ZKTableColumn* column) override;
-    using ZKResponder::selectionDidChange;
-    using ZKTableViewDelegate::selectionDidChange;
 
 private:
     ZKDisplayGroup* getDisplayGroup() const;

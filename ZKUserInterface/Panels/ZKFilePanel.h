@@ -10,8 +10,6 @@
 class ZKFilePanel : public ZKResponder, public ZKTableViewDataSource, public ZKTableViewDelegate {
     ZK_OBJECT(ZKFilePanel, ZKResponder)
 public:
-    using ZKResponder::selectionDidChange;
-
     std::vector<std::string> run(const ZKFileQuestion& question);
     /// Asks the user where a file of that name exists.
     static bool mayReplace(ZKFilePath* path);

@@ -8,9 +8,6 @@
 class ZKBrowserColumn : public ZKResponder, public ZKTableViewDataSource, public ZKTableViewDelegate {
     ZK_OBJECT(ZKBrowserColumn, ZKResponder)
 public:
-    using ZKResponder::selectionDidChange;
-    using ZKTableViewDelegate::selectionDidChange;
-
     /// Null for the root's children.
     void setItem(ZKObject* item) { _item = item; }
     ZKObject* getItem() const { return _item; }

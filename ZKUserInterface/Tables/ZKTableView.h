@@ -221,7 +221,6 @@ public:
     void concludeDrop(ZKDraggingInfo* info) override;
     void viewWillLeaveRootView() override;
     ZKList* getSelectedObjects() override;
-    void selectionDidChange() override;
     bool wantsFocusIndication() override;
     bool canBecomeKeyView() override;
     void selectNextKeyView() override;
@@ -287,6 +286,7 @@ private:
 
     class SelectionTracking;
     void tellPendingSelection();
+    void selectionDidChange();
     void storeSelectedRow(int32_t row);
     void takeLastStoredRow();
     template <class Change>

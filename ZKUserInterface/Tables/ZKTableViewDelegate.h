@@ -5,8 +5,6 @@
 #include <cstdint>
 
 /// Has a say in what a table looks like and lets the user do.
-///
-/// A delegate that is a responder too says `using ZKResponder::selectionDidChange;` beside its own.
 class ZKTableViewDelegate {
 public:
     virtual ~ZKTableViewDelegate() = default;

@@ -247,7 +247,6 @@ void ZKTableView::selectionDidChange() {
     if (_hasPendingSelectionNotification)
         return;
     const ZKRef<ZKTableView> self = this;
-    Inherited::selectionDidChange();
     if (ZKTableViewDelegate* delegate = getDelegate())
         delegate->selectionDidChange(this);
 }

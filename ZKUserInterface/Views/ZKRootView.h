@@ -89,8 +89,6 @@ public:
     void resignFirstResponderOnFocusLoss();
     /// The text view that its text fields share: the one that is being edited has it.
     ZKTextView* getFieldEditor();
-    /// What the first responder has selected.
-    virtual ZKList* getListFromFirstResponder();
     bool isEditing() override;
     bool canEndEditing() override;
     /// Becomes the current one with every event.

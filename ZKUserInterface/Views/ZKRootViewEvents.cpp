@@ -292,10 +292,6 @@ void ZKRootView::keyboardDidChange(bool hasKeyboard) {
         resignFirstResponderOnFocusLoss();
 }
 
-ZKList* ZKRootView::getListFromFirstResponder() {
-    return _firstResponder ? _firstResponder->getSelectedObjects() : Inherited::getSelectedObjects();
-}
-
 // Where the window itself gets the keys, it asks its root view in turn.
 bool ZKRootView::isEditing() {
     return _firstResponder && _firstResponder != this && _firstResponder != _window && _firstResponder->isEditing();

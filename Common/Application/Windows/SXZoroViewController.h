@@ -86,7 +86,6 @@ public:
     bool isNoteAdaptionToTempoActive() override;
     void setNoteAdaptionToTempoActive(bool isActive) override;
     void timeScaleDidChange() override;
-    using ZKResponder::selectionDidChange;
     void selectionDidChange(bool forced) override { updateInspectors(forced); }
     ZKRect getInspectorRect() override { return getInspectorFrame(); }
     void showAuxiliaryViews(bool shows) override { setShowsScoreViews(shows); }

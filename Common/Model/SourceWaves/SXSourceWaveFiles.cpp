@@ -81,13 +81,9 @@ namespace {
 
 /// What is played, also when another program has put another sound at its path.
 bool writeSoundToPath(ZKSoundFile* soundFile, ZKFilePath* path) {
-    const ZKRef<ZKSoundFile> copy = ZKNew<ZKSoundFile>();
-    copy->setCanRepeat(true);
     try {
-        copy->openForWriting(path, soundFile->getFileType(), soundFile->getChannelFormat(), soundFile->getSampleRate(),
-                             soundFile->getSampleFormat(), soundFile->isSplitStereo(), soundFile->getInfoDictionary());
-        copy->appendSamplesOfFile(soundFile, 0, soundFile->getSampleCount());
-        copy->close();
+        ZKNew<ZKSoundFile>()->writeCopyOfFile(soundFile, path, 0, soundFile->getSampleCount(),
+                                              soundFile->getInfoDictionary());
         return true;
     } catch (ZKException* exception) {
         exception->log();

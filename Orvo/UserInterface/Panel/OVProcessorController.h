@@ -123,8 +123,6 @@ public:
     bool writeRowsToPasteboard(ZKTableView* tableView, ZKPasteboard* pasteboard) override;
     int32_t validateDrop(ZKTableView* tableView, ZKPasteboard* pasteboard, int32_t row) override;
     bool acceptDrop(ZKTableView* tableView, ZKPasteboard* pasteboard, int32_t row) override;
-    using ZKResponder::selectionDidChange;
-    using ZKTableViewDelegate::selectionDidChange;
 
     // -- The phrase browser shows soundbanks, their folders and phrases
 

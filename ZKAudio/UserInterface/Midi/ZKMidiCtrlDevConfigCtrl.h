@@ -27,8 +27,6 @@ public:
 
     // -- The table
 
-    using ZKResponder::selectionDidChange;
-    using ZKTableViewDelegate::selectionDidChange;
     int32_t getNumberOfRows(ZKTableView* tableView) override;
     ZKObject* getObjectValue(ZKTableView* tableView, int32_t row, ZKTableColumn* column) override;
     void setObjectValue(ZKTableView* tableView, ZKObject* value, int32_t row, ZKTableColumn* column) override;

@@ -70,11 +70,14 @@ protected:
         return panelWindow;
     }
 
-    /// What the effect has written since the last call.
-    std::string takeLog() {
-        const auto getLog = reinterpret_cast<std::string* (*)()>(libraryFile.find("getEditorLog"));
-        return std::exchange(*getLog(), {});
+    /// Something of the effect's own, which a function of that name tells.
+    template <class Value>
+    Value& inEffect(const char* name) {
+        return *reinterpret_cast<Value* (*)()>(libraryFile.find(name))();
     }
+
+    /// What the effect has written since the last call.
+    std::string takeLog() { return std::exchange(inEffect<std::string>("getEditorLog"), {}); }
 
     void passTime() {
         desktop.passTime(0.1);
@@ -91,7 +94,7 @@ protected:
 
     /// With the mouse, in the window of the effect "Impulse".
     void makeGesture(const std::string& gesture) {
-        *reinterpret_cast<std::string* (*)()>(libraryFile.find("getGesture"))() = gesture;
+        inEffect<std::string>("getGesture") = gesture;
         pass(1);
     }
 
@@ -214,7 +217,7 @@ TEST_F(ZKAudioProcessorVSTControllerTest, RecordsWhatTheUserDoesInTheEffectsOwnE
 TEST_F(ZKAudioProcessorVSTControllerTest, RecordsNothingWhileNobodyTouchesTheEffect) {
     ZKUndoManager::setCurrentUndoManager(song->_undoManager);
     show("Editor");
-    bool& isMeter = *reinterpret_cast<bool* (*)()>(libraryFile.find("getMeterSwitch"))();
+    bool& isMeter = inEffect<bool>("getMeterSwitch");
     const ZKScopeExit end([&] { isMeter = false; });
     const platform::PixelRect frame = static_cast<platform::MemoryWindow*>(findInnerWindow())->screenFrame();
     const platform::PixelPoint inside{frame.x + 10, frame.y + 10};
@@ -261,7 +264,7 @@ TEST_F(ZKAudioProcessorVSTControllerTest, RecordsNothingWhileNobodyTouchesTheEff
 TEST_F(ZKAudioProcessorVSTControllerTest, RecordsNothingMoreOnceTheUserHasLetGo) {
     ZKUndoManager::setCurrentUndoManager(song->_undoManager);
     show("Editor");
-    bool& isMeter = *reinterpret_cast<bool* (*)()>(libraryFile.find("getMeterSwitch"))();
+    bool& isMeter = inEffect<bool>("getMeterSwitch");
     const ZKScopeExit end([&] { isMeter = false; });
     desktop.type(u"8");
     passTime();
@@ -280,7 +283,7 @@ TEST_F(ZKAudioProcessorVSTControllerTest, RecordsAPresetThatTakesItsTimeToLoad) 
         const platform::PixelRect frame = static_cast<platform::MemoryWindow*>(findInnerWindow())->screenFrame();
         desktop.movePointer({frame.x + 10, frame.y + (closesWindow ? 10 : frame.height + 10)});
         passTime();
-        *reinterpret_cast<float* (*)()>(libraryFile.find("getLatePreset"))() = 0.2f;
+        inEffect<float>("getLatePreset") = 0.2f;
         ZKAudioVSTPlugIn::idleEditors();
         if (closesWindow)
             panelWindow->close();
@@ -302,7 +305,7 @@ TEST_F(ZKAudioProcessorVSTControllerTest, TellsTheWheelFromAMeter) {
     desktop.movePointer({frame.x + 10, frame.y + 10});
     const auto move = [&](int32_t looks, const auto& getValue) {
         for (int32_t look = 1; look <= looks; ++look) {
-            *reinterpret_cast<float* (*)()>(libraryFile.find("getLatePreset"))() = getValue(look);
+            inEffect<float>("getLatePreset") = getValue(look);
             ZKAudioVSTPlugIn::idleEditors();
             passTime();
         }
@@ -508,7 +511,7 @@ TEST_F(ZKAudioProcessorVSTControllerTest, TakesNoAnswerForAChangeThatComesDuring
 TEST_F(ZKAudioProcessorVSTControllerTest, ShowsProgramsThatHaveComeOrGone) {
     show("Editor");
     const auto setCount = [&](int32_t count) {
-        *reinterpret_cast<int32_t* (*)()>(libraryFile.find("getProgramCount"))() = count;
+        inEffect<int32_t>("getProgramCount") = count;
         plugIn->setParameterValue(0.75f, 0);
     };
     setCount(2);

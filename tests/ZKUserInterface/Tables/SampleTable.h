@@ -14,8 +14,6 @@
 class SampleRows : public ZKResponder, public ZKTableViewDataSource, public ZKTableViewDelegate {
     ZK_OBJECT(SampleRows, ZKResponder)
 public:
-    using ZKResponder::selectionDidChange;
-
     int32_t getNumberOfRows(ZKTableView*) override { return static_cast<int32_t>(rows.size()); }
     ZKObject* getObjectValue(ZKTableView* table, int32_t row, ZKTableColumn* column) override {
         ++questions;

@@ -90,6 +90,12 @@ protected:
                 }};
     }
 
+    void writePiano(const std::string& name) const {
+        Progress progress(false);
+        const DemoPhrase piano[] = {makeBeats("Instruments/001 Piano/57", 57)};
+        DemoSoundbank::write(folder / name, piano, progress);
+    }
+
     static std::vector<float> readLeft(const std::string& path) {
         const ZKRef<ZKSoundFile> file = ZKNew<ZKSoundFile>();
         file->openForReading(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(path)));
@@ -203,9 +209,7 @@ TEST_F(PlayTest, SaysInOneSentenceWhatIsWrong) {
 }
 
 TEST_F(PlayTest, LeavesNothingBehindWhenItIsStopped) {
-    Progress progress(false);
-    const DemoPhrase piano[] = {makeBeats("Instruments/001 Piano/57", 57)};
-    DemoSoundbank::write(folder / "piano.vaspen", piano, progress);
+    writePiano("piano.vaspen");
     std::string notes;
     for (int32_t note = 0; note < 2000; ++note)
         notes += "A3 ";
@@ -229,9 +233,7 @@ TEST_F(PlayTest, LeavesNothingBehindWhenItIsStopped) {
 
 TEST_F(PlayTest, EndsWhileItsEditorWaitsForTheUser) {
     TestDesktop desktop;
-    Progress progress(false);
-    const DemoPhrase piano[] = {makeBeats("Instruments/001 Piano/57", 57)};
-    DemoSoundbank::write(folder / "piano.vaspen", piano, progress);
+    writePiano("piano.vaspen");
     const char* const stopWhileAMenuIsOpen = R"(
         export HOME="$1" XDG_CACHE_HOME="$1/caches"; cd "$1"
         "$0" --editor --soundbank piano.vaspen > output & editor=$!
@@ -246,9 +248,7 @@ TEST_F(PlayTest, EndsWhileItsEditorWaitsForTheUser) {
 
 TEST_F(PlayTest, KeepsWhatWasDoneInItsEditorBeforeItCrashes) {
     TestDesktop desktop;
-    Progress progress(false);
-    const DemoPhrase piano[] = {makeBeats("Instruments/001 Piano/57", 57)};
-    DemoSoundbank::write(folder / "piano.vaspen", piano, progress);
+    writePiano("piano.vaspen");
     const char* const crash = R"(
         export HOME="$1" XDG_CACHE_HOME="$1/caches"; cd "$1"
         "$0" --editor --soundbank piano.vaspen > output & editor=$!
@@ -260,9 +260,7 @@ TEST_F(PlayTest, KeepsWhatWasDoneInItsEditorBeforeItCrashes) {
 
 TEST_F(PlayTest, KeepsWhatWasDoneInItsEditorElsewhereWhereItsDiskFails) {
     TestDesktop desktop;
-    Progress progress(false);
-    const DemoPhrase piano[] = {makeBeats("Instruments/001 Piano/57", 57)};
-    DemoSoundbank::write(folder / "piano.vaspen", piano, progress);
+    writePiano("piano.vaspen");
     folder.write("Editor.session", "kept before");
     const char* const closeEditor = R"(
         export HOME="$1" XDG_CACHE_HOME="$1/caches"; cd "$1"
@@ -277,9 +275,7 @@ TEST_F(PlayTest, KeepsWhatWasDoneInItsEditorElsewhereWhereItsDiskFails) {
 }
 
 TEST_F(PlayTest, RefusesASoundbankThatWasCopiedInPart) {
-    Progress progress(false);
-    const DemoPhrase piano[] = {makeBeats("Instruments/001 Piano/57", 57)};
-    DemoSoundbank::write(folder / "whole.vaspen", piano, progress);
+    writePiano("whole.vaspen");
     const std::string whole = folder.read("whole.vaspen");
     const std::string part = folder.write("part.vaspen", whole.substr(0, whole.size() / 2));
     const std::string song = folder.write("song.mid", WrittenSong{"Song", {}, {{"", 100, 64, "A3"}}}.makeMidiFile());

@@ -17,9 +17,6 @@ class ZKBetaChecklistController : public ZKWindowController,
                                   public ZKDisplayGroupDelegate {
     ZK_OBJECT(ZKBetaChecklistController, ZKWindowController)
 public:
-    using ZKResponder::selectionDidChange;
-    using ZKTableViewDelegate::selectionDidChange;
-
     void openWindow() override;
     /// Saves, where the user wants that.
     void windowDidResignKey() override;

@@ -240,7 +240,6 @@ public:
     void selectFollowingNotes();
     void selectNotesBetweenLocators();
     void invertSelection();
-    using ZKResponder::selectionDidChange;
     virtual void selectionDidChange(bool forced);
     virtual bool shouldSelectNoteGroups();
     virtual bool wantsNoteGroupSelection();

@@ -28,8 +28,6 @@ constexpr int32_t quarter = SXQuantaPerQuarterNote;
 
 class SongDefinition : public SXDefEditorView {
 public:
-    using ZKResponder::selectionDidChange;
-
     SXArrangement* getArrangement() override { return phrase; }
     const ZTRepresentationTypes& getDisplayedTypes() const { return _displayedRepresentationTypes; }
     void selectionDidChange(bool forced) override {

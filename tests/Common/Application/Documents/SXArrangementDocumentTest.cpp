@@ -225,6 +225,7 @@ TEST_F(SXArrangementDocumentTest, AsksForMissingSoundsBetweenReadings) {
 class SXMissingSoundsTest : public SXArrangementDocumentTest {
 protected:
     enum Button { Choose, Cancel, Drop };
+    static constexpr int32_t percussive = 1;
 
     void closeSong() {
         document->closeDocument();
@@ -245,6 +246,9 @@ protected:
             ->getFirstObject<SXMelody>()
             ->getMelodyNotes()
             ->getObjectAtIndex<SXMelodyNote>(2);
+    }
+    SXSourceWave* getSourceWave() const {
+        return document->getArrangement()->getSourceWaves()->getFirstObject<SXSourceWave>();
     }
     static float getCenter(SXArrangementDocument* song) { return getThirdNote(song)->getOrigPitchCenter(); }
     static void correctByAnOctave(SXArrangementDocument* song) {
@@ -417,10 +421,6 @@ protected:
     }
     ~SXLibrarySoundsTest() override { ::pool()->resetArchiveEntry(ZKNew<ZKFileArchive>(), "Drums"_zk); }
 
-    SXSourceWave* getSourceWave() const {
-        return document->getArrangement()->getSourceWaves()->getFirstObject<SXSourceWave>();
-    }
-
     const ZKRef<ZKFileArchive> library = ZKNew<ZKFileArchive>();
 };
 
@@ -443,7 +443,6 @@ TEST_F(SXLibrarySoundsTest, AreAskedForWheneverASongIsOpened) {
 
 // Nothing can be written into a library.
 TEST_F(SXLibrarySoundsTest, KeepTheirNewAnalysisInTheSong) {
-    constexpr int32_t percussive = 1;
     getSourceWave()->changeMaterialMode(percussive);
     const std::string before = notes();
     for (int32_t time = 0; time < 2; ++time) {
@@ -465,7 +464,6 @@ TEST_F(SXLibrarySoundsTest, KeepTheirNewAnalysisInTheSong) {
 // One song has corrected the sound, the other one plays it, too.
 TEST_F(SXLibrarySoundsTest, SoundAlikeInWhateverOrderSongsAreOpened) {
     ASSERT_TRUE(document->writeToFile(pathOf("Other.sar")));
-    constexpr int32_t percussive = 1;
     getSourceWave()->changeMaterialMode(percussive);
     const int32_t saveCount = getSourceWave()->getSaveCount();
     ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
@@ -523,34 +521,26 @@ TEST_F(SXLibrarySoundsTest, HaveOnePitchInSongsThatHaveCorrectedThemDifferently)
 
 // As long as it couldn't be written, the song had the last one.
 TEST_F(SXMissingSoundsTest, DoNotBringBackAnalysesThatAreOlderThanTheFile) {
-    constexpr int32_t percussive = 1;
     std::filesystem::create_directory(folder / "Lead.wav.sxd");
     ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
-    const auto getWave = [this] {
-        return document->getArrangement()->getSourceWaves()->getFirstObject<SXSourceWave>();
-    };
     ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
     std::filesystem::remove(folder / "Lead.wav.sxd");
-    getWave()->changeMaterialMode(percussive);
+    getSourceWave()->changeMaterialMode(percussive);
     ASSERT_TRUE(std::filesystem::is_regular_file(folder / "Lead.wav.sxd"));
     closeSong();
     EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
-    EXPECT_EQ(getWave()->getDetectSoundfileParameters()->getNoteSeparationMode(), percussive);
-    EXPECT_FALSE(getWave()->needsSXDWrite());
+    EXPECT_EQ(getSourceWave()->getDetectSoundfileParameters()->getNoteSeparationMode(), percussive);
+    EXPECT_FALSE(getSourceWave()->needsSXDWrite());
 }
 
 // The folder on which it is mounted stays, and can be written.
 TEST_F(SXMissingSoundsTest, KeepCorrectionsThatAreMadeWhileTheirDiskIsAway) {
-    constexpr int32_t percussive = 1;
-    const auto getWave = [this] {
-        return document->getArrangement()->getSourceWaves()->getFirstObject<SXSourceWave>();
-    };
     std::filesystem::create_directory(folder / "Disk");
     ASSERT_TRUE(document->importSoundFile(writeMelody("Disk/Lead.wav")));
     ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
     std::filesystem::rename(folder / "Disk", folder / "Away");
     std::filesystem::create_directory(folder / "Disk");
-    getWave()->changeMaterialMode(percussive);
+    getSourceWave()->changeMaterialMode(percussive);
     ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
     EXPECT_THAT(std::exchange(services.questions, {}), ElementsAre(HasSubstr("Its disk may be missing")));
     EXPECT_TRUE(std::filesystem::is_empty(folder / "Disk"));
@@ -562,41 +552,33 @@ TEST_F(SXMissingSoundsTest, KeepCorrectionsThatAreMadeWhileTheirDiskIsAway) {
     EXPECT_THAT(takeQuestions(), ElementsAre("Save melody definition of Lead.wav?"));
     closeSong();
     EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
-    EXPECT_EQ(getWave()->getDetectSoundfileParameters()->getNoteSeparationMode(), percussive);
+    EXPECT_EQ(getSourceWave()->getDetectSoundfileParameters()->getNoteSeparationMode(), percussive);
 }
 
 // The song brings it back with the correction: nothing has failed.
 TEST_F(SXMissingSoundsTest, KeepCorrectionsOfRecordingsThatSomebodyHasDeleted) {
-    constexpr int32_t percussive = 1;
-    const auto getWave = [this] {
-        return document->getArrangement()->getSourceWaves()->getFirstObject<SXSourceWave>();
-    };
     std::filesystem::create_directory(folder / "Song.sar Audio");
     ASSERT_TRUE(document->importSoundFile(writeMelody("Song.sar Audio/Take.wav")));
     ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
     std::filesystem::remove(folder / "Song.sar Audio/Take.wav");
-    getWave()->changeMaterialMode(percussive);
+    getSourceWave()->changeMaterialMode(percussive);
     ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
     services.questions.clear();
     ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
     EXPECT_THAT(takeQuestions(), IsEmpty());
     closeSong();
     EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
-    EXPECT_EQ(getWave()->getDetectSoundfileParameters()->getNoteSeparationMode(), percussive);
+    EXPECT_EQ(getSourceWave()->getDetectSoundfileParameters()->getNoteSeparationMode(), percussive);
 }
 
 // Somebody else corrects the same sound for a song of his own, again and again.
 TEST_F(SXMissingSoundsTest, KeepTheAnalysisThatTheirUserHasChosen) {
-    constexpr int32_t percussive = 1;
-    const auto getWave = [this] {
-        return document->getArrangement()->getSourceWaves()->getFirstObject<SXSourceWave>();
-    };
     ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
     ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
     const std::string first = folder.read("Lead.wav.sxd");
     std::vector<std::string> others;
     for (int32_t count = 0; count < 9; ++count) {
-        ASSERT_TRUE(::pool()->writeSXDFile(getWave()));
+        ASSERT_TRUE(::pool()->writeSXDFile(getSourceWave()));
         others.push_back(folder.read("Lead.wav.sxd"));
     }
     const auto saveAsOthers = [&](int32_t count) {
@@ -608,18 +590,19 @@ TEST_F(SXMissingSoundsTest, KeepTheAnalysisThatTheirUserHasChosen) {
     folder.write("Lead.wav.sxd", first);
     EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
     saveAsOthers(2);
-    getWave()->changeMaterialMode(percussive);
+    getSourceWave()->changeMaterialMode(percussive);
     const std::string before = notes();
     for (const int32_t count : {5, 8}) {
         services.answers = {0}; // "Cancel"
         ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
         EXPECT_THAT(std::exchange(services.questions, {}), ElementsAre(HasSubstr("saved by somebody else")));
-        ::pool()->takeSXDFileVersion(getWave());
-        ASSERT_TRUE(::pool()->writeSXDFile(getWave())); // so that only the song has it when the program begins anew
+        ::pool()->takeSXDFileVersion(getSourceWave());
+        ASSERT_TRUE(
+            ::pool()->writeSXDFile(getSourceWave())); // so that only the song has it when the program begins anew
         closeSong();
         saveAsOthers(count);
         EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
-        EXPECT_EQ(getWave()->getDetectSoundfileParameters()->getNoteSeparationMode(), percussive);
+        EXPECT_EQ(getSourceWave()->getDetectSoundfileParameters()->getNoteSeparationMode(), percussive);
         EXPECT_EQ(notes(), before);
         EXPECT_EQ(folder.read("Lead.wav.sxd"), others[count]);
     }

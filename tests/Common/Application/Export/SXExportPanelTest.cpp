@@ -205,10 +205,11 @@ protected:
         phrase()->getTrackAtIndex(0)->getMixerTrack()->getInsertAtIndex(0)->setProcessor(processor);
     }
     /// From which it goes on to the main output.
-    ZKRef<ZKAudioMixerTrack> addGroup() {
+    ZKRef<ZKAudioMixerTrack> addGroup(ZKString* title = "Group"_zk) {
         const ZKRef<ZKAudioMixerTrack> group = ZKNew<ZKAudioMixerTrack>();
         group->setType(ZKAudioMixerGroupTrack);
         group->setChannelFormat(ZKAudioStereo);
+        group->setTitle(title);
         phrase()->getAudioMixer()->_addTrack(group);
         return group;
     }
@@ -732,13 +733,6 @@ TEST_F(SXExportPanelTest, ProposesTheTracksThatAreHeard) {
     ASSERT_TRUE(document->importSoundFile(writeMelody("Other.wav")));
     ZKAudioMixerTrack* lead = phrase()->getTrackAtIndex(0)->getMixerTrack();
     ZKAudioMixerTrack* other = phrase()->getTrackAtIndex(1)->getMixerTrack();
-    const auto addGroup = [this](ZKString* title) {
-        const ZKRef<ZKAudioMixerTrack> group = ZKNew<ZKAudioMixerTrack>();
-        group->setType(ZKAudioMixerGroupTrack);
-        group->setTitle(title);
-        phrase()->getAudioMixer()->_addTrack(group);
-        return group;
-    };
     const ZKRef<ZKAudioMixerTrack> outer = addGroup("Outer"_zk);
     const ZKRef<ZKAudioMixerTrack> inner = addGroup("Inner"_zk);
     const std::vector<ZKAudioMixerTrack*> tracks = {lead, other, inner, outer};

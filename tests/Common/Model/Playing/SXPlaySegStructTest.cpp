@@ -89,16 +89,21 @@ TEST_F(SXPlaySegStructTest, StreamsWhileTheSongIsNear) {
     EXPECT_FALSE(segment->isStarted());
 }
 
-TEST_F(SXPlaySegStructTest, ClicksOnTheBeatsOfItsTable) {
-    SamplePhrase phrase(makeTone(150));
-    phrase.getSegment()->change([](SXPlaySegment& segment) {
+void becomeClick(SamplePhrase& phrase, const std::vector<double>& beats) {
+    phrase.getSegment()->change([&](SXPlaySegment& segment) {
         segment = {};
         segment.playMode = 0;
         segment.isEnabled = true;
-        // Beats every half a second up to the table, two to the bar, and every second after it.
-        segment.timeList = std::make_shared<const std::vector<double>>(
-            std::vector<double>{1, 0.5, 2.1, 2, 2.1, 1, 3.1, 1, 0.1, 1.4, 1.1});
+        segment.timeList = std::make_shared<const std::vector<double>>(beats);
     });
+}
+
+std::vector<double> getBeats(double seconds) { return {0, seconds, 4.1, 0, 0.1, seconds, 4.1}; }
+
+TEST_F(SXPlaySegStructTest, ClicksOnTheBeatsOfItsTable) {
+    SamplePhrase phrase(makeTone(150));
+    // Beats every half a second up to the table, two to the bar, and every second after it.
+    becomeClick(phrase, {1, 0.5, 2.1, 2, 2.1, 1, 3.1, 1, 0.1, 1.4, 1.1});
     phrase.songTime = -0.1;
     const std::vector<float> sound = phrase.play(6 * 44100)[0];
     int32_t frame = 0;
@@ -121,23 +126,14 @@ TEST_F(SXPlaySegStructTest, ClicksOnTheBeatsOfItsTable) {
 }
 
 TEST_F(SXPlaySegStructTest, KeepsTheBeatWhenItChanges) {
-    const auto setBeatLength = [](SamplePhrase& phrase, double seconds) {
-        phrase.getSegment()->change([=](SXPlaySegment& segment) {
-            segment.timeList =
-                std::make_shared<const std::vector<double>>(std::vector<double>{0, seconds, 4.1, 0, 0.1, seconds, 4.1});
-        });
-    };
     for (const double newLength : {0.3, 0.5, 0.8}) {
         SamplePhrase phrase(makeTone(150));
-        phrase.getSegment()->change([](SXPlaySegment& segment) {
-            segment = {};
-            segment.playMode = 0;
-            segment.isEnabled = true;
-        });
-        setBeatLength(phrase, 0.5);
+        becomeClick(phrase, getBeats(0.5));
         phrase.bufferSize = 441;
         std::vector<float> sound = phrase.play(44100 + 441)[0]; // and the third click has begun
-        setBeatLength(phrase, newLength);
+        phrase.getSegment()->change([&](SXPlaySegment& segment) {
+            segment.timeList = std::make_shared<const std::vector<double>>(getBeats(newLength));
+        });
         const std::vector<float> rest = phrase.play(4 * 44100)[0];
         EXPECT_LT(findGreatestStep({sound.back(), rest.front()}, {0, 2}), 0.3f) << "the click was cut";
         sound.insert(sound.end(), rest.begin(), rest.end());
@@ -152,13 +148,7 @@ TEST_F(SXPlaySegStructTest, KeepsTheBeatWhenItChanges) {
 
 TEST_F(SXPlaySegStructTest, ClicksOnceWhereACycleBeginsAnew) {
     SamplePhrase phrase(makeTone(150));
-    phrase.getSegment()->change([](SXPlaySegment& segment) {
-        segment = {};
-        segment.playMode = 0;
-        segment.isEnabled = true;
-        segment.timeList =
-            std::make_shared<const std::vector<double>>(std::vector<double>{0, 0.5, 4.1, 0, 0.1, 0.5, 4.1});
-    });
+    becomeClick(phrase, getBeats(0.5));
     phrase.getTimeManager()->setCycleMode(1);
     const double bufferDuration = phrase.bufferSize / 44100.0;
     std::vector<float> peaks{0};
