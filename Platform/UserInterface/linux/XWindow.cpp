@@ -533,9 +533,13 @@ void XWindow::letKeyboardGo() {
 }
 
 void XWindow::keepKeys() {
-    XWindow* around = _system.find(static_cast<xcb_window_t>(_options.parent));
+    XWindow* around = findWindowAround();
     if (around && !around->_ear)
         around->openEar();
+}
+
+XWindow* XWindow::findWindowAround() const {
+    return _options.kind == WindowKind::Embedded ? _system.find(static_cast<xcb_window_t>(_options.parent)) : nullptr;
 }
 
 // The server gives keys to the window below the pointer, if that lies within the one that has the keyboard. Within this
@@ -551,15 +555,19 @@ void XWindow::openEar() {
     keyboardWasMoved(_hasKeyboard);
 }
 
-// Window managers know only the window itself.
+// Window managers know only the window itself, and those within it give the keyboard back to the one around them.
 void XWindow::keyboardWasMoved(bool isHere) {
+    if (XWindow* around = findWindowAround(); around && around->_ear)
+        return around->keyboardWasMoved(isHere);
     if (!_ear)
         return didChangeKeyboard(isHere);
     const xcb_window_t owner = findKeyboardOwner();
-    if (owner == _id)
+    const XWindow* window = _system.find(owner);
+    const bool isOurs = window && (window == this || window->findWindowAround() == this);
+    if (isOurs && owner != _ear)
         xcb_set_input_focus(_connection, XCB_INPUT_FOCUS_PARENT, _ear, XCB_CURRENT_TIME);
     xcb_flush(_connection);
-    didChangeKeyboard(owner == _id || owner == _ear);
+    didChangeKeyboard(isOurs);
 }
 
 void XWindow::didChangeKeyboard(bool hasKeyboard) {
@@ -573,19 +581,43 @@ void XWindow::didChangeKeyboard(bool hasKeyboard) {
         _handler.keyboardDidChange(hasKeyboard);
 }
 
-// A host hears the keys that nobody here wants, as if our window were not there.
+// Others hear the keys that nobody here wants as if our window were not there: those below the pointer whose keys we
+// keep, or the host.
 void XWindow::passKeyOn(const xcb_key_press_event_t& event) const {
-    if (_options.kind != WindowKind::Embedded)
-        return;
-    xcb_key_press_event_t passed = event;
-    passed.event = static_cast<xcb_window_t>(_options.parent);
-    passed.child = _id;
-    passed.event_x = static_cast<int16_t>(event.event_x + _frame.x);
-    passed.event_y = static_cast<int16_t>(event.event_y + _frame.y);
     const uint32_t mask =
         (event.response_type & 0x7F) == XCB_KEY_PRESS ? XCB_EVENT_MASK_KEY_PRESS : XCB_EVENT_MASK_KEY_RELEASE;
-    xcb_send_event(_connection, true, passed.event, mask, reinterpret_cast<const char*>(&passed));
+    xcb_key_press_event_t passed = event;
+    if (event.event == _ear && findListener(passed, mask)) {
+        xcb_send_event(_connection, false, passed.event, mask, reinterpret_cast<const char*>(&passed));
+    } else if (_options.kind == WindowKind::Embedded) {
+        passed.event = static_cast<xcb_window_t>(_options.parent);
+        passed.child = _id;
+        passed.event_x = static_cast<int16_t>(event.event_x + _frame.x);
+        passed.event_y = static_cast<int16_t>(event.event_y + _frame.y);
+        xcb_send_event(_connection, true, passed.event, mask, reinterpret_cast<const char*>(&passed));
+    }
     xcb_flush(_connection);
+}
+
+// The innermost window of somebody else's below the pointer that asks for such events.
+bool XWindow::findListener(xcb_key_press_event_t& event, uint32_t mask) const {
+    bool isFound = false;
+    for (xcb_window_t window = _id; window != noWindow;) {
+        const XReply<xcb_query_pointer_reply_t> pointer(
+            xcb_query_pointer_reply(_connection, xcb_query_pointer(_connection, window), nullptr));
+        const XReply<xcb_get_window_attributes_reply_t> attributes(
+            xcb_get_window_attributes_reply(_connection, xcb_get_window_attributes(_connection, window), nullptr));
+        if (!pointer || !attributes)
+            break;
+        if ((attributes->all_event_masks & mask) && !_system.find(window)) {
+            event.event = window;
+            event.event_x = pointer->win_x;
+            event.event_y = pointer->win_y;
+            isFound = true;
+        }
+        window = pointer->child;
+    }
+    return isFound;
 }
 
 void XWindow::acceptDrops(bool areAccepted) {

@@ -95,6 +95,9 @@ private:
     void askForState(bool isSet, std::string_view first, std::string_view second) const;
     void usePointer(xcb_cursor_t pointer);
     void openEar();
+    /// Ours, which this one is embedded in, or none.
+    XWindow* findWindowAround() const;
+    bool findListener(xcb_key_press_event_t& event, uint32_t mask) const;
     xcb_window_t findKeyboardOwner() const;
     void didChangeKeyboard(bool hasKeyboard);
 

@@ -178,6 +178,14 @@ public:
         }
         return values;
     }
+    /// Since the last call.
+    int countKeys() {
+        finish();
+        int count = 0;
+        while (const XReply<xcb_generic_event_t> event{xcb_poll_for_event(connection)})
+            count += (event->response_type & 0x7F) == XCB_KEY_PRESS ? 1 : 0;
+        return count;
+    }
     std::vector<uint32_t> property(uintptr_t window, std::string_view name) {
         const XConnection::Property found =
             connection.property(static_cast<xcb_window_t>(window), connection.atom(name));
@@ -303,6 +311,7 @@ TEST_F(XWindowSystemTest, KeepsKeysFromSomebodyElsesWindowUntilThatTakesTheKeybo
     xcb_reparent_window(effect.connection, effect.id, static_cast<xcb_window_t>(editor->handle()), 0, 0);
     effect.finish();
     const auto isHeard = [&](const char* key) {
+        handler.events.clear();
         hand({"mousemove", "50", "50", "key", key});
         const InputEvent* event = handler.last(InputEvent::Kind::KeyDown);
         return event && event->text == std::u16string(1, static_cast<char16_t>(*key));
@@ -322,10 +331,19 @@ TEST_F(XWindowSystemTest, KeepsKeysFromSomebodyElsesWindowUntilThatTakesTheKeybo
     EXPECT_FALSE(isHeard("c"));
     window->takeKeyboard();
     EXPECT_TRUE(isHeard("d"));
-    giveKeyboardTo(effect.id);
-    giveKeyboardTo(window->handle());
-    EXPECT_TRUE(window->hasKeyboard());
-    EXPECT_TRUE(isHeard("e"));
+    for (const Window* given : {window.get(), editor.get()}) {
+        giveKeyboardTo(effect.id);
+        giveKeyboardTo(given->handle());
+        EXPECT_TRUE(window->hasKeyboard());
+        EXPECT_TRUE(isHeard("e"));
+    }
+
+    effect.countKeys();
+    EXPECT_TRUE(isHeard("f"));
+    EXPECT_EQ(effect.countKeys(), 0);
+    handler.isEverythingTaken = false;
+    EXPECT_TRUE(isHeard("g"));
+    EXPECT_EQ(effect.countKeys(), 1) << "what nobody wants here it may need for a text";
 }
 
 TEST_F(XWindowSystemTest, CopiesAndPastesWithOtherPrograms) {
