@@ -198,6 +198,11 @@ void ZKAudioProcessorVSTController::recordChanges(bool mustKnowNow) {
     const bool hasChanges = former.state || !former.values.empty();
     if (hasChanges)
         ZKContinueDeviceStep(this); // so that it ends where the user begins anything else
+    if (former.olderState) {
+        getEdits()->recordFormerState(former.olderState);
+        _endOfStep = 0;
+        endStep();
+    }
     if (former.state)
         getEdits()->recordFormerState(former.state);
     else if (!former.values.empty())

@@ -45,6 +45,8 @@ ZKVstPlugInChanges::Former ZKVstPlugInChanges::take(ZKAudioVSTPlugIn* plugIn, Ha
         _changeOfDisplay = _changeOfDisplay.value_or(now);
     if (!former.values.empty()) {
         _isClicked = false;
+        if (former.isInHand && _state)
+            former.olderState = takeFormerState(now, true);
         const auto state = std::exchange(_state, std::nullopt);
         if (std::exchange(_changeOfDisplay, std::nullopt) || state != _latestState)
             former.state = state.value_or(nullptr); // a preset may hold more than values
@@ -84,6 +86,7 @@ ZKVstPlugInChanges::Former ZKVstPlugInChanges::takeValues(ZKAudioVSTPlugIn* plug
             continue;
         former.values.push_back({index, parameter.getFormerValue()});
         former.isComplete = former.isComplete && !isMovedByHand;
+        former.isInHand = former.isInHand || (isMovedByHand && mover == Hand::AtWork);
         parameter.settle(value);
     }
     return former;

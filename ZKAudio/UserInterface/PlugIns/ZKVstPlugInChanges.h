@@ -25,7 +25,9 @@ public:
     struct Former {
         std::vector<ZKAudioProcessorEdits::Value> values;
         ZKRef<ZKData> state;
-        bool isComplete = true; ///< the change has come to rest, and is not in the user's hand any more
+        ZKRef<ZKData> olderState; ///< before another change, which the user had made when he began this one
+        bool isComplete = true;   ///< the change has come to rest, and is not in the user's hand any more
+        bool isInHand = false;    ///< as is seen, and not only likely
     };
 
     /// The effect has a window from now on.

@@ -351,6 +351,7 @@ TEST_F(ZKAudioProcessorVSTControllerTest, MakesOneStepOfEachChangeOfTheUsers) {
         {"turn 6,undo,-load 5b", {"5a", "5b"}},
         {"turn 6,-load 6b", {"5a", "6a", "6b"}},
         {"turn 6,-load 7b,-turn 8", {"5a", "6a", "8b"}},
+        {"load 5b,-,-turn 8,undo,redo", {"5a", "5b", "8b"}},
         {"turn 6,load 7b,~undo,redo", {"5a", "6a", "7b"}},
         {"turn 6,load 6b,~undo,-undo,redo,-redo", {"5a", "6a", "6b"}},
         {"turn 6,rename", {"5a", "6a", "6a"}},
