@@ -3,8 +3,11 @@
 #include "tests/Platform/TestFolder.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
 
+#include <cstdlib>
+#include <grp.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 namespace {
 
@@ -87,6 +90,27 @@ TEST(ZKOwnFilePath, LetsThoseWriteWhoMayWriteBesideIt) {
         EXPECT_EQ(std::filesystem::status(folder / "a.sxd").permissions(), std::filesystem::perms(expected & 0666))
             << std::oct << around << " around " << song;
     }
+}
+
+// Whoever saves there is no member of the folder's group, and can't give it his files.
+TEST(ZKOwnFilePath, LetsEverybodyWriteInAFolderOfAForeignGroup) {
+    constexpr uid_t somebody = 65534;
+    constexpr gid_t foreignGroup = 4321;
+    const ZKPoolScope pool;
+    const TestFolder folder;
+    if (chown(folder.path().c_str(), static_cast<uid_t>(-1), foreignGroup) != 0)
+        GTEST_SKIP() << "only the administrator has a folder of such a group";
+    ASSERT_EQ(chmod(folder.path().c_str(), 0777), 0);
+    const auto writeAsSomebody = [&] {
+        umask(022);
+        if (setgroups(0, nullptr) != 0 || setgid(somebody) != 0 || setuid(somebody) != 0)
+            return false;
+        ZKFilePath* song = ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder.write("a", "")));
+        return write(ZKOwnFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "a.sxd"), song),
+                     &ZKFilePath::openFileForReplacing);
+    };
+    EXPECT_EXIT(std::_Exit(writeAsSomebody() ? 0 : 1), testing::ExitedWithCode(0), "");
+    EXPECT_EQ(std::filesystem::status(folder / "a.sxd").permissions(), std::filesystem::perms(0666));
 }
 
 } // namespace

@@ -171,6 +171,13 @@ TEST_F(SXProgramTest, AsksForAnAudioDeviceAtItsFirstStart) {
     EXPECT_TRUE(ZKAudioDevice::getDefaultDevice()->isRunning());
 }
 
+TEST_F(SXProgramTest, ProposesTheAudioDeviceThatWasChosenBefore) {
+    set("ZKDefaultAudioDeviceName", "Stage"_zk);
+    desktop.later([this] { pressButton(desktop, "OK"); });
+    launchWithCards({"Studio", "Stage"});
+    EXPECT_EQ(getSetting("ZKDefaultAudioDeviceName"), "Stage");
+}
+
 TEST_F(SXProgramTest, TakesTheOnlyAudioDeviceWithoutAQuestion) {
     launchWithCards({});
     EXPECT_EQ(getSetting("ZKDefaultAudioDeviceName"), "DirectX");

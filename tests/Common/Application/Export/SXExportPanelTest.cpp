@@ -453,6 +453,18 @@ TEST_F(SXExportPanelTest, ProposesAllOfASongThatHasGrown) {
     EXPECT_GT(getDuration("Both.wav"), 3) << "one mix, not a file for each track";
 }
 
+TEST_F(SXExportPanelTest, ProposesTheSameForASongThatWasReverted) {
+    set("SXExportSampleFormat", ZKNumber::createWithInt(ZKAudioInt24));
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    for (const char* name : {"Before.wav", "After.wav"}) {
+        chooser.answer = {folder / name};
+        desktop.later([this] { pressButton(desktop, "Save As ..."); });
+        document->performAction(ZKAction::actionWithName("SXExportAudioAction"_zk));
+        EXPECT_EQ(ZKSoundFile::soundFileWithPath(pathOf(name))->getSampleFormat(), ZKAudioInt16) << name;
+        ASSERT_TRUE(document->readFromFile(pathOf("Song.sar")));
+    }
+}
+
 TEST_F(SXExportPanelTest, KeepsTheUsersChoicesForTheNextSong) {
     const auto getSampleFormat = [this](const char* name) {
         return ZKSoundFile::soundFileWithPath(pathOf(name))->getSampleFormat();
