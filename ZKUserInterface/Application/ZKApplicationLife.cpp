@@ -10,6 +10,8 @@
 #include "ZKUserInterface/Windows/ZKTypedText.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
+#include <map>
+
 void ZKApplication::launch() {
     for (ZKString* name : {"ZKAlertMessageNotification"_zk, ZKPreferences::getDidChangeNotificationName()})
         ZKNotificationCenter::getDefaultCenter()->addObserver(this, name);
@@ -71,22 +73,28 @@ bool takeTypedText(ZKList* windows) {
 // What is being typed comes last: in a crash it may hold up who takes it, and all else is kept and told by then.
 ZKList* ZKApplication::keepCopies(const std::function<void(ZKString*)>& tell) {
     ZKRef<ZKList> report = ZKNew<ZKList>();
-    std::vector<std::pair<ZKRef<ZKDocument>, ZKRef<ZKFilePath>>> copies;
-    for (ZKDocument* document : ZKEach<ZKDocument>(ZKList::createWithList(_documents)))
-        ZKCallWithoutRaising([&] {
-            if (!document->isDocumentEdited())
-                return;
-            ZKFilePath* copy = document->keepCopy();
-            if (!copy)
-                copy = document->keepTemporaryCopy();
-            if (copy)
-                copies.emplace_back(document, copy);
-            report->addObject(document->describeCopy(copy));
-            tell(report->getLastObject<ZKString>());
-        });
-    if (!copies.empty() && takeTypedText(getWindows()))
-        for (const auto& [document, copy] : copies)
+    const ZKRef<ZKList> documents = ZKList::createWithList(_documents);
+    std::map<ZKDocument*, ZKRef<ZKFilePath>> copies;
+    const auto keepNewChanges = [&] {
+        for (ZKDocument* document : ZKEach<ZKDocument>(documents))
+            ZKCallWithoutRaising([&] {
+                if (copies.contains(document) || !document->isDocumentEdited())
+                    return;
+                ZKRef<ZKFilePath>& copy = copies[document];
+                copy = document->keepCopy();
+                if (!copy)
+                    copy = document->keepTemporaryCopy();
+                report->addObject(document->describeCopy(copy));
+                tell(report->getLastObject<ZKString>());
+            });
+    };
+    keepNewChanges();
+    if (!takeTypedText(getWindows()))
+        return report.autorelease();
+    for (const auto& [document, copy] : copies)
+        if (copy)
             logFailure([&] { document->writeCopyToFile(copy); });
+    keepNewChanges();
     return report.autorelease();
 }
 

@@ -1,5 +1,7 @@
+#include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Application/ZKKeptCopies.h"
+#include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/Documents/ZKDocument.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
 #include "tests/ZKUserInterface/Alerts.h"
@@ -34,6 +36,12 @@ public:
         return !isEdited;
     }
     void makeWindowControllers() override { addWindowControllerAndOpen(ZKNew<ZKViewController>()); }
+    void performAction(ZKAction* action) override {
+        if (action->getName()->isEqualToCString("rename"))
+            isEdited = true;
+        else
+            Inherited::performAction(action);
+    }
     bool isDocumentEdited() override { return isEdited; }
 
     bool isEdited = false;
@@ -179,6 +187,26 @@ TEST_F(ZKApplicationDocumentsTest, KeepsEverythingWhenTheDesktopGoes) {
     EXPECT_THAT(product.folder.read("log.txt"), HasSubstr("First (unsaved changes).sar"));
     EXPECT_TRUE(ZKNew<ZKPreferences>()->getObjectForKey("isKept"_zk));
     ZKPreferences::getDefaultPreferences()->setObjectForKey(nullptr, "isKept"_zk);
+}
+
+TEST_F(ZKApplicationDocumentsTest, KeepsTheWordThatIsBeingTypedWhereNothingElseIsNew) {
+    for (const bool isOtherEdited : {false, true}) {
+        SCOPED_TRACE(isOtherEdited);
+        openEdited("Other.sar")->isEdited = isOtherEdited;
+        EmptyDocument* document = openEdited("Song.sar");
+        document->isEdited = false;
+        const ZKRef<ZKTextField> field = ZKNew<ZKTextField>();
+        field->setFrame({0, 0, 100, 20});
+        field->setActionName("rename"_zk);
+        field->setResponder(document);
+        application->getKeyWindow()->addSubview(field);
+        field->beginEditing();
+        desktop.type(u"Lead");
+        EXPECT_FALSE(document->isEdited);
+        EXPECT_EQ(application->keepCopies()->getCount(), isOtherEdited ? 2 : 1);
+        EXPECT_EQ(product.folder.read("Song (unsaved changes).sar"), "saved");
+        std::filesystem::remove(product.folder / "Song (unsaved changes).sar");
+    }
 }
 
 TEST_F(ZKApplicationDocumentsTest, SaysSoWhenACopyCannotBeKept) {
