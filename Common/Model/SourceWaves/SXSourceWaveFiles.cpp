@@ -68,7 +68,7 @@ bool SXSourceWave::copySoundFileToDirectory(ZKFilePath* directory, bool copiesSX
     _soundFilePosixPath = nullptr;
     _fileArchiveIdentifier = pool->getFileArchiveIdentifierForPath(newFilePath);
     pool->sourceWaveDidMove(this);
-    if (hasOwnSXDFile)
+    if (hasOwnSXDFile || !newFilePath->isEqual(oldFilePath)) // one of a sound that is gone may lie there
         pool->takeSXDFileVersion(this);
     if (copiesSXDFile && !isSXDFileCopied && !pool->writeSXDFile(this))
         ZKLog("SXSourceWave::copySoundFileToDirectory(): Cannot copy SXD.");

@@ -342,6 +342,7 @@ TEST_F(SXSourceWavePoolTest, CopiesASoundWithItsOwnAnalysis) {
     const ZKRef<SampleAnalysis> others = ZKNew<SampleAnalysis>();
     others->notes = {{0, 1}};
     folder.write("Take.wav.sxd", others->getBytes());
+    folder.write("Copies/Take.wav.sxd", others->getBytes()); // of a sound that is gone
     ASSERT_TRUE(wave->copySoundFileToDirectory(pathOf(folder / "Copies"), true));
     emptySharedPool();
     EXPECT_EQ(open(pathOf(folder / "Copies/Take.wav"))->getNotes()->getCount(), 2);
