@@ -9,6 +9,7 @@
 #include "Common/Model/SourceWaves/SXSoundChecksum.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Platform/FileVersion.h"
 #include "Platform/OpenFiles.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
@@ -18,6 +19,7 @@
 #include "ZKUserInterface/Transfer/ZKPasteboard.h"
 
 #include <algorithm>
+#include <optional>
 #include <ranges>
 #include <vector>
 
@@ -128,43 +130,56 @@ void SXAudioFolderPanel::deleteUnusedFiles() {
 
 // -- Copying and moving
 
-struct SXAudioFolderPanel::CopiedFiles {
-    struct Sound {
-        ZKRef<ZKFilePath> formerPath;
-        ZKRef<ZKSoundFile> copy;
-    };
-    bool isCancelled = false;
-    std::vector<Sound> sounds;
-};
-
 namespace {
 
-/// Null, or why the sound stays where it is.
-const char* copySound(ZKFilePath* path, ZKFilePath* folder, ZKRef<ZKSoundFile>& copy) {
-    if (!SXSourceWavePool::isOutsideFileArchive(path))
-        return "%@ is part of a sound library and cannot be moved or copied.";
-    SXSourceWave* sourceWave = SXSourceWavePool::getSharedPool()->openSourceWave(nullptr, nullptr, path);
-    if (!sourceWave || !sourceWave->copySoundFileToDirectory(folder, true))
-        return "%@ cannot be copied to the audio folder.";
-    copy = sourceWave->getSoundFile();
-    return nullptr;
+std::optional<platform::FileVersion> getVersionOfAnalysis(ZKFilePath* soundPath) {
+    ZKFilePath* path = SXSourceWavePool::getSharedPool()->getSXDFilePath(soundPath);
+    return path ? platform::fileVersion(path->getPosixPath()->getUTF8String()) : std::nullopt;
 }
 
-/// Somebody may have put another version there, of which there is no copy.
-bool isSoundAtPath(ZKSoundFile* sound, ZKFilePath* path) {
-    const ZKRef<ZKSoundFile> present = SXSourceWave::openSoundFileAtPath(path);
-    return present && present->getSampleCount() == sound->getSampleCount() &&
-           SXCalcSoundChecksum(present) == SXCalcSoundChecksum(sound);
+struct CopiedSound {
+    ZKRef<ZKFilePath> formerPath;
+    ZKRef<ZKSoundFile> copy;
+    std::optional<platform::FileVersion> versionOfAnalysis;
+    bool isAnalysisOfOthers = false;
+
+    /// Somebody may have put another sound or analysis there, of which there is no copy.
+    bool isStillAtFormerPath() const {
+        const ZKRef<ZKSoundFile> present = SXSourceWave::openSoundFileAtPath(formerPath);
+        return !isAnalysisOfOthers && versionOfAnalysis == getVersionOfAnalysis(formerPath) && present &&
+               present->getSampleCount() == copy->getSampleCount() &&
+               SXCalcSoundChecksum(present) == SXCalcSoundChecksum(copy);
+    }
+};
+
+/// Null, or why the sound stays where it is.
+const char* copySound(CopiedSound& sound, ZKFilePath* folder) {
+    if (!SXSourceWavePool::isOutsideFileArchive(sound.formerPath))
+        return "%@ is part of a sound library and cannot be moved or copied.";
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    SXSourceWave* sourceWave = pool->openSourceWave(nullptr, nullptr, sound.formerPath);
+    sound.isAnalysisOfOthers = sourceWave && pool->isSXDFileSavedByOthers(sourceWave);
+    sound.versionOfAnalysis = getVersionOfAnalysis(sound.formerPath);
+    if (!sourceWave || !sourceWave->copySoundFileToDirectory(folder, true))
+        return "%@ cannot be copied to the audio folder.";
+    sound.copy = sourceWave->getSoundFile();
+    return nullptr;
 }
 
 } // namespace
 
+struct SXAudioFolderPanel::CopiedFiles {
+    bool isCancelled = false;
+    std::vector<CopiedSound> sounds;
+};
+
 bool SXAudioFolderPanel::deleteMovedSounds(const CopiedFiles& copied) {
     bool areDeleted = true;
-    for (const auto& [path, copy] : copied.sounds | std::views::reverse) {
-        const ZKRef<ZKList> files = getFilesOfSound(path);
-        areDeleted = isSoundAtPath(copy, path) && !isUsedByOthers(files) && throwAwayFiles(files) &&
-                     throwAwayIfThere(SXSourceWavePool::getSharedPool()->getSXDFilePath(path)) && areDeleted;
+    for (const CopiedSound& sound : copied.sounds | std::views::reverse) {
+        const ZKRef<ZKList> files = getFilesOfSound(sound.formerPath);
+        areDeleted = sound.isStillAtFormerPath() && !isUsedByOthers(files) && throwAwayFiles(files) &&
+                     throwAwayIfThere(SXSourceWavePool::getSharedPool()->getSXDFilePath(sound.formerPath)) &&
+                     areDeleted;
     }
     return areDeleted;
 }
@@ -172,10 +187,10 @@ bool SXAudioFolderPanel::deleteMovedSounds(const CopiedFiles& copied) {
 SXAudioFolderPanel::CopiedFiles SXAudioFolderPanel::copyFiles(ZKList* paths, ZKFilePath* folder) {
     CopiedFiles copied;
     for (ZKFilePath* path : ZKEach<ZKFilePath>(paths)) {
-        ZKRef<ZKSoundFile> copy;
-        const char* refusal = copySound(path, folder, copy);
+        CopiedSound sound{.formerPath = path};
+        const char* refusal = copySound(sound, folder);
         if (!refusal)
-            copied.sounds.push_back({path, copy});
+            copied.sounds.push_back(sound);
         else if (!confirm(ZKString::createWithFormatString(textOf(refusal), path->getLastPathComponent()), "Continue"))
             copied.isCancelled = true;
         if (copied.isCancelled)

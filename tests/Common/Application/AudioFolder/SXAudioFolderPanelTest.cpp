@@ -303,6 +303,18 @@ TEST_F(SXAudioFolderPanelTest, LeavesTheNewVersionThatSomebodyElseHasMadeOfAMove
               std::filesystem::file_size(folder / "Lead.wav"));
 }
 
+TEST_F(SXAudioFolderPanelTest, LeavesTheAnalysisThatSomebodyElseHasSavedOfAMovedSound) {
+    const std::filesystem::path analysis = folder / "Lead.wav.sxd";
+    std::filesystem::copy_file(analysis, folder / "Other.sxd");
+    std::filesystem::rename(folder / "Other.sxd", analysis);
+    show();
+    select(elsewhere(), {0});
+    EXPECT_THAT(press("Move to Audio Folder", {"OK", "Save", "OK"}),
+                Contains(HasSubstr("So they were copied instead.")));
+    EXPECT_TRUE(exists("Lead.wav"));
+    EXPECT_TRUE(exists("Lead.wav.sxd"));
+}
+
 // They would lie below the disk, once that is back.
 TEST_F(SXAudioFolderPanelTest, CopiesNothingWhereTheDiskOfTheSongIsMissing) {
     document->save();
