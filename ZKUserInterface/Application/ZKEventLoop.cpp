@@ -66,12 +66,16 @@ bool ZKEventLoop::processInput(double longestWait) {
     else
         platform::sleepFor(std::min(wait, platform::Milliseconds(100)));
     if (windows && !windows->isOpen())
-        if (const auto handler = std::exchange(_desktopDidGo, nullptr))
-            ZKEnter(handler);
+        tellOfDesktopLoss();
     if (_watcher)
         ZKEnter(_watcher);
     deliverNotifications();
     return callDueTimers() || hasCome;
+}
+
+void ZKEventLoop::tellOfDesktopLoss() {
+    if (const auto handler = std::exchange(_desktopDidGo, nullptr))
+        ZKEnter(handler);
 }
 
 // -- Timers

@@ -21,6 +21,8 @@ public:
 
     /// Called once, when the desktop has gone while the program runs, wherever it waits just now.
     void setDesktopLossHandler(std::function<void()> handler) { _desktopDidGo = std::move(handler); }
+    /// For whoever notices it first.
+    void tellOfDesktopLoss();
 
     /// Called whenever something has come or was due, also while the program waits for the user in the middle of its
     /// work. It may not wait itself.

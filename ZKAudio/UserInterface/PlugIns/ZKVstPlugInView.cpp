@@ -1,5 +1,6 @@
 #include "ZKAudio/UserInterface/PlugIns/ZKVstPlugInView.h"
 
+#include "Platform/UserInterface/ErrorsOfInnerWindows.h"
 #include "Platform/UserInterface/InnerWindows.h"
 #include "Platform/UserInterface/WindowSystem.h"
 #include "ZKAudio/PlugIns/ZKAudioVSTPlugIn.h"
@@ -59,6 +60,14 @@ std::optional<EffectKey> translateKey(ZKEvent* event) {
 
 } // namespace
 
+namespace {
+
+constexpr platform::InnerWindowErrorHandler errorHandler = {
+    .didFail = [](const char* description) { ZKLog("An effect's window has made a mistake: %s", description); },
+    .didLoseDesktop = [] { ZKEventLoop::getMainLoop().tellOfDesktopLoss(); }};
+
+} // namespace
+
 /// What the effect takes for its parent.
 class ZKVstPlugInView::InnerWindow : public platform::WindowHandler {
 public:
@@ -71,6 +80,7 @@ public:
             _window->show();
         if (auto* around = dynamic_cast<platform::WindowAroundOthers*>(_window.get()))
             around->keepKeys();
+        platform::handleErrorsOfInnerWindows(errorHandler);
     }
 
     uintptr_t getHandle() const { return _window ? _window->handle() : 0; }
