@@ -1,6 +1,7 @@
 // Playing and recording, other machines, and where the tempo map comes from.
 
 #include "Common/Application/Actions/SXApplicationActions.h"
+#include "Common/Application/Application/SXCurrentWork.h"
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
@@ -8,6 +9,7 @@
 #include "Common/Model/Preferences/SXPreferences.h"
 #include "Common/Model/Time/SXMusicalTime.h"
 #include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Views/Melody/SXLocatorHold.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -215,6 +217,8 @@ void takeTempoFromMidiFile(App& app) {
     const ZKRef<SXMidiFileTimeMapReader> reader = readTimeMap(app, paths->getFirstObject<ZKFilePath>());
     if (!reader)
         return;
+    const bool isSetByClock = SXCurrentWork::get()->getTimeDisplayMode() != SXZoroView::BarsAndBeats;
+    const SXLocatorHold hold(arrangement, isSetByClock && mode != SXArrangement::MoveNotes);
     arrangement->rebuildTimeScaleFromTimingEvents(reader->getTimeMap(), SXTimingFromMidiFile, 1, 1, mode);
     document->postTimeScaleChange();
     app.nameUndoStep("Changing Tempo");

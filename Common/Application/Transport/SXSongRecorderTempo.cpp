@@ -8,6 +8,7 @@
 #include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/Time/SXMusicalTime.h"
 #include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Views/Melody/SXLocatorHold.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -205,7 +206,7 @@ void SXSongRecorder::setTempoEditingByMovingBackground(bool edits) {
     if (!view)
         return;
     view->setEditsTimeTrack(edits);
-    view->setNeedsDisplay();
+    view->updateTimeGridDisplay();
 }
 
 // -- Before the song plays, and when it has stopped
@@ -256,6 +257,7 @@ void SXSongRecorder::finishTempoTapping() {
 }
 
 void SXSongRecorder::applyRecordedBeats(ZKList* beats, int32_t source, bool stretches) {
+    const SXLocatorHold hold(getArrangement(), !stretches && _work.getTimeDisplayMode() != SXZoroView::BarsAndBeats);
     getArrangement()->rebuildTimeScaleFromTimingEvents(
         beats, source, 1, 1, stretches ? SXArrangement::MoveNotes : SXArrangement::FindScorePositions);
     if (SXArrangementDocument* document = _work.getCurrentDocument())

@@ -162,7 +162,7 @@ const ZKNotificationTable<SXEditorController>& SXEditorController::getNotificati
     static const ZKNotificationTable<Self> notifications = {
         {"ArrangementDidChangeNotification"_zk, &Self::getArrangement, &Self::phraseDidChange},
         {"ArrangementDidResortTracksNotification"_zk, &Self::getArrangement, &Self::phraseDidChange},
-        {"MelodyNameDidChangeNotification"_zk, &Self::getArrangement, &Self::updateMelodyPopUp},
+        {"MelodyNameDidChangeNotification"_zk, &Self::getArrangement, &Self::trackNameDidChange},
     };
     return notifications;
 }
@@ -250,6 +250,11 @@ SXTrack* SXEditorController::getEditedTrack() const {
     const SXMelody* melody = _zoroView ? _zoroView->getCurrentMelody() : nullptr;
     SXMelodyTrack* track = melody ? melody->getTrack() : nullptr;
     return track ? ZKCast<SXTrack>(track->getTrackObject()) : nullptr;
+}
+
+void SXEditorController::trackNameDidChange() {
+    updateMelodyPopUp();
+    setTitleWithDocumentName(getDocument()->getFilePath());
 }
 
 void SXEditorController::updateMelodyPopUp() {

@@ -60,6 +60,7 @@ private:
     void phraseDidChange();
     void removeMelodies(ZKList* melodies);
     void showReturnedMelodies(ZKList* melodies);
+    void trackNameDidChange();
     void updateMelodyPopUp();
     /// Null while nothing is edited.
     SXTrack* getEditedTrack() const;

@@ -98,4 +98,6 @@ void SXEditorView::timeScaleDidChange(bool isFinal) {
     redrawHorizontalRuler();
     redrawSecondaryView();
     discardDrawing();
+    if (isFinal)
+        selectionDidChange(true); // the tempo that is shown beside it
 }

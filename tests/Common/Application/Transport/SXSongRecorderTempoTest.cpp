@@ -54,6 +54,23 @@ TEST_F(SXSongRecorderTempoTest, TakesTheTempoThatTheUserTaps) {
     EXPECT_FALSE(application->getMainMenuItems().tempoFromTapping->isChecked());
 }
 
+TEST_F(SXSongRecorderTempoTest, LeavesLocatorsThatWereSetByTheClockWhereTheyAreWhenTheTempoIsTapped) {
+    phrase->setPlayRangeUnsnapped(1, 2, true);
+    application->getCurrentZoroView()->setTimeDisplayMode(SXZoroView::Seconds);
+    perform("SXTakeTimeFromTempoTappingAction");
+    perform("SXStartPlayingAction");
+    for (int32_t beat = 0; beat < 5; ++beat) {
+        device->render(0.6);
+        perform("SXTempoTappingQuarterBeatAction",
+                {{"ZKAudioSystemTimeKey"_zk, ZKNumber::createWithDouble(device->now)}});
+    }
+    perform("SXStopPlayingAction");
+    EXPECT_NEAR(phrase->getTimeTrack()->getTimeForQuarterNotes(2) - phrase->getTimeTrack()->getTimeForQuarterNotes(1),
+                0.6, 0.01);
+    EXPECT_EQ(phrase->getArrPlayRangeStartPos(), 1);
+    EXPECT_EQ(phrase->getArrPlayRangeEndPos(), 2);
+}
+
 TEST_F(SXSongRecorderTempoTest, CanTakeTheTempoBackThoughAnotherMachineHasStoppedTheSong) {
     perform("SXTakeTimeFromTempoTappingAction");
     perform("SXStartPlayingAction");

@@ -113,6 +113,8 @@ TEST_F(SXEditorControllerTest, ListsTheMelodiesOfThePhrase) {
     EXPECT_EQ(titleOf(controller), "Untitled Arrangement - Lead");
     document->getArrangement()->getTrackAtIndex(2)->getMixerTrack()->setTitle("Choir"_zk);
     EXPECT_EQ(popUp->getItemTitleAtIndex(2)->getUTF8String(), "3. Choir") << "named in the mixer";
+    document->getArrangement()->getTrackAtIndex(0)->getMixerTrack()->setTitle("Solo"_zk);
+    EXPECT_EQ(titleOf(controller), "Untitled Arrangement - Solo");
 
     popUp->selectItemAtIndex(1);
     perform(controller, "SXSelectEditedMelodyAction");
