@@ -7,7 +7,7 @@ namespace platform {
 /// Replaces a file whole or not at all; every save goes through it. The new content is written aside, and takes the
 /// place of the old one when `commit` has seen all of it on the disk. Until then, and whatever happens, the old file
 /// stands. The new one keeps its date of creation, its rights and its owner. A link stays and what it leads to is
-/// replaced.
+/// replaced. A file that is new can be written by all who may write beside it.
 class AtomicFile {
 public:
     /// Refused when the file exists and may not be written: it is read-only, not a plain file, or somebody else has it

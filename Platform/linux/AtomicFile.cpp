@@ -80,6 +80,8 @@ bool AtomicFile::commit() {
         return fail(_error);
     if (_replaced)
         takeOver(_replaced, _file);
+    else
+        shareFile(_file.handle(), fromSystemPath(_path));
     if (!_file.flush() || !nameContent() || !takePlace(_pathAside, _path))
         return false;
     _pathAside.clear();

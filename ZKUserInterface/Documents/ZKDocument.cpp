@@ -32,13 +32,6 @@ std::optional<platform::FileVersion> getVersion(ZKFilePath* path) {
     return path ? platform::fileVersion(path->getPosixPath()->getUTF8String()) : std::nullopt;
 }
 
-/// A colleague who may write beside it can save it, too.
-void shareNewFile(ZKFilePath* path) {
-    const std::string place = path->getPosixPath()->getUTF8String();
-    if (const platform::File file = platform::File::open(place))
-        platform::shareFile(file.handle(), place);
-}
-
 ZKString* formatMessage(const char* message, ZKFilePath* path) {
     ZKString* name = path->getLastPathComponent();
     return ZKString::createWithFormatString(ZKLocalizedString(message, "Application"), name ? name : ""_zk);
@@ -110,8 +103,6 @@ bool ZKDocument::saveToFile(ZKFilePath* path, FileVersion replaced) {
             _filePath = formerPath;
     });
     isWritten = canWrite && writeFileItself(path);
-    if (isWritten && !replaced)
-        shareNewFile(path);
     if (isWritten)
         didSave();
     else

@@ -116,6 +116,14 @@ TEST(AtomicFile, TheFileStaysWhatItWasButForItsContent) {
     EXPECT_EQ(fileInfo(folder / "link")->created, 1'000'000'000);
 }
 
+TEST(AtomicFile, ANewFileCanBeWrittenByThoseWhoMayWriteBesideIt) {
+    umask(022);
+    const TestFolder folder;
+    std::filesystem::permissions(folder.path(), std::filesystem::perms(0775));
+    ASSERT_TRUE(writeFileAtomically(folder / "file", "new", 3));
+    EXPECT_EQ(std::filesystem::status(folder / "file").permissions(), std::filesystem::perms(0664));
+}
+
 TEST(AtomicFile, WhatMustNotBeReplacedIsNot) {
     const TestFolder folder;
     folder.write("read-only", "old");
