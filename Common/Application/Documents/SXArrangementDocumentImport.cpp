@@ -7,8 +7,10 @@
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/SXModelServices.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/SourceWaves/SXUnreadableSound.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
@@ -20,6 +22,9 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Monitors/ZKProgressPanel.h"
+
+#include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -139,6 +144,24 @@ bool SXArrangementDocument::takeSoundFile(ZKFilePath* givenPath) {
     return true;
 }
 
+namespace {
+
+/// The voices of a recording are as long as one another. The first one was opened at time 0, also where its first bar
+/// comes later, and the others stay together with it.
+bool isOfRecordingAtStart(SXArrangement* arrangement, ZKFilePath* path) {
+    constexpr double timeTolerance = 0.001;
+    constexpr double lengthTolerance = 0.05; // of the length: who records them apart stops them apart
+    const ZKSoundFile* soundFile = ZKSoundFile::soundFileWithPath(path);
+    const double duration = soundFile ? soundFile->getDuration() : 0;
+    return std::ranges::any_of(ZKEach<SXMelody>(arrangement->getMelodiesWithNotes()), [duration](SXMelody* melody) {
+        SXWaveSegment* first = melody->getWaveSegmentOfFirstNote();
+        return first && std::abs(melody->getMedianTimeOffset()) <= timeTolerance &&
+               std::abs(first->getSourceWave()->getDuration() - duration) <= duration * lengthTolerance;
+    });
+}
+
+} // namespace
+
 ZKRef<SXMelody> SXArrangementDocument::detectMelody(ZKFilePath* path, const SXPanelServices::Region& region) {
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
     ZKString* archiveIdentifier = pool->getFileArchiveIdentifierForPath(path);
@@ -151,6 +174,7 @@ ZKRef<SXMelody> SXArrangementDocument::detectMelody(ZKFilePath* path, const SXPa
     if (timeTrack->getDetectionState() != SXTimeIsUndefined)
         parameters->setReferenceTimeTrack(timeTrack);
     parameters->setLetsLoopsKeepTheirTempo(true);
+    parameters->setStartsWithArrangement(isOfRecordingAtStart(_arrangement, path));
 
     const auto hiding = SXCurrentWork::get()->hideCurrentArrangement();
     ZKProgressPanel* progress = ZKProgressPanel::getSharedProgressPanel();

@@ -153,6 +153,7 @@ void SXDetectSoundfileParameters::setAutomaticPreset() {
     _backwardHandleLimit = 0.1f;
     _referenceTimeTrack = nullptr;
     _letsLoopsKeepTheirTempo = false;
+    _startsWithArrangement = false;
     _referenceToneScale = nullptr;
 }
 
@@ -182,6 +183,7 @@ void SXDetectSoundfileParameters::takeValuesFromParameters(SXDetectSoundfilePara
     _backwardHandleLimit = other->_backwardHandleLimit;
     _referenceTimeTrack = other->_referenceTimeTrack;
     _letsLoopsKeepTheirTempo = other->_letsLoopsKeepTheirTempo;
+    _startsWithArrangement = other->_startsWithArrangement;
     _referenceToneScale = other->_referenceToneScale;
 }
 

@@ -103,6 +103,9 @@ public:
     /// Whether a loop in another tempo is analysed as if there were no reference time track.
     bool letsLoopsKeepTheirTempo() const { return _letsLoopsKeepTheirTempo; }
     void setLetsLoopsKeepTheirTempo(bool value) { _letsLoopsKeepTheirTempo = value; }
+    /// Whether the sound begins at time 0 of the arrangement, and not at its first bar.
+    bool startsWithArrangement() const { return _startsWithArrangement; }
+    void setStartsWithArrangement(bool value) { _startsWithArrangement = value; }
     ZTToneScale* getReferenceToneScale() const { return _referenceToneScale; }
     void setReferenceToneScale(ZTToneScale* toneScale);
 
@@ -142,5 +145,6 @@ private:
     float _backwardHandleLimit = 0.1f;
     ZKRef<SXTimeTrack> _referenceTimeTrack;
     bool _letsLoopsKeepTheirTempo = false;
+    bool _startsWithArrangement = false;
     ZKRef<ZTToneScale> _referenceToneScale;
 };

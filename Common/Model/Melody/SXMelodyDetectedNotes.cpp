@@ -31,7 +31,7 @@ double getTimeOffset(SXDetectSoundfileParameters* parameters) {
         return 0;
     if (parameters->usesReferenceTimeOffset())
         return parameters->getReferenceTimeOffset();
-    SXTimeTrack* timeTrack = parameters->getReferenceTimeTrack();
+    SXTimeTrack* timeTrack = parameters->startsWithArrangement() ? nullptr : parameters->getReferenceTimeTrack();
     return timeTrack ? timeTrack->getFirstBarPosition()->getExternalTime() : 0;
 }
 

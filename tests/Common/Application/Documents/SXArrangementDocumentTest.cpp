@@ -59,6 +59,25 @@ TEST_F(SXArrangementDocumentTest, IsReadByAnotherProcess) {
     EXPECT_EQ(folder.read("description"), notes());
 }
 
+TEST_F(SXArrangementDocumentTest, KeepsTheVoicesOfARecordingTogetherThatBeginsWithSilence) {
+    const auto getStart = [this](int32_t track) {
+        SXMelodyNote* note = document->getArrangement()->getTrackAtIndex(track)->getMelody()->getFirstNote();
+        while (note->isSilence())
+            note = note->getNextNote();
+        return note->getStartTime();
+    };
+    const std::vector<SampleTone> bass = {{4.1, 4.6, 48}, {4.6, 5.1, 52}, {5.1, 5.6, 55}, {5.6, 6.1, 60}};
+    const std::vector<SampleTone> alto = {{4.6, 5.1, 64}, {5.1, 5.6, 67}, {5.6, 6.3, 72}};
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav", ZKSoundFileWAVE, bass)));
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Alto.wav", ZKSoundFileWAVE, alto)));
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Loop.wav")));
+    EXPECT_NEAR(getStart(0), 4.1, 0.05);
+    EXPECT_NEAR(getStart(1), 4.6, 0.05);
+    const double firstBar = document->getArrangement()->getTimeTrack()->getFirstBarPosition()->getExternalTime();
+    ASSERT_GT(std::abs(firstBar), 0.06);
+    EXPECT_NEAR(getStart(2), firstBar, 0.05) << "of another recording";
+}
+
 TEST_F(SXArrangementDocumentTest, StaysAsItIsWhenAFileCantBeRead) {
     ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
     ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
