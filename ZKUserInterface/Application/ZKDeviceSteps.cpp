@@ -33,6 +33,7 @@ void keepStepOpen() { getTimer()->scheduleWithFunction(endStepAtRest, nullptr, r
 
 void ZKBeginDeviceStep() {
     ZKEndDeviceStep();
+    getMovements().clear(); // what still moves begins another one after it
     keepStepOpen();
 }
 

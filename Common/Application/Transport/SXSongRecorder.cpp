@@ -206,8 +206,8 @@ void SXSongRecorder::tellIfNothingWasArmed() {
     SXArrangement* arrangement = getArrangement();
     if (!std::exchange(_wasRecording, false) || !arrangement || arrangement->hasRecordedFiles())
         return;
-    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(arrangement->getAudioMixer()->getTracks()))
-        if (track->isRecording())
+    for (SXTrack* track : ZKEach<SXTrack>(arrangement->getTracks())) // a group has no notes to record
+        if (track->hasMixerTrack() && track->getMixerTrack()->isRecording())
             return;
     ZKString* message = ZKLocalizedString("Nothing was recorded, as no track was armed. Please press the record button "
                                           "of a track in the mixer first.",
@@ -227,6 +227,7 @@ void SXSongRecorder::finishPlaying() {
     finishRecordingFromClock();
     finishTempoTapping();
     uncheckTempoRecordingItems();
+    ZKBeginDeviceStep();
     takeRecordedFiles();
 }
 

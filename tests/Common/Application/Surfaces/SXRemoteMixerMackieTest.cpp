@@ -208,6 +208,21 @@ TEST_F(SXRemoteMixerMackieTest, TakesBackEachMovementByItself) {
     EXPECT_TRUE(undoManager->canUndo()) << "it has come to rest";
 }
 
+TEST_F(SXRemoteMixerMackieTest, TakesAButtonBackByItselfThatWasPressedWhileAFaderMoves) {
+    ZKUndoManager* undoManager = phrase->getUndoManager();
+    ZKUndoManager::setCurrentUndoManager(undoManager);
+    send({0xE0, 0, 100});
+    send({0x90, 17, 127, 17, 0});
+    send({0xE0, 0, 50});
+    passTime(1);
+    const float gain = getTrack(0)->getGainFloatValue();
+    undoManager->undo();
+    EXPECT_NE(getTrack(0)->getGainFloatValue(), gain);
+    EXPECT_TRUE(getTrack(1)->isMuted());
+    undoManager->undo();
+    EXPECT_FALSE(getTrack(1)->isMuted());
+}
+
 TEST_F(SXRemoteMixerMackieTest, NamesItsStepsAsTheMixerDoes) {
     ZKUndoManager* undoManager = phrase->getUndoManager();
     ZKUndoManager::setCurrentUndoManager(undoManager);
