@@ -41,8 +41,8 @@ void ZKRTASEditor::close() {
     const ZKRef<ZKAudioProcessorController> controller = std::exchange(_controller, nullptr);
     if (!controller)
         return;
-    controller->closeAndDetach(); // the host may have asked for its size alone
     _window.close();
+    controller->closeAndDetach(); // also where the host has asked for its size alone
     controller->setProcessor(nullptr);
     controller->setDelegate(nullptr);
     _wrapper.releaseHeldParameter();

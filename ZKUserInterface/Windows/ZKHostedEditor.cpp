@@ -66,6 +66,7 @@ void ZKHostedEditor::close() {
     std::erase(openEditors(), this);
     updateHostLoop();
     std::exchange(_redrawTimer, nullptr)->invalidate();
+    rootView->makeFirstResponder(rootView->getDefaultFirstResponder()); // takes over what is being typed
     ZKMenu::cancelTracking();
     if (ZKApplication* application = ZKApplication::getApplication())
         application->endQuestionsOfHostedEditor(rootView);

@@ -637,6 +637,17 @@ TEST_F(OVProcessorControllerTest, LearnsAKeyZoneFromTwoKeys) {
     }
 }
 
+TEST_F(OVProcessorControllerTest, TakesWhatIsBeingTypedWhenItCloses) {
+    panel.selectTab(2);
+    panel.click(panel.find<ZKTextField>("36-72"));
+    panel.desktop.type(u"48-60");
+    const ZKRef<OVParameterMapping> mapping =
+        program()->getParameterMappings()->getObjectAtIndex<OVParameterMapping>(0);
+    panel.close();
+    EXPECT_EQ(mapping->getMinKey(), 48);
+    EXPECT_EQ(mapping->getMaxKey(), 60);
+}
+
 // -- Exports
 
 /// Writes down the notes of a file.
