@@ -9,6 +9,9 @@ namespace platform {
 /// Where the file itself lies, beside which others belong that the program names, if the path is that of a link.
 std::string pathBehindLink(const std::string& path);
 
+/// The same without any link on the way, also among the folders. What isn't there has the path that it is given.
+std::string pathWithoutLinks(const std::string& path);
+
 /// Takes a link away, so that what is written next takes its place. False when one stays there.
 bool removeLink(const std::string& path);
 

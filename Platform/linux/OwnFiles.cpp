@@ -12,10 +12,12 @@ namespace platform {
 
 std::string pathBehindLink(const std::string& path) {
     std::error_code error;
-    const std::string systemPath = toSystemPath(path);
-    if (!std::filesystem::is_symlink(systemPath, error))
-        return path;
-    const std::string target = std::filesystem::canonical(systemPath, error);
+    return std::filesystem::is_symlink(toSystemPath(path), error) ? pathWithoutLinks(path) : path;
+}
+
+std::string pathWithoutLinks(const std::string& path) {
+    std::error_code error;
+    const std::string target = std::filesystem::canonical(toSystemPath(path), error);
     return error ? path : fromSystemPath(target);
 }
 

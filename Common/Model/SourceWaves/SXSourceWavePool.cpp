@@ -3,6 +3,7 @@
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Platform/Files.h"
+#include "Platform/OwnFiles.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
@@ -67,9 +68,24 @@ ZKDictionary* SXSourceWavePool::getSourceWaveDictionaryForPath(ZKFilePath* path)
     return sourceWaves;
 }
 
+namespace {
+
+/// A folder of sounds may be a link to another disk.
+ZKFilePath* getPathWithoutLinks(ZKFilePath* path) {
+    if (!SXSourceWavePool::isOutsideFileArchive(path))
+        return path;
+    const std::string real = platform::pathWithoutLinks(path->getPosixPath()->getUTF8String());
+    return ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(real));
+}
+
+} // namespace
+
 /// Null when the sound is not open, and its analysis lies in a file or nowhere.
 SXSourceWave* SXSourceWavePool::findSourceWave(ZKFilePath* soundFilePath) {
-    auto* held = getSourceWaveDictionaryForPath(soundFilePath)->getObjectForKey<SXSourceWave>(soundFilePath);
+    ZKDictionary* sourceWaves = getSourceWaveDictionaryForPath(soundFilePath);
+    if (auto* held = sourceWaves->getObjectForKey<SXSourceWave>(soundFilePath))
+        return held;
+    auto* held = sourceWaves->getObjectForKey<SXSourceWave>(getPathWithoutLinks(soundFilePath));
     return held ? held : takeBackUnwrittenSourceWave(soundFilePath);
 }
 
@@ -89,7 +105,9 @@ void SXSourceWavePool::addSourceWave(SXSourceWave* sourceWave) {
     if (!_sourceWaves->containsObjectIdenticalTo(sourceWave))
         _sourceWaves->addObject(sourceWave);
     ZKFilePath* path = sourceWave->getSoundFilePath();
-    getSourceWaveDictionaryForPath(path)->setObjectForKey(sourceWave, path);
+    ZKDictionary* sourceWaves = getSourceWaveDictionaryForPath(path);
+    sourceWaves->setObjectForKey(sourceWave, path);
+    sourceWaves->setObjectForKey(sourceWave, getPathWithoutLinks(path));
     postChange();
 }
 

@@ -43,6 +43,8 @@ TEST_F(SXSourceWavePoolTest, SharesOneWaveForEachSound) {
     ASSERT_TRUE(wave);
     std::filesystem::remove(folder / "Take.wav.sxd");
     EXPECT_EQ(open(pathOf(folder / "Take.wav")), wave);
+    std::filesystem::create_directory_symlink(folder.path(), folder / "Music");
+    EXPECT_EQ(open(pathOf(folder / "Music/Take.wav")), wave);
 
     pool()->removeSourceWave(wave);
     EXPECT_EQ(pool()->getSourceWaves()->getCount(), 0);
