@@ -64,10 +64,7 @@ XWindow::XWindow(XWindowSystem& system, const WindowOptions& options, WindowHand
     if (!isEmbedded) {
         const uint32_t protocols[] = {_connection.atom("WM_DELETE_WINDOW")};
         _connection.setProperty(_id, _connection.atom("WM_PROTOCOLS"), XCB_ATOM_ATOM, protocols);
-        const uint32_t type[] = {_connection.atom(isPopUp ? "_NET_WM_WINDOW_TYPE_POPUP_MENU"
-                                                  : options.kind == WindowKind::Floating
-                                                      ? "_NET_WM_WINDOW_TYPE_UTILITY"
-                                                      : "_NET_WM_WINDOW_TYPE_NORMAL")};
+        const uint32_t type[] = {_connection.atom(typeForDesktop())};
         _connection.setProperty(_id, _connection.atom("_NET_WM_WINDOW_TYPE"), XCB_ATOM_ATOM, type);
         if (options.parent) {
             const uint32_t owner[] = {findOutermostWindow(_connection, static_cast<xcb_window_t>(options.parent))};
@@ -89,6 +86,14 @@ XWindow::~XWindow() {
     xcb_free_gc(_connection, _pen);
     xcb_destroy_window(_connection, _id);
     xcb_flush(_connection);
+}
+
+std::string_view XWindow::typeForDesktop() const {
+    if (_options.kind == WindowKind::PopUp)
+        return "_NET_WM_WINDOW_TYPE_POPUP_MENU";
+    if (_options.kind != WindowKind::Floating)
+        return "_NET_WM_WINDOW_TYPE_NORMAL";
+    return _system.hidesUtilityWindows() ? "_NET_WM_WINDOW_TYPE_DIALOG" : "_NET_WM_WINDOW_TYPE_UTILITY";
 }
 
 void XWindow::setGroup() const {

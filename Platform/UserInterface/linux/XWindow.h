@@ -81,6 +81,7 @@ public:
 
 private:
     bool isSharedByDocuments() const { return _options.kind == WindowKind::Floating && !_options.parent; }
+    std::string_view typeForDesktop() const;
     void setGroup() const;
     void askForPlaceAbove(xcb_window_t other) const;
     void takeDropsFromHost();

@@ -76,6 +76,16 @@ bool XWindowSystem::hasWindowManager() {
     return _connection.property(_connection.root(), _connection.atom("_NET_SUPPORTING_WM_CHECK")).type != noAtom;
 }
 
+bool XWindowSystem::hidesUtilityWindows() {
+    const XConnection::Property manager =
+        _connection.property(_connection.root(), _connection.atom("_NET_SUPPORTING_WM_CHECK"));
+    if (manager.numbers().empty())
+        return false;
+    const XConnection::Property name =
+        _connection.property(manager.numbers().front(), _connection.atom("_NET_WM_NAME"));
+    return std::string_view(reinterpret_cast<const char*>(name.bytes.data()), name.bytes.size()) == "KWin";
+}
+
 xcb_window_t XWindowSystem::findManagedWindow() const {
     for (const auto& [id, window] : _windows)
         if (window->hasDesktopFrame())

@@ -48,6 +48,8 @@ public:
     XWindow* find(xcb_window_t id) const;
     /// Whether somebody draws frames around windows, and moves them.
     bool hasWindowManager();
+    /// KWin does so while another window than their owner is used: the transport bar would be missing beside the mixer.
+    bool hidesUtilityWindows();
     /// One of ours that has such a frame, or the root where none has.
     xcb_window_t findManagedWindow() const;
     /// Stands for all our windows together.

@@ -76,6 +76,11 @@ public:
             xcb_query_tree_reply(_connection, xcb_query_tree(_connection, _connection.root()), nullptr));
         return xcb_query_tree_children(tree.get())[tree->children_len - 1];
     }
+    void setName(std::string_view name) {
+        _connection.setProperty(_connection.root(), _connection.atom("_NET_WM_NAME"), _connection.atom("UTF8_STRING"),
+                                name);
+        finish();
+    }
     uintptr_t withdrawnWindow() const { return _withdrawnWindow; }
     void resize(uintptr_t window, uint32_t width, uint32_t height) {
         const uint32_t size[] = {width, height};
@@ -578,6 +583,21 @@ TEST_F(XWindowSystemTest, KeepsFloatingWindowsInFrontOfTheSongThatIsUsed) {
     first->hide();
     desktop.settle();
     EXPECT_EQ(owner(), others.connection.root());
+}
+
+TEST_F(XWindowSystemTest, AsksForFloatingWindowsThatStayWhileAnotherOneIsUsed) {
+    SlowWindowManager manager;
+    Stranger others({0, 0, 1, 1});
+    const struct {
+        const char* manager;
+        const char* type;
+    } rows[] = {{"Xfwm4", "_NET_WM_WINDOW_TYPE_UTILITY"}, {"KWin", "_NET_WM_WINDOW_TYPE_DIALOG"}};
+    for (const auto& [name, type] : rows) {
+        manager.setName(name);
+        const auto bar = desktop.system->createWindow({.kind = WindowKind::Floating, .frame = {0, 0, 9, 9}}, handler);
+        desktop.settle();
+        EXPECT_EQ(others.property(bar->handle(), "_NET_WM_WINDOW_TYPE").at(0), others.connection.atom(type)) << name;
+    }
 }
 
 TEST_F(XWindowSystemTest, KeepsTheSongWhenOnlyAFloatingWindowIsToGo) {
