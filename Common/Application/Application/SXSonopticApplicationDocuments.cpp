@@ -6,6 +6,7 @@
 #include "Common/Application/Windows/SXEditorController.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Preferences/SXSettings.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "Platform/OwnFiles.h"
@@ -67,16 +68,12 @@ bool SXSonopticApplication::runScriptFile(ZKFilePath* path) {
 namespace {
 
 /// Its recordings belong beside it, where others find them, and not beside a link to it.
-ZKFilePath* findSongItself(SXSonopticApplication& application, ZKFilePath* path) {
+ZKFilePath* findSongItself(ZKFilePath* path) {
     if (!path->getFileType()->isEqual(SXArrangementDocument::getArrangementFileType()))
         return path;
     const std::string given = path->getPosixPath()->getUTF8String();
     const std::string found = platform::pathBehindLink(given);
-    if (found == given)
-        return path;
-    ZKFilePath* song = ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(found));
-    SXArrangementDocument* open = application.getDocumentWithFilePath(song);
-    return open ? open->getFilePath() : song; // a document is known by its very path
+    return found == given ? path : ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(found));
 }
 
 } // namespace
@@ -93,10 +90,11 @@ bool SXSonopticApplication::openDocumentWithFilePath(ZKFilePath* path) {
         return runScriptFile(path);
 
     ZKList* documents = getArrangementDocuments();
+    const bool mayReplaceFirst = documents->getCount() == 1 && !getDocumentForFilePath(path);
     const ZKRef<SXArrangementDocument> startupDocument =
-        documents->getCount() == 1 ? findUntouchedStartupDocument(documents) : nullptr;
+        mayReplaceFirst ? findUntouchedStartupDocument(documents) : nullptr;
     const ZKRef<ZKList> formerWindows = ZKList::createWithList(ZKWindow::getOpenWindows());
-    if (!Inherited::openDocumentWithFilePath(findSongItself(*this, path)))
+    if (!Inherited::openDocumentWithFilePath(findSongItself(path)))
         return false;
     SXOnlineHelp::getSharedOnlineHelp()->moveOtherWindowsAside(formerWindows); // who follows the tour reads on
     if (startupDocument)
@@ -217,6 +215,13 @@ SXArrangementDocument* SXSonopticApplication::getDocumentOfArrangement(SXArrange
 SXArrangementDocument* SXSonopticApplication::getDocumentWithFilePath(ZKFilePath* path) {
     for (SXArrangementDocument* document : ZKEach<SXArrangementDocument>(getDocuments()))
         if (document->getFilePath() && document->getFilePath()->isEqual(path))
+            return document;
+    return nullptr;
+}
+
+ZKDocument* SXSonopticApplication::getDocumentForFilePath(ZKFilePath* path) {
+    for (SXArrangementDocument* document : ZKEach<SXArrangementDocument>(getArrangementDocuments()))
+        if (document->getFilePath() && SXSourceWavePool::isSameFile(document->getFilePath(), path))
             return document;
     return nullptr;
 }

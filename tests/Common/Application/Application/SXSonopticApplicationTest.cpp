@@ -126,6 +126,22 @@ TEST_F(SXSonopticApplicationTest, OpensTheSongThatALinkLeadsTo) {
     opened->closeWindows();
 }
 
+TEST_F(SXSonopticApplicationTest, OpensASongOnce) {
+    std::filesystem::create_directory(folder / "Songs");
+    std::filesystem::create_directory_symlink("Songs", folder / "Mine");
+    SXArrangementDocument* song = openNewDocument();
+    song->setStartupDocument(true); // which is replaced by what is opened next while nothing is in it
+    chooser.answer = {folder / "Songs/Song.sar"};
+    ASSERT_TRUE(song->save());
+    const ZKRef<ZKList> others = ZKList::createWithList(application->getArrangementDocuments());
+    for (const char* name : {"Songs/Song.sar", "Songs/../Songs/Song.sar", "Mine/Song.sar"}) {
+        chooser.answer = {folder / name};
+        application->chooseAndOpenDocuments();
+        EXPECT_TRUE(application->getArrangementDocuments()->isEqual(others)) << name;
+    }
+    song->closeWindows();
+}
+
 // The other document stays in front while the sound is analysed, or its analysis is read.
 TEST_F(SXSonopticApplicationTest, LeavesTheHistoryOfOtherDocumentsAloneWhenItOpensOne) {
     ZKFilePath* path = writeSound();
