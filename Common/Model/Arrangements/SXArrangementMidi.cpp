@@ -24,6 +24,9 @@ namespace {
 constexpr int32_t startGrid = SXQuantaPerWholeNote / 8;
 constexpr int32_t endGrid = SXQuantaPerWholeNote / 32;
 
+/// In seconds. A time before the map that lies exactly on a beat is taken for the end of the beat before.
+constexpr double roundingError = 0.00001;
+
 /// Each track has its own, except that further ones share the last. Synthesizers play drums on the tenth channel.
 int32_t getChannelOfTrack(int32_t index) {
     constexpr int32_t drumChannel = 9;
@@ -76,7 +79,7 @@ bool SXArrangement::exportMidiFiles(ZKList* mixerTracks, bool inOneFile, bool is
                                     double startTime, double endTime) {
     startTime = getShownTime(_timeTrack, startTime);
     const SXBarTimeDefinition* barPosition = _timeTrack->getBarPositionForTime(startTime);
-    const double beatTime = barPosition->getBeatStartForTime(startTime).time;
+    const double beatTime = barPosition->getBeatStartForTime(startTime + roundingError).time;
     const int32_t startQuanta = _timeTrack->getQuantaForTime(beatTime, startGrid);
     const int32_t endQuanta = _timeTrack->getQuantaForTime(endTime, endGrid);
     // What lies before the map counts from the bar in which it begins.

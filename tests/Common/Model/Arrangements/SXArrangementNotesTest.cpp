@@ -185,6 +185,14 @@ TEST_F(SXArrangementNotes, AreExportedAsMidi) {
     }
 }
 
+TEST_F(SXArrangementNotes, AreExportedFromTheBarInWhichALeadInBegins) {
+    const double barDuration = 2;
+    getMelody(0)->moveInTime(-barDuration, 0);
+    const ZKRef<ZKList> mixerTracks = ZKList::createWithObjects(arrangement->getTrackAtIndex(0)->getMixerTrack());
+    arrangement->exportMidiFiles(mixerTracks, true, true, pathOf(folder / "Song.mid"), -barDuration, 2);
+    EXPECT_EQ(readMidiFile(folder, "Song.mid").front(), "0 on 48 on channel 0");
+}
+
 TEST_F(SXArrangementNotes, AreExportedAtTheTempoThatIsHeard) {
     const ZKRef<ZKList> mixerTracks = ZKList::createWithObjects(arrangement->getTrackAtIndex(0)->getMixerTrack());
     const auto readMicrosecondsPerBeat = [&] {
