@@ -31,6 +31,11 @@ void ZKMenuItem::setTitle(ZKString* newTitle) {
     _title = newTitle;
 }
 
+ZKString* ZKMenuItem::getShownTitle() {
+    const bool looksLikeLine = _title && _title->isEqual("-"_zk) && !isSeparatorItem();
+    return looksLikeLine ? "- "_zk : _title.get();
+}
+
 void ZKMenuItem::setActionName(ZKString* name) {
     if (isSeparatorItem())
         return ZKLog("ZKMenuItem::setActionName() is not allowed to be called for separator items.");

@@ -9,6 +9,8 @@ class ZKMenuItem : public ZKObject, public ZKActionSender {
 public:
     void setTitle(ZKString* title);
     ZKString* getTitle() override { return _title; }
+    /// Looks know a line between items by its title, "-". Somebody may have given that name to what can be chosen.
+    ZKString* getShownTitle();
     void setActionName(ZKString* name);
     ZKString* getActionName() override { return _actionName; }
     /// In words, such as "Command-o".

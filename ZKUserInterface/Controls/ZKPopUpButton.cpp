@@ -246,7 +246,7 @@ void ZKPopUpButton::drawPlainTitle() {
 ZKSize ZKPopUpButton::getFittingSize() {
     ZKSize size;
     for (ZKMenuItem* item : ZKEach<ZKMenuItem>(_menu ? _menu->getItems() : nullptr)) {
-        const ZKSize itemSize = getAppearance()->getMenuItemSize(item->getTitle(), getDrawingFont(), false);
+        const ZKSize itemSize = getAppearance()->getMenuItemSize(item->getShownTitle(), getDrawingFont(), false);
         size.width = std::max(size.width, itemSize.width + 10);
         size.height = std::max(size.height, itemSize.height + 3);
     }

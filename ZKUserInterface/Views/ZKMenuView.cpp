@@ -42,7 +42,7 @@ void ZKMenuView::setMenu(ZKMenu* menu, ZKFont* font, int32_t textAlignment, bool
 ZKSize ZKMenuView::getItemSize(ZKMenuItem* item) const {
     constexpr float distanceFromArrow = 4; // the other looks keep it free beside every title
     ZKAppearance* appearance = ZKAppearance::getCurrentAppearance();
-    const ZKSize size = appearance->getMenuItemSize(item->getTitle(), _font, _hasCheckMarkColumn);
+    const ZKSize size = appearance->getMenuItemSize(item->getShownTitle(), _font, _hasCheckMarkColumn);
     const bool isTight = item->hasSubmenu() && appearance->isFlat();
     return {isTight ? size.width + distanceFromArrow : size.width, size.height};
 }
@@ -167,7 +167,7 @@ void ZKMenuView::drawRect(ZKRect rect) {
             continue;
         ZKMenuItem* item = _menu->getItemAtIndex(index);
         ZKFont* font = index == _markedIndex ? _font->fontWithStyle(ZKFont::Bold) : _font.get();
-        appearance->drawMenuItem(context, getItemRect(index), item->getTitle(), font, _textAlignment,
+        appearance->drawMenuItem(context, getItemRect(index), item->getShownTitle(), font, _textAlignment,
                                  item->hasSubmenu(), item->isEnabled(), item->isEnabled() && index == _highlightedIndex,
                                  item->isChecked(), _hasCheckMarkColumn, _direction);
         if (ZKString* key = _keyColumnWidth > 0 ? item->getKeyText() : nullptr) {

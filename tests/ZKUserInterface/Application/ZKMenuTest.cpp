@@ -130,6 +130,23 @@ TEST_F(ZKMenuTest, StaysOpenWhenTheTitleOfASubmenuIsClicked) {
     EXPECT_EQ(panel->openCount, 1);
 }
 
+TEST_F(ZKMenuTest, ShowsANameThatIsADashAsAName) {
+    const auto getMiddle = [&](ZKString* name) {
+        menu->getItemAtIndex(0)->setTitle(name);
+        std::vector<platform::Color> pixels;
+        desktop.later([&] {
+            ASSERT_TRUE(getMenuWindow());
+            const platform::Surface& picture = getMenuWindow()->picture();
+            for (int y = 0; y < picture.height(); ++y)
+                pixels.push_back(picture.pixel(picture.width() / 2, y));
+            desktop.click({900, 900});
+        });
+        click();
+        return pixels;
+    };
+    EXPECT_EQ(getMiddle("-"_zk), getMiddle("+"_zk)) << "no line goes through it";
+}
+
 TEST_F(ZKMenuTest, EnablesWhatSomebodyCanDo) {
     more->update();
     EXPECT_FALSE(more->getItemAtIndex(1)->isEnabled());
