@@ -353,7 +353,7 @@ private:
     void defineTempoAlone();
     void defineTempoFromSound();
     ZKSoundFileTimeAndScaleChunk* getTimeAndScaleChunk() const;
-    bool isLoopInOtherTempo(SXTimeTrack* timeTrack) const;
+    bool isLoopInOtherTempo(SXTimeTrack* songTimeTrack) const;
     void setTempo(double tempo);
     void alignTimeTrack();
     void takePropertiesOfSoundFile();

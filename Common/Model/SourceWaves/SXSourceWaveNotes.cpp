@@ -74,26 +74,11 @@ void SXSourceWave::defineTempo() {
     if (parameters.letsLoopsKeepTheirTempo()) {
         const bool startsWithSound = parameters.shouldSetTempoZeroToSoundZero();
         defineTempoAlone();
-        if (isLoopInOtherTempo(songTimeTrack))
+        if (isNamedLoop(getTimeAndScaleChunk()) || isLoopInOtherTempo(songTimeTrack))
             return;
         parameters.setShouldSetTempoZeroToSoundZero(startsWithSound);
     }
     _timeTrack->takeBarPositionsFrom(songTimeTrack);
-}
-
-/// It says so, or its own bars fill it and those of the song don't.
-bool SXSourceWave::isLoopInOtherTempo(SXTimeTrack* timeTrack) const {
-    constexpr double tolerance = 0.02; // seconds
-    constexpr double mostBars = 16;
-    if (isNamedLoop(getTimeAndScaleChunk()))
-        return true;
-    const double bar = _timeTrack->getFirstBarPosition()->getSecondsPerBar();
-    const double barCount = std::round(_duration / bar);
-    const double songStart = timeTrack->getFirstBarPosition()->getExternalTime();
-    const auto isBarLineAtEnd = [&](double barLine, double end) { return std::abs(barLine - end) <= tolerance; };
-    return _timeTrack->getDetectionState() != SXTimeIsUndefined && barCount >= 1 && barCount <= mostBars &&
-           isBarLineAtEnd(barCount * bar, _duration) &&
-           !isBarLineAtEnd(timeTrack->getNearestBarTime(songStart + _duration), songStart + _duration);
 }
 
 void SXSourceWave::defineTempoAlone() {

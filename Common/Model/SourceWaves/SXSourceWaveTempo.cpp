@@ -4,6 +4,7 @@
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <algorithm>
 #include <cmath>
@@ -140,4 +141,45 @@ void SXSourceWave::detectTempoFromOnsets() {
     definition->_setExternalTime(heard.tempo->firstBeat);
     definition->_setExternalTimeAnchor(heard.tempo->firstBeat);
     _timeTrack->takeBarDefinition(definition, heard.tempo->firstBeat);
+}
+
+// -- In a song
+
+namespace {
+
+constexpr double loopTolerance = 0.02; // seconds
+
+/// By bars of that length.
+bool isFilledByBars(double duration, double bar) {
+    constexpr double mostBars = 16;
+    const double barCount = std::round(duration / bar);
+    return barCount >= 1 && barCount <= mostBars && std::abs(barCount * bar - duration) <= loopTolerance;
+}
+
+/// From its first bar on, by whole bars or by as many beats.
+bool isFilledBySong(double duration, double beatCount, const SXTimeTrack& song) {
+    const double start = song.getFirstBarPosition()->getExternalTime();
+    const int32_t quanta = ZKTruncate(std::round(beatCount) * SXQuantaPerQuarterNote);
+    const double lastBeat = song.getTimeForQuanta(song.getQuantaForTime(start) + quanta);
+    const auto isEnd = [&](double time) { return std::abs(time - start - duration) <= loopTolerance; };
+    return isEnd(lastBeat) || isEnd(song.getNearestBarTime(start + duration));
+}
+
+} // namespace
+
+/// Its own bars fill it, and the song doesn't. Nobody hears how many beats a bar has. Speech and free playing fill bars
+/// of some length by chance, so those of three beats count only where the onsets keep the tempo.
+bool SXSourceWave::isLoopInOtherTempo(SXTimeTrack* songTimeTrack) const {
+    constexpr double greatestDistance = 0.15; // of the onsets, in sixteenths
+    if (_timeTrack->getDetectionState() == SXTimeIsUndefined)
+        return false;
+    const SXBarTimeDefinition* bars = _timeTrack->getFirstBarPosition();
+    const double beat = bars->getSecondsPerQuarterNote();
+    const auto keepsTempo = [&] {
+        return getDistanceFromGrid(getSeparationsOfList(_onsets), bars->getTempo(), bars->getExternalTime()) <
+               greatestDistance;
+    };
+    return (isFilledByBars(_duration, bars->getSecondsPerBar()) ||
+            (isFilledByBars(_duration, 3 * beat) && keepsTempo())) &&
+           !isFilledBySong(_duration, _duration / beat, *songTimeTrack);
 }

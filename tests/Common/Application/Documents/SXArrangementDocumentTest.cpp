@@ -820,6 +820,12 @@ TEST_F(SXArrangementDocumentTest, LetsLoopsKeepTheirTempo) {
             tones.push_back({index * length, (index + 0.9) * length, 60.0 + index % 5});
         return tones;
     };
+    std::vector<SampleTone> words; // which by chance last 15 beats of the tempo that is heard
+    double time = 0;
+    for (int32_t word = 0; word < 25; ++word) {
+        words.push_back({time, time + 0.1, 50.0 + word % 5});
+        time += 0.13 + 0.3 * std::fmod(word * 0.618, 1);
+    }
     const double beat = 60 / tempo;
     struct Case {
         const char* name;
@@ -829,8 +835,11 @@ TEST_F(SXArrangementDocumentTest, LetsLoopsKeepTheirTempo) {
     };
     const Case cases[] = {
         {"Two bars.wav", makeTones(8, beat), 8 * beat, tempo},
+        {"Two bars of a waltz.wav", makeTones(6, beat), 6 * beat, tempo},
         {"No whole bars.wav", makeTones(7, beat), 7.3 * beat, 101},
+        {"Speech.wav", words, words.back().end + 0.1, 101},
         {"The song's own bars.wav", makeTones(8, 60.0 / 101), 8 * 60.0 / 101, 101},
+        {"Nine beats of the song.wav", makeTones(9, 60.0 / 101), 9 * 60.0 / 101 + 0.01, 101},
     };
     for (const auto& [name, tones, duration, expectedTempo] : cases) {
         SCOPED_TRACE(name);
