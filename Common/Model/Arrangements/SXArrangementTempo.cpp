@@ -1,5 +1,6 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/SXModelServices.h"
@@ -118,12 +119,28 @@ void SXArrangement::restoreTimeScale() {
         melody->restoreNoteTimeStates(melody->getMelodyNotes());
 }
 
+namespace {
+
+/// How much later than in itself the sound is heard in the song, where the first track that has it begins to play it.
+double getTimeOffset(ZKList* melodies, SXSourceWave* sourceWave) {
+    for (SXMelody* melody : ZKEach<SXMelody>(melodies))
+        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(melody->getMelodyNotes()))
+            if (note->getSourceWave() == sourceWave)
+                return note->getWaveSegment()->getMedianTimeOffset();
+    return 0;
+}
+
+} // namespace
+
+// Each sound gets the bars that it has in the song.
 void SXArrangement::writeTimeScaleToSourceWaves() {
     const int32_t gridQuanta = SXModelServices::get()->getQuantizeGrid(this);
     for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(getSourceWaves())) {
         ZKWorkWithoutUndo(sourceWave->getUndoManager(), [&] {
-            sourceWave->getTimeTrack()->takeBarPositionsFrom(_timeTrack);
-            sourceWave->findScoreNotePositionsForNotes(sourceWave->getNotes(), nullptr, _timeTrack, gridQuanta, true);
+            SXTimeTrack* timeTrack = sourceWave->getTimeTrack();
+            timeTrack->takeBarPositionsFrom(_timeTrack);
+            timeTrack->shiftBarPositions(-getTimeOffset(getMelodies(), sourceWave));
+            sourceWave->findScoreNotePositionsForNotes(sourceWave->getNotes(), nullptr, timeTrack, gridQuanta, true);
             sourceWave->getToneScale()->takeValuesFromToneScale(_toneScale);
         });
         sourceWave->didChangeForGood();

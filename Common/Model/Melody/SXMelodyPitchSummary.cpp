@@ -94,9 +94,6 @@ float SXMelody::getAverageNotePitch() {
 }
 
 float SXMelody::getMedianTimeOffset() {
-    SXWaveSegment* waveSegment = getWaveSegmentOfFirstNote();
-    std::vector<float> offsets;
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(waveSegment ? waveSegment->getNotes() : nullptr))
-        offsets.push_back(static_cast<float>(note->getTimeAnchorPlayTime() - note->getTimeAnchorInSourceWave()));
-    return calcMedian(offsets);
+    const SXWaveSegment* waveSegment = getWaveSegmentOfFirstNote();
+    return waveSegment ? waveSegment->getMedianTimeOffset() : 0;
 }

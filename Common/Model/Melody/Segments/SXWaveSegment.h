@@ -62,6 +62,8 @@ public:
     double getPlayEndTime();
     /// Seconds of the sound for each second of the phrase, over the whole segment.
     double getPlayRate();
+    /// How much later than in the sound most notes are played.
+    float getMedianTimeOffset() const;
 
     /// True when the sound file was missing and the user let its notes go.
     bool isSourceWaveMissing() const { return _sourceWaveMissing; }

@@ -1,6 +1,7 @@
 #include "Common/Model/Melody/Notes/SXBezierTimeModifier.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
+#include "Common/Model/Signal/SXStatistics.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
@@ -78,6 +79,13 @@ double SXWaveSegment::getPlayEndTime() {
 double SXWaveSegment::getPlayRate() {
     updatePlayTimes();
     return _playRate;
+}
+
+float SXWaveSegment::getMedianTimeOffset() const {
+    std::vector<float> offsets;
+    for (SXMelodyNote* note : _notes)
+        offsets.push_back(static_cast<float>(note->getTimeAnchorPlayTime() - note->getTimeAnchorInSourceWave()));
+    return calcMedian(offsets);
 }
 
 // -- Notes and frames

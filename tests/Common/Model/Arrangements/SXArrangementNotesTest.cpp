@@ -138,6 +138,24 @@ TEST_F(SXArrangementNotes, GoToTheBeatsThatWereTapped) {
     EXPECT_THAT(positions, ElementsAre(0, 3072, 6144, 9216));
 }
 
+TEST_F(SXArrangementNotes, GiveTheirSoundTheBarsThatItHasInTheSong) {
+    SXTimeTrack* timeTrack = arrangement->getTimeTrack();
+    timeTrack->setTempoOfBarPosition(timeTrack->getFirstBarPosition(), 60, false);
+    timeTrack->toggleBarPositionAtTime(false, 8);
+    timeTrack->setTempoOfBarPosition(timeTrack->getBarPositionForTime(8.1), 120, false);
+    getMelody(0)->moveInTime(9, 0);
+    getMelody(0)->moveNotesInTime(ZKList::createWithObjects(getMelody(0)->getFirstNote()), 0.1); // a correction
+    arrangement->writeTimeScaleToSourceWaves();
+    auto* sourceWave = arrangement->getSourceWaves()->getFirstObject<SXSourceWave>();
+    std::vector<double> beats;
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(sourceWave->getNotes())) {
+        beats.push_back(SXGetQuarterNotesOfQuanta(note->getOrigScorePositionQuanta()));
+        EXPECT_NEAR(sourceWave->getTimeTrack()->getTimeForQuanta(note->getOrigScorePositionQuanta()),
+                    note->getTimeAnchorInSourceWave(), 0.001);
+    }
+    EXPECT_THAT(beats, ElementsAre(10, 12, 14, 16));
+}
+
 // -- MIDI files
 
 /// The messages of the last track, each with its time in quanta.
