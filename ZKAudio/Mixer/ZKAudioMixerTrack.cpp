@@ -172,6 +172,15 @@ bool ZKAudioMixerTrack::usesProcessor(ZKAudioProcessor* processor) const {
                          std::ranges::any_of(ZKEach<ZKAudioMixerInsert>(_equalizers), holdsIt));
 }
 
+ZKAudioProcessor* ZKAudioMixerTrack::findFailedProcessor() const {
+    if (_outProcessor && _outProcessor->hasFailed())
+        return _outProcessor;
+    for (const ZKAudioMixerInsert* slot : _inserts)
+        if (slot->getProcessor() && slot->getProcessor()->hasFailed() && !slot->isBypassing())
+            return slot->getProcessor();
+    return nullptr;
+}
+
 void ZKAudioMixerTrack::setReWireDevice(ZKString* deviceName, int32_t channel) {
     const ZKAudioMixer::Edit edit(_mixer);
     setType(ZKAudioMixerReWireTrack);

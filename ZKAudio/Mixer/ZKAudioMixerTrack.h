@@ -100,6 +100,8 @@ public:
     void disconnectOutProcessor();
     /// True for the processor of a slot, too.
     bool usesProcessor(ZKAudioProcessor* processor) const;
+    /// Its instrument, or an effect that is switched on, which has given up; null where all work.
+    ZKAudioProcessor* findFailedProcessor() const;
     /// Where an instrument track receives its notes; null for other tracks.
     ZKMidiQueue* getMidiQueue() const;
     /// Makes it a ReWire track.

@@ -66,6 +66,7 @@ public:
     bool needsWorkBuffers() override { return getInputChannelCount() > getOutputChannelCount(); }
     void prepare() override;
     void unprepare() override;
+    bool hasFailed() override { return _hasFailed; }
     void reset() override;
     double getTailTime() override;
     double getLatency() override;
@@ -150,7 +151,8 @@ public:
     /// Whether the user has let go of one since the last call.
     bool takeEndOfMovement() { return _hasMovementEnded.exchange(false); }
 
-    /// Lets the open editors draw what has changed. Called again and again while there are effects.
+    /// Lets the open editors draw what has changed, and tells of effects that have failed while they played. Called
+    /// again and again while there are effects.
     static void idleEditors();
 
     /// What the effects ask of us. Any thread.
@@ -198,6 +200,7 @@ private:
     void setEffectParameter(float value, int32_t index);
 
     void switchOn();
+    void tellWhetherItFails(ZKString* reason = nullptr);
     void processWithEffect(float** in, float** out, int32_t frames);
     void sendEvents();
     void connectChannels(float** in, float** out, int32_t frames);
@@ -225,7 +228,7 @@ private:
     static ZKLock& ZKAudioVSTPlugInLock();
     void joinIdling();
     void leaveIdling();
-    void idleEditor();
+    void idle();
     bool askForEditorFrame();
     bool sendKey(int32_t opcode, int32_t character, int32_t virtualKey, float modifiers);
     bool resizeEditor(int32_t width, int32_t height);
@@ -245,8 +248,9 @@ private:
     bool _alwaysReplaces = false;
     std::atomic<bool> _usesReplacing{false};
     bool _isResumed = false;
-    std::atomic<bool> _hasFailed{false}; ///< since it was switched on; it then lets all through
-    mutable bool _isFailureLogged = false;
+    std::atomic<bool> _hasFailed{false};   ///< since it was switched on; it then lets all through
+    bool _isFailureTold = false;           ///< to the log and the mixer
+    mutable bool _isFailureLogged = false; ///< of an answer
     std::atomic<bool> _isProcessing{false};
     std::atomic<int64_t> _processedFrames{0}; ///< since it was made
     std::unique_ptr<Buffers> _buffers;        ///< while it is prepared

@@ -76,10 +76,11 @@ void ZKAudioVSTPlugIn::idleEditors() {
     const std::lock_guard guard(ZKAudioVSTPlugInLock(), std::adopt_lock);
     const std::vector<ZKAudioVSTPlugIn*>& plugIns = getLivePlugIns().all;
     for (size_t index = 0; index < plugIns.size(); ++index) // an editor may make effects, or let some go
-        plugIns[index]->idleEditor();
+        plugIns[index]->idle();
 }
 
-void ZKAudioVSTPlugIn::idleEditor() {
+void ZKAudioVSTPlugIn::idle() {
+    tellWhetherItFails();
     if (_isEditorOpen && ZKAudioVSTHostApplication::get()->isEditorShown(this))
         send(effEditIdle);
 }

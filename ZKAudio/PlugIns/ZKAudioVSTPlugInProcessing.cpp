@@ -7,10 +7,12 @@
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/Runtime/ZKCaughtException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/System/ZKNotificationCenter.h"
 #include "ZKFoundation/Text/ZKString.h"
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 // How an effect gets its sound and its events, and what it says of itself to the mixer.
 
@@ -71,10 +73,22 @@ void ZKAudioVSTPlugIn::prepare() {
         const ExpectedFailures failures;
         switchOn();
         _hasFailed = false;
+        tellWhetherItFails();
     } catch (...) { // the song plays on without it
         _hasFailed = true;
-        ZKLog("%@ does not run: %@", getName(), ZKGetCaughtException()->getReason());
+        tellWhetherItFails(ZKGetCaughtException()->getReason());
     }
+}
+
+// The audio thread can't tell. Who stands at the mixer hears of a failure once, and of its end.
+void ZKAudioVSTPlugIn::tellWhetherItFails(ZKString* reason) {
+    const bool hasFailed = _hasFailed;
+    if (std::exchange(_isFailureTold, hasFailed) == hasFailed)
+        return;
+    if (hasFailed)
+        ZKLog("%@ does not run: %@", getName(), reason ? reason : "it has failed while it played."_zk);
+    ZKNotificationCenter::getDefaultCenter()->postNotification("ZKAudioPlugInFailureDidChangeNotification"_zk, this,
+                                                               nullptr, ZKPostWhenIdle);
 }
 
 void ZKAudioVSTPlugIn::switchOn() {
@@ -89,6 +103,7 @@ void ZKAudioVSTPlugIn::switchOn() {
 
 void ZKAudioVSTPlugIn::unprepare() {
     ZKAssert(_effect);
+    tellWhetherItFails();
     setRenderedRange(0, 0);
     _isResumed = false;
     send(effStopProcess);

@@ -73,6 +73,8 @@ public:
     /// Only when no driver renders the processor any more.
     virtual void stop();
     virtual bool isRunning() { return _isRunning; }
+    /// Whether it has given up since it was run, as what others have made may. The sound then goes through unchanged.
+    virtual bool hasFailed() { return false; }
     /// Makes all that `process` needs. Subclasses call the inherited one first.
     virtual void prepare();
     /// Frees what `prepare` has made. Subclasses call the inherited one last.

@@ -338,8 +338,30 @@ bool SXAudioExport::renderPass(double start, double end, ZKList* recordedTracks)
                                                     file->getFilePathOfChannel(0)->getLastPathComponent());
         isPlayed = false;
     }
+    if (ZKAudioProcessor* processor = findFailedProcessor()) {
+        _failure =
+            ZKString::createWithFormatString(ZKLocalizedString("%@ has failed.", "AudioMixer"), processor->getName());
+        isPlayed = false;
+    }
     isWhole = isPlayed && !_isCancelled;
     return isPlayed;
+}
+
+/// Of all that is heard in what is written.
+ZKAudioProcessor* SXAudioExport::findFailedProcessor() const {
+    const auto isHeard = [this](ZKAudioMixerTrack* track) {
+        return track->isSelectedForExport() ||
+               (_request.isMixdown && std::ranges::any_of(ZKEach<ZKAudioMixerTrack>(_request.mixerTracks),
+                                                          [track](auto* each) { return each->reaches(track); }));
+    };
+    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_mixer->getTracks()))
+        if (ZKAudioProcessor* processor = track->findFailedProcessor(); processor && isHeard(track))
+            return processor;
+    for (int32_t index = 0; _request.isMixdown && index < _mixer->getNumberOfAuxs(); ++index)
+        if (ZKAudioProcessor* processor = _mixer->getAuxAtIndex(index)->getProcessor();
+            processor && processor->hasFailed())
+            return processor;
+    return nullptr;
 }
 
 /// Those that are open.
@@ -367,8 +389,8 @@ bool SXAudioExport::playToTheEnd(double end) {
                 return false;
             platform::sleepFor(pollInterval);
         }
-        if (_mixdown && !isWhole(_mixdown))
-            return false; // the disk is full: nobody should wait for the song's end
+        if ((_mixdown && !isWhole(_mixdown)) || findFailedProcessor())
+            return false; // the disk is full, or an effect has failed: nobody should wait for the song's end
         const float level = takePeaks();
         if (!_progress(getDone())) {
             _isCancelled = true;

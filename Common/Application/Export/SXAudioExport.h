@@ -14,6 +14,7 @@ class SXSourceWave;
 class SXTrack;
 class ZKAudioMixer;
 class ZKAudioNullDevice;
+class ZKAudioProcessor;
 class ZKAudioTimeManager;
 class ZKFilePath;
 class ZKList;
@@ -104,6 +105,7 @@ private:
     bool renderPass(double start, double end, ZKList* recordedTracks);
     bool playToTheEnd(double end);
     std::vector<ZKSoundFile*> getWrittenFiles(ZKList* recordedTracks) const;
+    ZKAudioProcessor* findFailedProcessor() const;
     bool isWhole(ZKSoundFile* file);
     bool hasInput() const;
     std::optional<double> getSongTime() const;

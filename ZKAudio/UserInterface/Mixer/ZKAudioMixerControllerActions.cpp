@@ -163,6 +163,7 @@ void ZKAudioMixerController::postInstrumentsDidChange() {
 const ZKNotificationTable<ZKAudioMixerController>& ZKAudioMixerController::getNotifications() {
     static const ZKNotificationTable<ZKAudioMixerController> notifications = {
         {"ZKAudioPlugInEnabledNotification"_zk, &ZKAudioMixerController::plugInsDidChange},
+        {"ZKAudioPlugInFailureDidChangeNotification"_zk, &ZKAudioMixerController::updateStrips},
         {ZKPreferences::getDidChangeNotificationName(), &ZKAudioMixerController::preferenceDidChange},
     };
     return notifications;

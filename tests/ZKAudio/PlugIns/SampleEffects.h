@@ -13,6 +13,11 @@ ZKRef<ZKAudioPlugInDescription> describeEffect(const std::string& name, const st
 /// The effect behind the processor that was made last of this library.
 Effect& getLastEffect(const std::string& name);
 
+/// From now on that effect throws when it gets sound.
+inline void failAtSound(Effect& effect) {
+    effect.process = effect.processReplacing = [](AEffect*, float**, float**, int32_t) { throw 1; };
+}
+
 /// While it lives, all effects throw when they are asked for that.
 class EffectFailure {
 public:

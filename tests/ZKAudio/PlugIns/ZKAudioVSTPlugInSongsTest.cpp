@@ -89,6 +89,26 @@ TEST_F(ZKAudioVSTPlugInSongsTest, PlayOnWithoutAnEffectThatFailsWhenItIsSwitched
     effect->stop();
 }
 
+TEST_F(ZKAudioVSTPlugInSongsTest, TellTheLogOnceThatAnEffectHasFailedAsTheyPlayed) {
+    ZKAudioProcessor* effect = slot->getProcessor();
+    failAtSound(getLastEffect("Gain"));
+    prepareToPlay(effect);
+    effect->run();
+    float left = 1, right = 1;
+    float* channels[] = {&left, &right};
+    testing::internal::CaptureStdout();
+    for (int32_t buffer = 0; buffer < 3; ++buffer) {
+        effect->process(channels, channels, 1);
+        ZKAudioVSTPlugIn::idleEditors();
+    }
+    EXPECT_TRUE(effect->hasFailed());
+    effect->stop();
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), "Gain does not run: it has failed while it played.\n");
+    effect->run();
+    EXPECT_FALSE(effect->hasFailed()) << "it gets another chance";
+    effect->stop();
+}
+
 TEST_F(ZKAudioVSTPlugInSongsTest, GoOnWhateverTheirEffectFailsToAnswer) {
     const ZKRef<ZKAudioVSTPlugIn> effect = ZKCast<ZKAudioVSTPlugIn>(slot->getProcessor());
     prepareToPlay(effect);

@@ -136,6 +136,8 @@ void ZKAudioMixerControllerComponent::showEffect(ZKPullDownButton* button, ZKAud
         button->setToolTip(ZKString::createWithUTF8String(toolTipWhenFree));
     else if (ZKCast<ZKAudioMissingPlugIn>(effect))
         button->setToolTip(ZKString::createWithFormatString(ZKLocalizedString("%@ is missing.", "AudioMixer"), title));
+    else if (effect->hasFailed())
+        button->setToolTip(ZKString::createWithFormatString(ZKLocalizedString("%@ has failed.", "AudioMixer"), title));
     else
         button->setToolTip(title);
     button->setMenu(menu);

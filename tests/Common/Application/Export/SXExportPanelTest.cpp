@@ -704,6 +704,30 @@ TEST_F(SXExportPanelTest, LeavesTheFormerMixWhereItsSoundsCannotBeRead) {
     EXPECT_THAT(questions, ElementsAre(AllOf(HasSubstr("Export failed."), HasSubstr("Lead.wav cannot be read"))));
 }
 
+TEST_F(SXExportPanelTest, LeavesTheFormerMixWhereAnEffectFails) {
+    const ZKRef<ZKAudioPlugInDescription> description = describeEffect("Gain");
+    insertEffect(description->createProcessor());
+    failAtSound(getLastEffect("Gain"));
+    folder.write("Song.wav", "of last year");
+    answerAlerts("OK");
+    for (const char* kind : {"Stereo Mix", "Save each track as a single file"}) {
+        questions.clear();
+        chooser.answer = {folder / "Song.wav"};
+        desktop.later([&] {
+            pressButton(desktop, kind);
+            pressButton(desktop, "Save As ...");
+            pressButton(desktop, "Cancel");
+        });
+        SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+        passTime(1);
+        EXPECT_EQ(folder.read("Song.wav"), "of last year") << kind;
+        EXPECT_THAT(questions, ElementsAre(AllOf(HasSubstr("Export failed."), HasSubstr("Gain has failed.")))) << kind;
+    }
+    phrase()->getTrackAtIndex(0)->getMixerTrack()->getInsertAtIndex(0)->setIsBypassing(true);
+    exportTo("Dry.wav");
+    EXPECT_GT(getDuration("Dry.wav"), 1.9);
+}
+
 // In another program, while the song is open.
 TEST_F(SXExportPanelTest, ExportsASoundWhoseSilentEndWasCutOff) {
     ASSERT_TRUE(document->importSoundFile(writeMelody("Long.wav", 4)));

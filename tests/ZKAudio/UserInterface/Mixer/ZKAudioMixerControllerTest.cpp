@@ -3,6 +3,7 @@
 #include "ZKAudio/Effects/ZKParametricEqualizer.h"
 #include "ZKAudio/PlugIns/ZKAudioMissingPlugIn.h"
 #include "ZKAudio/PlugIns/ZKAudioPlugInDescription.h"
+#include "ZKAudio/PlugIns/ZKAudioVSTPlugIn.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Controls/ZKCustomCircularSlider.h"
@@ -12,6 +13,7 @@
 #include "ZKUserInterface/Controls/ZKSlider.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
+#include "tests/ZKAudio/PlugIns/SampleEffects.h"
 
 #include <gmock/gmock.h>
 
@@ -303,6 +305,21 @@ TEST_F(ZKAudioMixerControllerTest, ShowsThatAnEffectIsMissing) {
     show();
     EXPECT_TRUE(find(0, "Famous Compressor is missing."));
     EXPECT_FALSE(find(0, "Insert On")) << "there is nothing to switch on";
+}
+
+TEST_F(ZKAudioMixerControllerTest, ShowsThatAnEffectHasFailed) {
+    ZKAudioMixerTrack* track = addTrack("Bass", 0.5f);
+    mixer->addInsertSlot();
+    const ZKRef<ZKAudioPlugInDescription> description = describeEffect("Gain");
+    track->getInsertAtIndex(0)->setProcessor(description->createProcessor());
+    show();
+    play();
+    EXPECT_TRUE(find(0, "Gain"));
+    failAtSound(getLastEffect("Gain"));
+    play();
+    ZKAudioVSTPlugIn::idleEditors();
+    passTime(0.1);
+    EXPECT_TRUE(find(0, "Gain has failed."));
 }
 
 TEST_F(ZKAudioMixerControllerTest, SendsTracksToSharedEffects) {
