@@ -132,6 +132,8 @@ void ZKAudioProcessorVSTController::fillProgramMenu(ZKList* names) {
 // An effect may name a program that it does not have.
 void ZKAudioProcessorVSTController::checkProgram(int32_t index, bool isChecked) {
     const ZKMenu* menu = _programButton->getMenu();
+    if (isChecked)
+        _markedProgram = index;
     if (index >= 0 && index < menu->getNumberOfItems())
         menu->getItemAtIndex(index)->setChecked(isChecked);
 }
@@ -183,7 +185,8 @@ void ZKAudioProcessorVSTController::idle() {
         return;
     if (!isWithinOtherAction() || _changes.isAnswerExpected(getTime())) // later it would pass for a change
         recordChanges(false);
-    if (_programButton && _programButton->getMenu()->getNumberOfItems() != getPlugIn()->getProgamCount())
+    if (_programButton && (_programButton->getMenu()->getNumberOfItems() != getPlugIn()->getProgamCount() ||
+                           _markedProgram != getPlugIn()->getProgram()))
         showPrograms();
     if (_endOfStep && getTime() >= *_endOfStep)
         endStep();

@@ -52,6 +52,7 @@ private:
     ZKRef<ZKVstPlugInView> _plugInView; ///< while the effect's own editor is shown
     ZKRef<ZKTextField> _programNameField;
     ZKRef<ZKPullDownButton> _programButton;
+    int32_t _markedProgram = 0;
     ZKVstPlugInChanges _changes;
     std::optional<double> _endOfStep; ///< of undo, that the user makes in the effect's own editor, unless he goes on
 };

@@ -92,7 +92,7 @@ protected:
         }
     }
 
-    /// With the mouse, in the window of the effect "Impulse".
+    /// With the mouse, in the window of the effect "Impulse" or "Tied".
     void makeGesture(const std::string& gesture) {
         inEffect<std::string>("getGesture") = gesture;
         pass(1);
@@ -525,6 +525,12 @@ TEST_F(ZKAudioProcessorVSTControllerTest, ShowsProgramsThatHaveComeOrGone) {
     ZKAudioProcessorPanel::showPanelForProcessor(plugIn, song);
     panelWindow = ZKAudioProcessorPanel::getPanelForProcessor(plugIn)->getWindow();
     EXPECT_EQ(describePrograms(), "*Wild Loud Mad | Wild");
+}
+
+TEST_F(ZKAudioProcessorVSTControllerTest, ShowsTheProgramThatIsChosenInTheEffectsOwnEditor) {
+    show("Tied");
+    makeGesture("choose 1");
+    EXPECT_EQ(describePrograms(), "Low *High | High");
 }
 
 TEST_F(ZKAudioProcessorVSTControllerTest, TakesProgramsBack) {
