@@ -28,6 +28,7 @@ void ZKVstPlugInChanges::watchParameters(ZKAudioVSTPlugIn* plugIn, double now) {
 
 void ZKVstPlugInChanges::expectAnswer(double now) {
     _endOfAnswer = now + longestAnswer;
+    _hasLooked = false;
     forgetState();
 }
 
@@ -41,6 +42,7 @@ ZKVstPlugInChanges::Former ZKVstPlugInChanges::take(ZKAudioVSTPlugIn* plugIn, Ha
     if (std::exchange(_lastHand, hand) != Hand::AtWork && hand == Hand::AtWork)
         _isClicked = true;
     Former former = takeValues(plugIn, hand, now, mustKnowNow);
+    _hasLooked = true;
     if (plugIn->takeChangeOfDisplay() && !isAnswering)
         _changeOfDisplay = _changeOfDisplay.value_or(now);
     if (!former.values.empty()) {
@@ -89,7 +91,24 @@ ZKVstPlugInChanges::Former ZKVstPlugInChanges::takeValues(ZKAudioVSTPlugIn* plug
         former.isInHand = former.isInHand || (isMovedByHand && mover == Hand::AtWork);
         parameter.settle(value);
     }
+    if (!former.values.empty())
+        takeOtherValues(plugIn, former.values);
     return former;
+}
+
+// An effect may tell of one parameter alone, and move others along.
+void ZKVstPlugInChanges::takeOtherValues(ZKAudioVSTPlugIn* plugIn, std::vector<ZKAudioProcessorEdits::Value>& values) {
+    const std::vector<ZKAudioProcessorEdits::Value> taken = values; // by their indices
+    for (size_t place = 0; place < _parameters.size(); ++place) {
+        const auto index = static_cast<int32_t>(place);
+        Parameter& parameter = _parameters[place];
+        if (parameter.isInDoubt() || std::ranges::binary_search(taken, index, {}, &ZKAudioProcessorEdits::Value::index))
+            continue;
+        const float value = plugIn->getParameterValue(index);
+        if (value != parameter.getValue())
+            values.push_back({index, parameter.getValue()});
+        parameter.settle(value);
+    }
 }
 
 // What has changed, though no parameter has, is something else that the user has set there, such as a sound that was

@@ -13,6 +13,7 @@ class ZKAudioVSTPlugIn;
 /// 2. What else begins within a moment after a setting of ours is the effect's answer to it.
 /// 3. All the rest is his once it has come to rest: a preset takes its time to load, and nobody sees the wheel.
 /// 4. But what finds no rest for long moves by itself, as meters and clocks do: to some effects they are settings, too.
+/// 5. What has moved along with a change, untold, belongs to it.
 ///
 /// What is in doubt is the user's, since a step too many costs less than lost settings.
 class ZKVstPlugInChanges {
@@ -34,7 +35,7 @@ public:
     void watchParameters(ZKAudioVSTPlugIn* plugIn, double now);
     /// We have set something, whatever it was.
     void expectAnswer(double now);
-    bool isAnswerExpected(double now) const { return now < _endOfAnswer; }
+    bool isAnswerExpected(double now) const { return !_hasLooked || now < _endOfAnswer; }
     /// What the user has changed since the last call. To be called again and again; for the last time, or where
     /// somebody must know now, what has stopped moving counts as resting.
     Former take(ZKAudioVSTPlugIn* plugIn, Hand hand, double now, bool mustKnowNow);
@@ -80,12 +81,14 @@ private:
     };
 
     Former takeValues(ZKAudioVSTPlugIn* plugIn, Hand hand, double now, bool mustKnowNow);
+    void takeOtherValues(ZKAudioVSTPlugIn* plugIn, std::vector<ZKAudioProcessorEdits::Value>& values);
     void forgetState();
     void lookAtState(ZKAudioVSTPlugIn* plugIn);
     ZKRef<ZKData> takeFormerState(double now, bool mustKnowNow);
 
     std::vector<Parameter> _parameters; ///< while the effect has a window
     double _endOfAnswer = 0;
+    bool _hasLooked = true;                 ///< since we have set something, which may have kept us busy for long
     std::optional<double> _changeOfDisplay; ///< when the effect has first said so, until it is known what has changed
     std::optional<ZKRef<ZKData>> _state;    ///< where the next change begins, once that is known; null if it isn't told
     ZKRef<ZKData> _latestState;             ///< the same object, unless it has changed

@@ -30,6 +30,12 @@ using namespace testing;
 
 namespace {
 
+/// What happens to an effect, and its settings from step to step.
+struct Course {
+    const char* events;
+    std::vector<std::string> history;
+};
+
 /// What the user closes, and takes steps back in.
 class SongDocument : public ZKDocument {
     ZK_OBJECT(SongDocument, ZKDocument)
@@ -115,11 +121,40 @@ protected:
             makeGesture(event);
     }
 
-    /// Of "Impulse", once all has come to rest.
+    /// Of "Impulse" or "Tied", once all has come to rest.
     std::string getSettings() {
         pass(20);
+        if (libraryFile.find("getSettings"))
+            return inEffect<std::string>("getSettings");
         const std::string state = bytesOf(plugIn->getParameterState());
         return state.substr(state.size() - 7, 2);
+    }
+
+    /// What begins with "-" comes as soon after the last event as a hand can, and with "~" before anything has come to
+    /// rest.
+    void expectSteps(const char* library, const Course& course) {
+        SCOPED_TRACE(course.events);
+        ZKUndoManager::setCurrentUndoManager(song->_undoManager);
+        show(library);
+        std::istringstream events(course.events);
+        for (std::string event; std::getline(events, event, ',');) {
+            const bool isAtOnce = event.starts_with('~');
+            const bool isSoon = event.starts_with('-');
+            pass(isAtOnce ? 1 : isSoon ? 4 : 20);
+            happen(event.substr(isAtOnce || isSoon ? 1 : 0));
+        }
+        std::vector<std::string> history{getSettings()};
+        while (song->_undoManager->canUndo() && history.size() <= course.history.size()) {
+            document->undo();
+            history.insert(history.begin(), getSettings());
+        }
+        EXPECT_EQ(history, course.history);
+        EXPECT_FALSE(document->isDocumentEdited());
+        for (size_t step = 1; step < course.history.size(); ++step)
+            document->redo();
+        EXPECT_EQ(getSettings(), course.history.back());
+        panelWindow->close();
+        song->_undoManager->removeAllActions();
     }
 
     platform::Window* findInnerWindow() {
@@ -330,13 +365,7 @@ TEST_F(ZKAudioProcessorVSTControllerTest, TellsTheWheelFromAMeter) {
     }
 }
 
-/// What happens to an effect, and its settings from step to step: where its knob stands, and which sound it has.
-struct Course {
-    const char* events;
-    std::vector<std::string> history;
-};
-
-// What begins with "-" comes as soon after the last event as a hand can, and with "~" before anything has come to rest.
+// Where its knob stands, and which sound it has.
 TEST_F(ZKAudioProcessorVSTControllerTest, MakesOneStepOfEachChangeOfTheUsers) {
     const Course courses[] = {
         {"turn 6", {"5a", "6a"}},
@@ -361,30 +390,19 @@ TEST_F(ZKAudioProcessorVSTControllerTest, MakesOneStepOfEachChangeOfTheUsers) {
         {"turn 6,glide 1,undo,redo", {"5a", "6a", "1a"}},
         {"glide 9,turn 8,load 8b,glide 2", {"5a", "9a", "8a", "8b", "2b"}},
     };
-    ZKUndoManager::setCurrentUndoManager(song->_undoManager);
-    for (const Course& course : courses) {
-        SCOPED_TRACE(course.events);
-        show("Impulse");
-        std::istringstream events(course.events);
-        for (std::string event; std::getline(events, event, ',');) {
-            const bool isAtOnce = event.starts_with('~');
-            const bool isSoon = event.starts_with('-');
-            pass(isAtOnce ? 1 : isSoon ? 4 : 20);
-            happen(event.substr(isAtOnce || isSoon ? 1 : 0));
-        }
-        std::vector<std::string> history{getSettings()};
-        while (song->_undoManager->canUndo() && history.size() <= course.history.size()) {
-            document->undo();
-            history.insert(history.begin(), getSettings());
-        }
-        EXPECT_EQ(history, course.history);
-        EXPECT_FALSE(document->isDocumentEdited());
-        for (size_t step = 1; step < course.history.size(); ++step)
-            document->redo();
-        EXPECT_EQ(getSettings(), course.history.back());
-        panelWindow->close();
-        song->_undoManager->removeAllActions();
-    }
+    for (const Course& course : courses)
+        expectSteps("Impulse", course);
+}
+
+// Which program it has, and what is set in both. Whatever swings meanwhile isn't the user's.
+TEST_F(ZKAudioProcessorVSTControllerTest, TakesBackWhatHasMovedAlong) {
+    const Course courses[] = {
+        {"turn 21,turn 08,turn 20", {"0 590 340", "0 551 340", "0 881 340", "0 880 340"}},
+        {"wheel 21,wheel 08,wheel 20", {"0 590 340", "0 551 340", "0 881 340", "0 880 340"}},
+        {"swing,turn 21,turn 08,turn 20", {"0 590 340", "0 551 340", "0 881 340", "0 880 340"}},
+    };
+    for (const Course& course : courses)
+        expectSteps("Tied", course);
 }
 
 TEST_F(ZKAudioProcessorVSTControllerTest, RecordsNoClock) {
