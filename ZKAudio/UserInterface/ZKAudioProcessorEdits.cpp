@@ -1,6 +1,7 @@
 #include "ZKAudio/UserInterface/ZKAudioProcessorEdits.h"
 
 #include "ZKAudio/PlugIns/ZKAudioPlugInDescription.h"
+#include "ZKAudio/PlugIns/ZKAudioVSTPlugIn.h"
 #include "ZKFoundation/Runtime/ZKCaughtException.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKPostEventProcessing.h"
@@ -56,6 +57,16 @@ void ZKAudioProcessorEdits::recordFormerValues(const std::vector<Value>& values)
     nameStep();
 }
 
+// Answers the one that was current.
+int32_t ZKAudioProcessorEdits::chooseProgram(int32_t program) {
+    auto* plugIn = ZKCast<ZKAudioVSTPlugIn>(_processor);
+    ZKAssert(plugIn);
+    const int32_t former = plugIn->getProgram();
+    if (program != former && program >= 0 && program < plugIn->getProgamCount())
+        plugIn->setProgram(program);
+    return former;
+}
+
 // Nobody knows which of them moves others, be they of this step or not: those that it has moved are set again.
 void ZKAudioProcessorEdits::setParameterValues(ZKData* data) {
     const ZKLockedBytes bytes(data);
@@ -63,9 +74,13 @@ void ZKAudioProcessorEdits::setParameterValues(ZKData* data) {
     std::memcpy(values.data(), bytes.data(), values.size() * sizeof(Value));
     std::vector<float> wantedValues = getParameterValues();
     std::erase_if(values, [&](const Value& each) { return each.index >= _processor->getParameterCount(); });
+    const auto replace = [&](const Value& each) {
+        return each.index == Value::program ? static_cast<float>(chooseProgram(static_cast<int32_t>(each.value)))
+                                            : std::exchange(wantedValues[static_cast<size_t>(each.index)], each.value);
+    };
     std::vector<Value> formerValues;
     for (const Value& each : values)
-        formerValues.push_back({each.index, std::exchange(wantedValues[static_cast<size_t>(each.index)], each.value)});
+        formerValues.push_back({each.index, replace(each)});
     recordFormerValues(formerValues);
     for (int32_t round = 0; round < 2; ++round)
         for (size_t place = 0; place < wantedValues.size(); ++place)
@@ -73,7 +88,8 @@ void ZKAudioProcessorEdits::setParameterValues(ZKData* data) {
                 _processor->getParameterValue(index) != wantedValues[place])
                 _processor->setParameterValue(wantedValues[place], index);
     for (const Value& each : values) // also of those that another has moved to where they belong
-        _processor->notifyParameterObservers(each.index, true);
+        _processor->notifyParameterObservers(
+            each.index == Value::program ? _processor->getParameterCount() : each.index, true);
 }
 
 // -- All of them

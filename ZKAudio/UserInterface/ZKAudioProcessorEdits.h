@@ -15,6 +15,7 @@ public:
     static ZKRef<ZKAudioProcessorEdits> newForProcessor(ZKAudioProcessor* processor, ZKModelObject* songObject);
 
     struct Value {
+        static constexpr int32_t program = -1; ///< the index of the effect's current program, which comes first
         int32_t index;
         float value;
     };
@@ -33,6 +34,7 @@ public:
 private:
     void setParameterValues(ZKData* values);
     std::vector<float> getParameterValues() const;
+    int32_t chooseProgram(int32_t program);
     ZKUndoManager* getUndoManager() const;
     void nameStep();
 

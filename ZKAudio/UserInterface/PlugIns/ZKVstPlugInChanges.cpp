@@ -41,7 +41,9 @@ ZKVstPlugInChanges::Former ZKVstPlugInChanges::take(ZKAudioVSTPlugIn* plugIn, Ha
     const bool isAnswering = isAnswerExpected(now);
     if (std::exchange(_lastHand, hand) != Hand::AtWork && hand == Hand::AtWork)
         _isClicked = true;
-    Former former = takeValues(plugIn, hand, now, mustKnowNow);
+    Former former = takeProgram(plugIn, now);
+    if (former.values.empty())
+        former = takeValues(plugIn, hand, now, mustKnowNow);
     _hasLooked = true;
     if (plugIn->takeChangeOfDisplay() && !isAnswering)
         _changeOfDisplay = _changeOfDisplay.value_or(now);
@@ -62,6 +64,21 @@ ZKVstPlugInChanges::Former ZKVstPlugInChanges::take(ZKAudioVSTPlugIn* plugIn, Ha
     if (!_state || isTold)
         lookAtState(plugIn);
     former.state = takeFormerState(now, mustKnowNow);
+    return former;
+}
+
+// The values that were set in the former one stay there.
+ZKVstPlugInChanges::Former ZKVstPlugInChanges::takeProgram(ZKAudioVSTPlugIn* plugIn, double now) {
+    Former former;
+    const int32_t formerProgram = std::exchange(_program, plugIn->getProgram());
+    if (formerProgram == _program || _parameters.empty() || isAnswerExpected(now))
+        return former;
+    former.values.push_back({ZKAudioProcessorEdits::Value::program, static_cast<float>(formerProgram)});
+    former.isInHand = true;
+    for (Parameter& parameter : _parameters)
+        parameter.settle(parameter.getValue());
+    takeOtherValues(plugIn, former.values);
+    _changeOfDisplay = now; // it may hold more than values
     return former;
 }
 

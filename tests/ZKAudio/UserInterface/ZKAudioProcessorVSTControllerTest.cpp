@@ -395,14 +395,32 @@ TEST_F(ZKAudioProcessorVSTControllerTest, MakesOneStepOfEachChangeOfTheUsers) {
 }
 
 // Which program it has, and what is set in both. Whatever swings meanwhile isn't the user's.
-TEST_F(ZKAudioProcessorVSTControllerTest, TakesBackWhatHasMovedAlong) {
+TEST_F(ZKAudioProcessorVSTControllerTest, TakesBackWhatHasChangedWithAParameterOrProgram) {
     const Course courses[] = {
         {"turn 21,turn 08,turn 20", {"0 590 340", "0 551 340", "0 881 340", "0 880 340"}},
         {"wheel 21,wheel 08,wheel 20", {"0 590 340", "0 551 340", "0 881 340", "0 880 340"}},
         {"swing,turn 21,turn 08,turn 20", {"0 590 340", "0 551 340", "0 881 340", "0 880 340"}},
+        {"choose 1,choose 0", {"0 590 340", "1 590 340", "0 590 340"}},
+        {"turn 08,-choose 1,-turn 17", {"0 590 340", "0 890 340", "1 890 340", "1 890 370"}},
+        {"slip 1,-turn 07,undo,redo", {"0 590 340", "1 590 340", "1 590 740"}},
     };
     for (const Course& course : courses)
         expectSteps("Tied", course);
+}
+
+TEST_F(ZKAudioProcessorVSTControllerTest, TakesNoSettingOfOursForAChangeHoweverLongItTakes) {
+    ZKUndoManager::setCurrentUndoManager(song->_undoManager);
+    show("Tied");
+    getProgramMenu()->getItemAtIndex(1)->performAction();
+    song->_undoManager->closeCurrentFrame();
+    desktop.passTime(1);
+    pass(1);
+    makeGesture("turn 17");
+    document->undo();
+    EXPECT_EQ(getSettings(), "1 590 340");
+    document->undo();
+    EXPECT_EQ(getSettings(), "0 590 340");
+    EXPECT_FALSE(song->_undoManager->isEdited());
 }
 
 TEST_F(ZKAudioProcessorVSTControllerTest, RecordsNoClock) {
