@@ -123,7 +123,7 @@ bool moveFile(const std::string& from, const std::string& to);
 bool replaceFile(const std::string& from, const std::string& to);
 
 /// Copies one file with its date of modification, replacing the target whole or not at all. A target that is new has
-/// the same rights, one that is replaced keeps its own.
+/// the same rights, but can be written by those who may write beside it; one that is replaced keeps its own.
 bool copyFile(const std::string& from, const std::string& to);
 
 enum class VolumeKind { unknown, fixed, optical, removable, remote, memory };

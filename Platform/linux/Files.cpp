@@ -116,12 +116,13 @@ void sortNames(std::vector<std::string>& names) {
 }
 
 // Not every disk can keep them.
+/// Who else may write is a matter of the new place.
 void copyRightsAndDate(const File& from, const File& to) {
     struct stat status;
     if (fstat(from.handle(), &status) != 0)
         return;
     const timespec times[] = {{0, UTIME_OMIT}, status.st_mtim};
-    fchmod(to.handle(), status.st_mode & 0777);
+    fchmod(to.handle(), status.st_mode & 0755);
     futimens(to.handle(), times);
 }
 

@@ -100,6 +100,8 @@ void shareFile(int file, const std::string& path) {
     struct stat parent;
     if (fstat(file, &status) != 0 || stat(parentFolder(toSystemPath(path)).c_str(), &parent) != 0)
         return;
+    if (!(status.st_mode & S_IWUSR)) // somebody wants it to stay as it is
+        return;
     const mode_t reading = S_ISDIR(status.st_mode) ? 0555 : 0444;
     mode_t writers = getWriters(parent);
     if ((writers & groupsRights) && !takeGroup(file, status, reading, parent.st_gid))

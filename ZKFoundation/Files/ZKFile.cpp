@@ -1,6 +1,7 @@
 #include "ZKFoundation/Files/ZKFile.h"
 
 #include "Platform/Errors.h"
+#include "Platform/OwnFiles.h"
 #include "ZKFoundation/Files/ZKWindowsFilePath.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
@@ -59,7 +60,11 @@ ZKFile* ZKFile::initForReading(ZKFilePath* filePath) {
 
 ZKFile* ZKFile::initForWriting(ZKFilePath* filePath) {
     ZKAssert(filePath != 0);
+    const std::string path = platformPathOf(filePath);
+    const bool isNew = !platform::fileInfo(path);
     open(filePath, {.read = false, .write = true, .creation = platform::Creation::always, .othersMayWrite = false});
+    if (isNew)
+        platform::shareFile(getFileHandle(), path);
     return this;
 }
 

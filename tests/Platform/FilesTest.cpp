@@ -278,6 +278,21 @@ TEST(Files, CopyingReplacesAFileButNothingElse) {
     EXPECT_FALSE(copyFile(folder.path(), folder / "folder"));
 }
 
+TEST(Files, ACopyCanBeWrittenByThoseWhoMayWriteBesideIt) {
+    struct Case {
+        mode_t around, original, copy;
+    };
+    for (const auto& [around, original, copy] :
+         {Case{0775, 0644, 0664}, {0755, 0666, 0644}, {0777, 0600, 0600}, {0777, 0444, 0444}}) {
+        const TestFolder folder;
+        ASSERT_EQ(chmod(folder.write("from", "x").c_str(), original), 0);
+        ASSERT_EQ(chmod(folder.path().c_str(), around), 0);
+        ASSERT_TRUE(copyFile(folder / "from", folder / "to"));
+        EXPECT_EQ(std::filesystem::status(folder / "to").permissions(), std::filesystem::perms(copy))
+            << std::oct << around << " around " << original;
+    }
+}
+
 TEST(Files, InfoHoldsWhatOldDatesAndLargeFilesNeed) {
     const TestFolder folder;
     File file = File::open(folder / "large", {.write = true, .creation = Creation::always});

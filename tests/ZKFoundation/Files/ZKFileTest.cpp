@@ -8,6 +8,7 @@
 #include "tests/ZKFoundation/Runtime/Raised.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 namespace {
 
@@ -36,6 +37,18 @@ void expectNumbers(ZKFile* file) {
     EXPECT_EQ(l, 0x7FF4000000000001);
     EXPECT_EQ(d, -2);
     EXPECT_FALSE(file->readChar(&c));
+}
+
+TEST(ZKFile, CanBeWrittenByThoseWhoMayWriteBesideItWhenItIsNew) {
+    const ZKPoolScope pool;
+    umask(022);
+    const TestFolder folder;
+    folder.write("old", "");
+    std::filesystem::permissions(folder.path(), std::filesystem::perms(0775));
+    for (const auto& [name, rights] : {std::pair("new", 0664), {"old", 0644}}) {
+        EXPECT_TRUE(pathOf(folder / name)->openFileForWriting()->close());
+        EXPECT_EQ(std::filesystem::status(folder / name).permissions(), std::filesystem::perms(rights)) << name;
+    }
 }
 
 TEST(ZKFile, StoresNumbersBigEndianUnlessToldOtherwise) {
