@@ -1,6 +1,8 @@
 #include "Common/Model/SXModelServices.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Platform/AtomicFile.h"
+#include "Platform/Errors.h"
 #include "ZKFoundation/Archives/ZKArchiver.h"
 #include "ZKFoundation/Archives/ZKCoder.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
@@ -14,6 +16,7 @@
 #include "ZKFoundation/Values/ZKNumber.h"
 
 #include <algorithm>
+#include <system_error>
 #include <vector>
 
 // What a document stores of its sounds beside their references: how long they are, and the analyses that no file has.
@@ -37,6 +40,15 @@ void store(ZKDictionary* documentInfo, ZKString* key, ZKObject* value, bool isEm
 }
 
 bool areEqual(ZKString* text, ZKString* other) { return text == other || (text && other && text->isEqual(other)); }
+
+/// For want of a right, and not of room.
+bool isOnlyRead(ZKFilePath* path) {
+    if (!path || platform::AtomicFile(path->getPosixPath()->getUTF8String()))
+        return false;
+    const auto reason = static_cast<std::errc>(platform::lastError());
+    return reason == std::errc::permission_denied || reason == std::errc::operation_not_permitted ||
+           reason == std::errc::read_only_file_system;
+}
 
 } // namespace
 
@@ -86,6 +98,9 @@ ZKRef<ZKDictionary> SXSourceWavePool::createEntryOfAnalysis(SXSourceWave* source
     entry->setObjectForKey(analysis, "analysis"_zk);
     if (canWriteSXDFile(sourceWave) && isSXDFileSavedByOthers(sourceWave)) // and its user wants to replace nothing
         entry->setObjectForKey(ZKNumber::createWithBool(true), "isChosen"_zk);
+    if (canWriteSXDFile(sourceWave) && !isSoundFileMissing(sourceWave) &&
+        isOnlyRead(getSXDFilePath(sourceWave->getSoundFilePath())))
+        entry->setObjectForKey(ZKNumber::createWithBool(true), "isOfReader"_zk);
     return entry;
 }
 
@@ -116,31 +131,27 @@ void SXSourceWavePool::takeLaterAnalyses(ZKList* sourceWaves) {
 
 /// Their sounds are open by now with the analyses that lie beside them.
 void SXSourceWavePool::takeAnalysesOfDocument(ZKDictionary* soundFiles, ZKList* entries) {
-    struct Analysis {
-        ZKRef<ZKFilePath> soundFilePath;
-        ZKRef<ZKData> data;
-        bool isChosen;
-    };
     const auto findSoundFile = [&](ZKString* path, ZKString* identifier) -> ZKFilePath* {
         if (!identifier)
             return soundFiles ? soundFiles->getObjectForKey<ZKFilePath>(path) : nullptr;
         ZKFileArchive* archive = findRelocatedArchive(identifier);
         return archive ? archive->getFilePathForPosixPath(path) : nullptr;
     };
-    std::vector<Analysis> analyses; // the lists themselves go with this reading
+    std::vector<AnalysisOfDocument> analyses; // the lists themselves go with this reading
     for (ZKDictionary* entry : ZKEach<ZKDictionary>(entries)) {
         auto* path = entry->getObjectForKey<ZKString>("path"_zk);
         auto* data = entry->getObjectForKey<ZKData>("analysis"_zk);
         ZKFilePath* soundFilePath =
             path ? findSoundFile(path, entry->getObjectForKey<ZKString>("identifier"_zk)) : nullptr;
         if (soundFilePath && data)
-            analyses.push_back({soundFilePath, data, entry->containsKey("isChosen"_zk)});
+            analyses.push_back(
+                {soundFilePath, data, entry->containsKey("isChosen"_zk), entry->containsKey("isOfReader"_zk)});
     }
     if (analyses.empty())
         return;
     _readingQuestions.ask("analyses of the document", [this, analyses] {
-        for (const Analysis& analysis : analyses)
-            takeAnalysis(analysis.soundFilePath, analysis.data, analysis.isChosen);
+        for (const AnalysisOfDocument& analysis : analyses)
+            takeAnalysis(analysis);
         return 0;
     });
 }

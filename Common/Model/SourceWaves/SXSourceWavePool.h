@@ -178,6 +178,14 @@ public:
 private:
     enum MissingSoundAnswer : int32_t { MissingSoundIsChosen, MissingSoundIsCancelled, MissingSoundIsDropped };
 
+    /// One that the document has stored, since no file had it.
+    struct AnalysisOfDocument {
+        ZKRef<ZKFilePath> soundFilePath;
+        ZKRef<ZKData> data;
+        bool isChosen;   ///< in place of one that somebody else had saved beside the sound
+        bool isOfReader; ///< who may not write beside the sound: what is saved there later is not his
+    };
+
     SXSourceWave* findSourceWave(ZKFilePath* soundFilePath);
     SXSourceWave* findOrMakeSourceWave(SXDetectSoundfileParameters* parameters, ZKString* fileArchiveIdentifier,
                                        ZKFilePath* soundFilePath);
@@ -206,7 +214,7 @@ private:
     bool isAnalysisOnlyInMemory(SXSourceWave* sourceWave);
     ZKRef<ZKDictionary> createEntryOfAnalysis(SXSourceWave* sourceWave, ZKList* formerEntries);
     void takeAnalysesOfDocument(ZKDictionary* soundFiles, ZKList* entries);
-    void takeAnalysis(ZKFilePath* soundFilePath, ZKData* data, bool isChosen);
+    void takeAnalysis(const AnalysisOfDocument& analysis);
     void takeLaterAnalyses(ZKList* sourceWaves);
     void takeAnalysisOfFile(SXSourceWave* present);
     void checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictionary* sampleCounts);

@@ -295,19 +295,23 @@ void SXSourceWavePool::readAnalysisBeside(SXSourceWave* present, const std::func
 }
 
 /// For one that only a document has. It takes the place of the one that lies beside the sound, unless that was saved
-/// later: the user may have chosen his own also then. Where somebody plays the sound and has corrected it, his analysis
-/// stays.
-void SXSourceWavePool::takeAnalysis(ZKFilePath* soundFilePath, ZKData* data, bool isChosen) {
+/// later, by the same user as far as we know: his corrections are in it. Where somebody plays the sound and has
+/// corrected it, his analysis stays.
+void SXSourceWavePool::takeAnalysis(const AnalysisOfDocument& analysis) {
+    ZKFilePath* soundFilePath = analysis.soundFilePath;
     const ZKRef<SXSourceWave> present =
         getSourceWaveDictionaryForPath(soundFilePath)->getObjectForKey<SXSourceWave>(soundFilePath);
     const bool isUsed = present && (present->getWaveSegments()->getCount() > 0 || isKeptSourceWave(present));
-    const auto decode = [data] { return ZKCast<SXSourceWave>(createUnarchiver()->getRootObjectForData(data)); };
+    const auto decode = [&] { return ZKCast<SXSourceWave>(createUnarchiver()->getRootObjectForData(analysis.data)); };
     if (isUsed && present->needsSXDWrite())
         return preferToAnalysis(present, decode);
     ZKRef<SXSourceWave> sourceWave;
+    bool isFileOfOthers = analysis.isChosen;
     const auto takeIfLater = [&](SXSourceWave* stored) {
-        if (!isChosen && !present->needsSXDWrite() && present->getSaveCount() > stored->getSaveCount())
+        const bool isEarlier = !present->needsSXDWrite() && present->getSaveCount() > stored->getSaveCount();
+        if (isEarlier && !analysis.isChosen && !analysis.isOfReader)
             return;
+        isFileOfOthers = isFileOfOthers || isEarlier;
         present->takeAnalysisOf(stored);
         sourceWave = present;
     };
@@ -318,8 +322,8 @@ void SXSourceWavePool::takeAnalysis(ZKFilePath* soundFilePath, ZKData* data, boo
     if (!sourceWave)
         return;
     sourceWave->_needsSXDWrite = true;
-    if (isChosen)
-        sourceWave->_sxdFileVersion = platform::FileVersion(); // the file is still that of somebody else
+    if (isFileOfOthers)
+        sourceWave->_sxdFileVersion = platform::FileVersion(); // not the one that this analysis was read from
     _unwrittenSourceWaves->setObjectForKey(sourceWave, soundFilePath);
     SXModelServices::get()->analysisOfDocumentsDidChange(sourceWave, nullptr);
 }

@@ -627,6 +627,35 @@ TEST_F(SXMissingSoundsTest, KeepTheAnalysisThatTheirUserHasChosen) {
     }
 }
 
+// Somebody else has the sound, and corrects another note of it later.
+TEST_F(SXMissingSoundsTest, KeepTheCorrectionsOfWhoMayOnlyReadTheirAnalysis) {
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
+    const std::string former = folder.read("Lead.wav.sxd");
+    ASSERT_TRUE(::pool()->writeSXDFile(getSourceWave()));
+    const std::string others = folder.read("Lead.wav.sxd");
+    closeSong();
+    folder.write("Lead.wav.sxd", former);
+    document = ZKNew<SXArrangementDocument>();
+    ASSERT_TRUE(document->importSoundFile(pathOf("Lead.wav")));
+    const auto setRights = [&](int32_t rights) {
+        std::filesystem::permissions(folder / "Lead.wav.sxd", std::filesystem::perms(rights));
+    };
+    setRights(0444);
+    const float heard = getCenter(document) + 1200;
+    correctByAnOctave(document);
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    EXPECT_THAT(std::exchange(services.questions, {}), ElementsAre(HasSubstr("Permission denied")));
+    answer("Skip");
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    setRights(0644);
+    ASSERT_TRUE(::pool()->writeSXDFile(getSourceWave())); // so that only the song has it when the program begins anew
+    closeSong();
+    folder.write("Lead.wav.sxd", others);
+    EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
+    EXPECT_NEAR(getCenter(document), heard, 5);
+    EXPECT_TRUE(::pool()->isSXDFileSavedByOthers(getSourceWave()));
+}
+
 // Somebody else has corrected the sound, and saved his song.
 TEST_F(SXMissingSoundsTest, HaveTheAnalysisThatASongKnowsAlsoWhereAnEarlierOneIsOpen) {
     ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
