@@ -158,7 +158,7 @@ void ZKDocument::didSave() {
     updateWindowTitles();
     if (ZKUndoManager* undoManager = getUndoManager())
         undoManager->markAsSaved();
-    _differsFromFile = false;
+    _differsFromFile = !areReferredFilesWritten();
     post("ZKDocumentSaveStateChangedNotification", this, nullptr, ZKPostWhenIdle);
 }
 

@@ -122,6 +122,8 @@ protected:
     /// Writes what the file refers to, which may ask the user and take a while. The document still belongs to the file
     /// that it had. False when the new one can't be written without it.
     virtual bool writeReferredFiles(ZKFilePath* path) { return true; }
+    /// False when the file was written without some of them: then there is still something to save.
+    virtual bool areReferredFilesWritten() const { return true; }
     /// What `writeToFile` does after that, without a question.
     virtual bool writeFileItself(ZKFilePath* path) { return writeToFile(path); }
     /// The file whose unsaved changes a copy holds. Null when there is none yet.

@@ -104,6 +104,7 @@ public:
 
 protected:
     bool writeReferredFiles(ZKFilePath* path) override;
+    bool areReferredFilesWritten() const override { return !_lacksRecordings; }
     bool writeFileItself(ZKFilePath* path) override;
     bool writeCopyToFile(ZKFilePath* path) override;
     /// Its sounds, but for those of libraries.
@@ -151,6 +152,7 @@ private:
     void showEditorWindow();
 
     ZKListOf<ZKFilePath> _copiedSoundPaths; ///< beside a file that has not been written yet, or could not be
+    bool _lacksRecordings = false;          ///< some could not be copied when it was saved last
     bool _isStartupDocument = false;
     bool _isNoteAdaptionToTempoActive = false;
     bool _hasExported = false;

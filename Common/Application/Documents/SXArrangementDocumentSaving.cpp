@@ -135,6 +135,7 @@ bool SXArrangementDocument::copySoundFilesForArrangement(ZKList* sourceWaves, ZK
                isMissingFromFolder(path, formerFolder) ||
                (_copiedSoundPaths.contains(path) && !isInFolder(path, folder));
     };
+    _lacksRecordings = false;
     const ZKRef<ZKList> recordings = ZKNew<ZKList>();
     for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(sourceWaves))
         if (goesAlong(sourceWave))
@@ -145,11 +146,13 @@ bool SXArrangementDocument::copySoundFilesForArrangement(ZKList* sourceWaves, ZK
         return false;
     for (SXSourceWave* recording : ZKEach<SXSourceWave>(recordings)) {
         const ZKRef<ZKString> name = getName(recording->getSoundFilePath());
-        if (recording->copySoundFileToDirectory(folder, true))
+        if (recording->copySoundFileToDirectory(folder, true)) {
             _copiedSoundPaths.add(recording->getSoundFilePath());
-        else
-            ask("Save", formatText("The audio file '%@' could not be copied to the '%@' directoy.", name.get(),
-                                   getName(folder)));
+            continue;
+        }
+        _lacksRecordings = true;
+        ask("Save",
+            formatText("The audio file '%@' could not be copied to the '%@' directoy.", name.get(), getName(folder)));
     }
     return true;
 }

@@ -786,6 +786,25 @@ TEST_F(SXArrangementDocumentTest, TakesRecordingsAlongFromWhereItCouldNotBeSaved
     EXPECT_FALSE(std::filesystem::exists(folder / "Copies/Song.sar Audio")) << "the first file still has them";
 }
 
+// As when its disk is pulled out for a while.
+TEST_F(SXArrangementDocumentTest, CanBeSavedAgainWhenARecordingCouldNotBeCopied) {
+    std::filesystem::create_directory(folder / "Recordings");
+    ZKPreferences::getDefaultPreferences()->setObjectForKey(pathOf("Recordings"), "SXDefaultRecordingDirectory"_zk);
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Recordings/Take.wav")));
+    const std::string take = folder.read("Recordings/Take.wav");
+    std::filesystem::resize_file(folder / "Recordings/Take.wav", 0);
+    chooser.answer = {folder / "Song.sar"};
+    answer("OK");
+    ASSERT_TRUE(document->save());
+    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("'Take.wav' could not be copied")));
+    EXPECT_TRUE(document->isDocumentEdited());
+
+    folder.write("Recordings/Take.wav", take);
+    ASSERT_TRUE(document->save());
+    EXPECT_FALSE(document->isDocumentEdited());
+    EXPECT_TRUE(folder.read("Song.sar Audio/Take.wav") == take);
+}
+
 // -- Sound files
 
 TEST_F(SXArrangementDocumentTest, TakesInSoundFilesByTheirNames) {
