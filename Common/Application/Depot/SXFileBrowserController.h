@@ -56,8 +56,9 @@ public:
     void selectFolderOfPath(ZKFilePath* path);
     /// The user's folder that is shown is no longer among the places.
     void removeCurrentUserRoot();
-    /// When a volume has come or gone.
     void refreshVolumes();
+    /// Another one may lie at the same place now.
+    void volumeDidComeOrGo(ZKFilePath* volume);
     void rescanSelectedFolder();
     void forgetCachesAfterExport(ZKFilePath* folder);
 

@@ -200,6 +200,9 @@ T* getDetail(ZKNotification* notification, ZKString* key) {
 } // namespace
 
 const ZKNotificationTable<SXFileBrowserController>& SXFileBrowserController::getNotifications() {
+    const auto volumeDidComeOrGo = [](Controller& controller, ZKNotification* told) {
+        controller.volumeDidComeOrGo(ZKCast<ZKFilePath>(told->getSender()));
+    };
     static const ZKNotificationTable<SXFileBrowserController> notifications = {
         {"ZKSoundFileBrowserRequestsPlayNotification"_zk,
          [](Controller& controller, ZKNotification* told) {
@@ -236,8 +239,8 @@ const ZKNotificationTable<SXFileBrowserController>& SXFileBrowserController::get
              controller._prototypeOverView->takeAppearance();
              controller.drawDirections();
          }},
-        {"ZKApplicationVolumeMountedNotification"_zk, &Controller::refreshVolumes},
-        {"ZKApplicationVolumeUnmountedNotification"_zk, &Controller::refreshVolumes},
+        {"ZKApplicationVolumeMountedNotification"_zk, volumeDidComeOrGo},
+        {"ZKApplicationVolumeUnmountedNotification"_zk, volumeDidComeOrGo},
         {"ZKAudioFilePlayerDidChooseNextSoundOfSequenceNotification"_zk,
          [](Controller& controller, ZKNotification* told) {
              if (told->getSender() == controller._preview.getPreviewPlayer())

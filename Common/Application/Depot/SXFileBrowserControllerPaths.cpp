@@ -216,6 +216,16 @@ void SXFileBrowserController::goToVisitedFolder(int32_t distance) {
 
 // -- Changes on the disk
 
+void SXFileBrowserController::volumeDidComeOrGo(ZKFilePath* volume) {
+    SXFolderContents::forgetVolume(volume);
+    SXSoundFileOverView::purgeImageCache();
+    SXSoundFileOverView::purgeFileInfoCaches();
+    refreshVolumes();
+    const ZKRef<ZKFilePath> path = getSingleSelectedPath();
+    if (path && SXFolderContents::liesIn(path, volume))
+        reselect(path);
+}
+
 void SXFileBrowserController::rescanSelectedFolder() {
     refreshVolumes();
     const ZKRef<ZKFilePath> path = getSingleSelectedPath();

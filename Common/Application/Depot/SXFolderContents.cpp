@@ -80,6 +80,15 @@ void SXFolderContents::forgetDirectory(ZKFilePath* folder) {
     getSoundAnswers()->removeObjectForKey(folder);
 }
 
+void SXFolderContents::forgetVolume(ZKFilePath* volume) {
+    for (ZKDictionary* cache : {getListings(), getSoundAnswers()}) {
+        const ZKRef<ZKList> folders = ZKList::createWithList(cache->getKeys());
+        for (ZKFilePath* folder : ZKEach<ZKFilePath>(folders))
+            if (liesIn(folder, volume))
+                cache->removeObjectForKey(folder);
+    }
+}
+
 bool SXFolderContents::isShownInBrowser(ZKFilePath* path) {
     if (path->getPosixPath()->hasSuffix(".lproj"_zk) && path->isDirectory())
         return false;

@@ -13,6 +13,8 @@ public:
     /// Directly, not in folders below it.
     static bool folderContainsSoundFiles(ZKFilePath* folder);
     static void forgetDirectory(ZKFilePath* folder);
+    /// With all folders in it.
+    static void forgetVolume(ZKFilePath* volume);
     /// All that it holds now, sorted by name. Null for what is no folder.
     static ZKRef<ZKList> readFolder(ZKFilePath* folder);
 

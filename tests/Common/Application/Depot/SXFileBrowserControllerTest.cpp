@@ -90,6 +90,22 @@ TEST_F(SXFileBrowserControllerTest, FindsTheWayUpAndBack) {
         << depot->getSingleSelectedPath()->getPosixPath()->getUTF8String();
 }
 
+TEST_F(SXFileBrowserControllerTest, ShowsWhatLiesOnAnotherDiskAtTheSamePlace) {
+    makeFolder("Sounds/Stick/Gig/Drums");
+    openDepot();
+    click("Stick");
+    click("Gig");
+    click("Drums");
+    std::filesystem::remove_all(folder / "Sounds/Stick");
+    makeFolder("Sounds/Stick/Live/Drums");
+    ZKNotificationCenter::getDefaultCenter()->postNotification("ZKApplicationVolumeUnmountedNotification"_zk,
+                                                               pathOf("Sounds/Stick"));
+    passTime(0);
+    click("Stick");
+    click("Live");
+    EXPECT_EQ(describeColumns(), "Stick | Live | Drums");
+}
+
 TEST_F(SXFileBrowserControllerTest, ShowsWhetherThereIsAWayBack) {
     makeFolder("Sounds/Drums");
     openDepot();
