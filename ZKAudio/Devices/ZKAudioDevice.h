@@ -52,6 +52,9 @@ public:
     /// Takes the values that the user has chosen, as far as the device knows them.
     virtual void loadPreferences();
     virtual void savePreferences();
+    /// One of them alone: the user may have chosen the others in another program since.
+    void saveSampleRate();
+    void saveBufferSize();
 
     /// A rate that the device does not have becomes its default one.
     void setSampleRate(double sampleRate) override;

@@ -27,6 +27,13 @@ void writePreference(ZKObject* value, ZKString* key) {
         preferences->setObjectForKey(value, key);
 }
 
+// The user goes on with this one, which may stand in for another. Where nothing is new, another program may have chosen
+// one since.
+void writeDeviceNameIfChanged(ZKString* name) {
+    if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences())
+        preferences->setObjectForKeyIfChanged(name, "ZKDefaultAudioDeviceName"_zk);
+}
+
 bool contains(ZKList* numbers, double value) {
     const ZKEach<ZKNumber> each(numbers);
     return std::ranges::any_of(each, [=](ZKNumber* number) { return number->getDoubleValue() == value; });
@@ -61,12 +68,22 @@ void ZKAudioDevice::loadPreferences() {
 
 void ZKAudioDevice::savePreferences() {
     writePreference(getDeviceName(), "ZKDefaultAudioDeviceName"_zk);
-    writePreference(ZKNumber::createWithDouble(getSampleRate()), "ZKDefaultAudioSampleRate"_zk);
-    writePreference(ZKNumber::createWithInt(getBufferSize()), "ZKDefaultAudioBufferSize"_zk);
+    saveSampleRate();
+    saveBufferSize();
     if (!allowsChannelCountSelection())
         return;
     writePreference(ZKNumber::createWithInt(getDeviceInputChannelCount()), "ZKDefaultAudioInputChannelCount"_zk);
     writePreference(ZKNumber::createWithInt(getDeviceOutputChannelCount()), "ZKDefaultAudioOutputChannelCount"_zk);
+}
+
+void ZKAudioDevice::saveSampleRate() {
+    writeDeviceNameIfChanged(getDeviceName());
+    writePreference(ZKNumber::createWithDouble(getSampleRate()), "ZKDefaultAudioSampleRate"_zk);
+}
+
+void ZKAudioDevice::saveBufferSize() {
+    writeDeviceNameIfChanged(getDeviceName());
+    writePreference(ZKNumber::createWithInt(getBufferSize()), "ZKDefaultAudioBufferSize"_zk);
 }
 
 bool ZKAudioDevice::allowsChannelCountSelection() { return isChannelCountSelectionAllowed; }

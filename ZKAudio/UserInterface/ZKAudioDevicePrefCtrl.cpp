@@ -228,7 +228,7 @@ void ZKAudioDevicePrefCtrl::selectSampleRate(ZKAction*) {
     if (ZKNumber* rate = getChosenNumber(_sampleRatePopUpButton, device->getAvailableSampleRates())) {
         stop(device);
         device->setSampleRate(rate->getDoubleValue());
-        device->savePreferences();
+        device->saveSampleRate();
     }
     updateControls();
 }
@@ -238,7 +238,7 @@ void ZKAudioDevicePrefCtrl::selectBufferSize(ZKAction*) {
     if (ZKNumber* size = getChosenNumber(_bufferSizePopUpButton, device->getAvailableBufferSizes())) {
         stop(device);
         device->setBufferSize(size->getIntValue());
-        device->savePreferences();
+        device->saveBufferSize();
     }
     updateControls();
 }

@@ -98,6 +98,14 @@ TEST_F(ZKAudioDevicePrefCtrlTest, ChoosesTheDeviceAndItsSettings) {
     ZKAudioDevice::setIgnoresBufferUnderrunsPreference(false);
 }
 
+TEST_F(ZKAudioDevicePrefCtrlTest, LeavesWhatWasChosenInAnotherProgram) {
+    ZKPreferences* settings = ZKPreferences::getDefaultPreferences();
+    settings->setObjectForKey(ZKNumber::createWithInt(1024), "ZKDefaultAudioBufferSize"_zk);
+    choose(2, 4);
+    EXPECT_EQ(settings->getDoubleForKey("ZKDefaultAudioSampleRate"_zk), 96000);
+    EXPECT_EQ(settings->getIntForKey("ZKDefaultAudioBufferSize"_zk), 1024);
+}
+
 TEST_F(ZKAudioDevicePrefCtrlTest, RunsAgainAfterADeviceThatCannotBeOpened) {
     first->run();
     second->isBroken = true;
