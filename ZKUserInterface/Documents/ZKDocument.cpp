@@ -235,6 +235,7 @@ ZKFilePath* ZKDocument::createFileForCopy(ZKFilePath* folder, ZKFilePath* neighb
         ZKFilePath* copy = folder->getPathToFileWithNameAndType(copyName, extension);
         if (const platform::File file = platform::File::open(copy->getPosixPath()->getUTF8String(), onlyNew)) {
             platform::limitReaders(file.handle(), owner);
+            platform::shareFile(file.handle(), copy->getPosixPath()->getUTF8String());
             return copy;
         }
         if (!copy->isFile() && !copy->isDirectory())

@@ -248,6 +248,8 @@ TEST_F(ZKDocumentTest, LetsThoseSaveANewFileWhoMayWriteBesideIt) {
     document->edit("Hymn"_zk);
     ASSERT_TRUE(document->save());
     EXPECT_EQ(getRights(), perms(0644));
+    ASSERT_TRUE(document->keepCopy());
+    EXPECT_EQ(std::filesystem::status(product.folder / "Air (unsaved changes).txt").permissions(), perms(0664));
 }
 
 TEST_F(ZKDocumentTest, KeepsCopiesOfWhatIsUnsaved) {
