@@ -95,7 +95,6 @@ bool AlsaSoundCard::start() {
 
 int AlsaSoundCard::startStreams() {
     _bufferCount = 0;
-    _longestWay = 0;
     _lastSupplied = monotonicSeconds();
     for (AlsaStream* stream : {&_output, &_input})
         if (stream->isOpen())
@@ -124,11 +123,10 @@ int AlsaSoundCard::processBuffer(int half) {
         return error;
     if (const int error = _input.isOpen() ? _input.read(half) : 0)
         return error;
-    // The way is always as long. But PulseAudio sees much less of it most of the time.
-    const int inputLatency = _frameCount + (_input.isOpen() ? _input.delay() : 0);
-    _longestWay = std::max(_longestWay, inputLatency + (_output.isOpen() ? _output.delay() : 0));
+    _delays.add(_input.isOpen() ? _input.delay() : 0, _output.isOpen() ? _output.delay() : 0,
+                _frameCount / _sampleRate);
     if (++_bufferCount == settledBufferCount || _measuresLatencies.exchange(false))
-        _client->latenciesDidChange({inputLatency, _longestWay - inputLatency});
+        _client->latenciesDidChange({_frameCount + _delays.input(), _delays.output()});
     _client->processHalf(half, _position);
     _position += _frameCount;
     if (!_output.isOpen())

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/Sound/SoundCard.h"
+#include "Platform/Sound/linux/AlsaDelays.h"
 #include "Platform/Threads.h"
 
 #include <alsa/asoundlib.h>
@@ -91,8 +92,8 @@ private:
     int _frameCount = 0;
     SoundCardClient* _client = nullptr;
     int64_t _position = 0;
-    int _bufferCount = 0;     ///< since the last start
-    int _longestWay = 0;      ///< the same: from a recorded frame to what is heard once it can be answered
+    int _bufferCount = 0; ///< since the last start
+    AlsaDelays _delays;
     double _lastSupplied = 0; ///< when something was left to be heard as the next buffer came
     std::atomic<bool> _measuresLatencies{false};
     std::atomic<bool> _isEnding{false};

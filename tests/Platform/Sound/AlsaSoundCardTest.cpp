@@ -18,15 +18,28 @@ namespace {
 constexpr size_t frameCount = 256;
 constexpr int bufferCount = 5;
 constexpr int wayToLoudspeakers = 900; // frames
+constexpr int wayToHeadphones = 500;
 constexpr int readingsInRound = 5;
+
+// In buffers, from the start of a card.
+constexpr int hitchStart = 100;
+constexpr int hitchEnd = 300;
+constexpr int changeToHeadphones = 1000;
+constexpr int end = 2000;
+
+std::atomic<int> bufferIndex = 0;
 
 } // namespace
 
-// As with PulseAudio, which sees the whole way only now and then.
+// As with PulseAudio, which sees the whole way only now and then, and after a hitch takes new frames for old ones.
 extern "C" int snd_pcm_delay(snd_pcm_t* pcm, snd_pcm_sframes_t* frames) {
     static int readingCount = 0;
-    const bool isInput = snd_pcm_stream(pcm) == SND_PCM_STREAM_CAPTURE;
-    *frames = isInput ? 0 : wayToLoudspeakers - 100 * (readingCount++ % readingsInRound);
+    const int index = bufferIndex;
+    if (snd_pcm_stream(pcm) == SND_PCM_STREAM_CAPTURE)
+        *frames = index >= hitchStart && index < hitchEnd ? 96000 : 0;
+    else
+        *frames = (index < changeToHeadphones ? wayToLoudspeakers : wayToHeadphones) -
+                  100 * (readingCount++ % readingsInRound);
     return 0;
 }
 
@@ -35,12 +48,12 @@ namespace {
 // Sends its second input to its first output, and silence to the other one.
 class Cable : public SoundCardClient {
 public:
-    explicit Cable(SoundCard& card) : _card(card) {}
+    explicit Cable(SoundCard& card) : _card(card) { bufferIndex = 0; }
     void processHalf(int half, std::optional<int64_t> position) noexcept override {
         const auto index = static_cast<size_t>(half);
         std::memcpy(_card.output(0).halves[index], _card.input(1).halves[index], frameCount * sizeof(float));
         isPositionRight = isPositionRight && position == int64_t(frameCount) * count;
-        ++count;
+        bufferIndex = ++count;
         _card.measureLatencies();
         if (pause > Milliseconds(0))
             sleepFor(pause);
@@ -113,9 +126,6 @@ TEST_F(AlsaSoundCardTest, RecordsAndPlaysBufferByBuffer) {
         sleepFor(Milliseconds(1));
     card = nullptr; // ends it
     EXPECT_TRUE(cable.isPositionRight);
-    ASSERT_GE(cable.ways.size(), readingsInRound);
-    for (size_t index = readingsInRound - 1; index < cable.ways.size(); ++index)
-        EXPECT_EQ(cable.ways[index], frameCount + wayToLoudspeakers) << "a take would lie too late";
 
     const std::vector<float> played = readOutput();
     constexpr size_t silence = 2 * frameCount; // while the first buffer is recorded
@@ -124,6 +134,24 @@ TEST_F(AlsaSoundCardTest, RecordsAndPlaysBufferByBuffer) {
         ASSERT_EQ(played[2 * frame], frame < silence ? 0 : static_cast<float>(frame - silence) / 65536) << frame;
         ASSERT_EQ(played[2 * frame + 1], 0) << frame;
     }
+}
+
+TEST_F(AlsaSoundCardTest, TellsTheSameWayAfterAHitchAndFollowsAChange) {
+    SoundCard::Error error;
+    std::unique_ptr<SoundCard> card = SoundCards::current().open("Desktop Sound", error);
+    ASSERT_TRUE(card) << error.text;
+    card->setSampleRate(48000);
+    Cable cable(*card);
+    ASSERT_TRUE(card->createBuffers(2, 2, frameCount, cable));
+    ASSERT_TRUE(card->start());
+    const double latest = monotonicSeconds() + 20;
+    while (cable.count < end && !cable.isResetRequested && monotonicSeconds() < latest)
+        sleepFor(Milliseconds(1));
+    card = nullptr;
+    ASSERT_GE(cable.ways.size(), end);
+    for (size_t index = readingsInRound - 1; index < changeToHeadphones; ++index)
+        ASSERT_EQ(cable.ways[index], frameCount + wayToLoudspeakers) << "a take would lie elsewhere at " << index;
+    EXPECT_EQ(cable.ways.back(), frameCount + wayToHeadphones);
 }
 
 // This one is always out of samples, as PulseAudio is once it has come too late: it gets some silence ahead again.
