@@ -4,6 +4,9 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 
+#include <algorithm>
+#include <string>
+
 ZK_DESCRIBE(ZKBugReport)
     .field<&ZKBugReport::_bugReport>("_bugReport")
     .field<&ZKBugReport::_crashLog>("_crashLog")
@@ -23,11 +26,18 @@ ZKRef<ZKString>& getDefaultText() {
     return text;
 }
 
+// A text ends at its first zero, and a power failure may leave many in the log.
 ZKList* readLogLines() {
     ZKFilePath* path = ZKGetLogFilePath();
-    ZKData* data = path && path->isFile() ? ZKData::createWithContentsOfFile(path) : nullptr;
-    ZKString* text = data ? ZKString::createWithDataAndEncoding(data, ZKStringEncodingWindowsLatin1) : nullptr;
-    return text ? text->getLines() : ZKSharedList();
+    const ZKRef<ZKData> data = path && path->isFile() ? ZKData::createWithContentsOfFile(path) : nullptr;
+    if (!data)
+        return ZKSharedList();
+    const ZKLockedBytes bytes(data);
+    std::string text(bytes.begin(), bytes.end());
+    const auto isBothZero = [](char first, char second) { return first == 0 && second == 0; };
+    text.erase(std::ranges::unique(text, isBothZero).begin(), text.end());
+    std::ranges::replace(text, '\0', '\n');
+    return ZKString::createWithCStringAndLength(text.data(), static_cast<int32_t>(text.size()))->getLines();
 }
 
 /// What lies between the marks of a crash. The log writes the date before each of its entries.

@@ -47,7 +47,7 @@ TEST_F(ZKBugReportTest, BeginsWithTheQuestionsOfTheApplication) {
 TEST_F(ZKBugReportTest, TakesCallStacksOutOfTheLog) {
     const std::string noReport = "no minidump @ " + folder / "orvo/zkminidump.dmp" + "\r";
     const struct {
-        const char* log;
+        std::string log;
         std::string crashLog;
     } cases[] = {
         {"", "(none)"},
@@ -57,6 +57,7 @@ TEST_F(ZKBugReportTest, TakesCallStacksOutOfTheLog) {
          noReport + "-- begin callstack ---\rmain\r-- end callstack ---\r"
                     "-- begin callstack ---\rrender\r-- end callstack ---\r"},
         {"hello\r\n-- end callstack ---\r\n", noReport + "-- end callstack ---\r"},
+        {std::string(5000, '\0') + "-- end callstack ---\r\n", noReport + "-- end callstack ---\r"},
     };
     for (const auto& [log, crashLog] : cases) {
         const ZKRef<ZKBugReport> fresh = ZKNew<ZKBugReport>();
