@@ -85,6 +85,7 @@ void SXSonopticApplication::afterEventProcessing() {
     if (!view || !view->isDragging() || isPlaying())
         flushDeferredModelUpdates();
     updateSongClock();
+    updateStandingTempo();
     if (view)
         view->invalidateChangedRepresentations();
     Inherited::afterEventProcessing();

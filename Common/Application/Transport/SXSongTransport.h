@@ -137,6 +137,8 @@ protected:
     const SXSongClock& getSongClock() const { return _songClock; }
     /// To be called after edits.
     void updateSongClock();
+    /// The same: effects are heard also while the song stands, such as an echo in beats on a singer's own voice.
+    void updateStandingTempo();
     /// When another arrangement is the current one. Where a host leads, the arrangement takes its ranges instead.
     void giveRangesToTimeManager();
     void giveCycleModeToTimeManager(bool loops);
@@ -160,4 +162,5 @@ private:
     SXPlayModes _playModes;
     SXScrubbing _scrubbing;
     SXTransportGuards _guards;
+    SXStandingTempo _standingTempo;
 };

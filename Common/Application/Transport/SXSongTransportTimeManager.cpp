@@ -17,6 +17,24 @@ void SXSongTransport::updateSongClock() {
         _songClock.follow(getArrangement());
 }
 
+void SXSongTransport::updateStandingTempo() {
+    ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
+    const SXArrangement* arrangement = getArrangement();
+    if (!arrangement || timeManager->isPlaying() || !timeManager->isIdle())
+        return;
+    const SXBarTimeDefinition* barPosition =
+        arrangement->getTimeTrack()->getBarPositionForTime(arrangement->getArrCurrentPos());
+    const SXStandingTempo tempo = {barPosition->getTempo(), barPosition->getSignatureNum(),
+                                   barPosition->getSignatureDenom()};
+    if (tempo == _standingTempo)
+        return;
+    _standingTempo = tempo;
+    const ZKRef<ZKAudioTimeEnvironment> environment = ZKNew<ZKAudioTimeEnvironment>();
+    environment->setTempo(tempo.tempo);
+    environment->setTimeSignature(tempo.signatureNum, tempo.signatureDenom);
+    timeManager->setTimeEnvironment(environment);
+}
+
 double SXSongTransport::audioTimeManagerGetTimeForBeat(ZKAudioTimeManager* timeManager, double beats) {
     updateSongClock();
     const std::optional<double> time = _songClock.getTimeForBeat(beats);
@@ -49,6 +67,7 @@ void SXSongTransport::audioTimeManagerWillStartPlaying(ZKAudioTimeManager* timeM
     SXArrangement* arrangement = getArrangement();
     if (!arrangement)
         return;
+    _standingTempo = {};
     timeManager->setTimeEnvironment(ZKNew<ZKAudioTimeEnvironment>());
     updateSongClock();
     if (ZKAudioDevice* device = arrangement->getAudioMixer()->getDevice())

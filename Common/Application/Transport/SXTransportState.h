@@ -38,6 +38,15 @@ struct SXTransportGuards {
     bool isCycleLocked = false; ///< changes of the play range leave the cycle alone
 };
 
+/// What effects know of the song while it stands.
+struct SXStandingTempo {
+    double tempo = 0; ///< 0 while it plays
+    int32_t signatureNum = 0;
+    int32_t signatureDenom = 0;
+
+    bool operator==(const SXStandingTempo&) const = default;
+};
+
 /// The tempo map is taken from outside while the song plays.
 struct SXTempoRecording {
     bool isTapping = false;

@@ -121,6 +121,24 @@ TEST_F(SXSongTransportTest, FollowsTheHand) {
     EXPECT_FALSE(application->isScrubbing());
 }
 
+TEST_F(SXSongTransportTest, TellsEffectsTheTempoAlsoWhileItStands) {
+    const auto getToldTempo = [&] {
+        application->afterEventProcessing();
+        return timeManager->getTimeEnvironment()->getTempo();
+    };
+    phrase->getTimeTrack()->getFirstBarPosition()->setTempoKeepingAnchor(90);
+    EXPECT_EQ(getToldTempo(), 90);
+    perform("SXStartPlayingAction");
+    device->render(0.1);
+    phrase->getTimeTrack()->getFirstBarPosition()->setTempoKeepingAnchor(140);
+    application->afterEventProcessing();
+    device->render(0.1);
+    EXPECT_EQ(getToldTempo(), 140);
+    perform("SXStopPlayingAction");
+    phrase->getTimeTrack()->getFirstBarPosition()->setTempoKeepingAnchor(90);
+    EXPECT_EQ(getToldTempo(), 90) << "as before it was played";
+}
+
 TEST_F(SXSongTransportTest, PlaysAsBeforeAfterTheOriginalWasHeard) {
     application->setPlaysOriginal(true);
     application->startPlaying();
