@@ -115,8 +115,7 @@ void sortNames(std::vector<std::string>& names) {
     std::ranges::transform(entries, names.begin(), [](auto& entry) { return std::move(entry.second); });
 }
 
-// Not every disk can keep them.
-/// Who else may write is a matter of the new place.
+// Not every disk can keep them. Who else may write is a matter of the new place.
 void copyRightsAndDate(const File& from, const File& to) {
     struct stat status;
     if (fstat(from.handle(), &status) != 0)

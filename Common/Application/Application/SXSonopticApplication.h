@@ -134,9 +134,9 @@ public:
     void newDocument() override;
     /// One that goes when the user opens another, unless he has begun to work in it.
     void beginWithEmptyDocument();
-    /// Help pages open in a window of their own, and scripts run.
     /// However its path is spelled: a song that was opened twice could only be saved once.
     ZKDocument* getDocumentForFilePath(ZKFilePath* path) override;
+    /// Help pages open in a window of their own, and scripts run.
     bool openDocumentWithFilePath(ZKFilePath* path) override;
     void chooseAndOpenDocuments() override { openDocumentsWithPanel(); }
     void openDocumentsWithPanel();
