@@ -12,6 +12,7 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 using namespace testing;
 
@@ -714,6 +715,8 @@ TEST_F(SXArrangementDocumentTest, IsSavedWithSoundsOfReadOnlyDisks) {
 }
 
 TEST_F(SXArrangementDocumentTest, TakesRecordingsAlong) {
+    umask(022);
+    std::filesystem::permissions(folder.path(), std::filesystem::perms(0775));
     std::filesystem::create_directory(folder / "Recordings");
     ZKPreferences::getDefaultPreferences()->setObjectForKey(pathOf("Recordings"), "SXDefaultRecordingDirectory"_zk);
     ASSERT_TRUE(document->importSoundFile(writeMelody("Recordings/Take.wav")));
@@ -727,8 +730,8 @@ TEST_F(SXArrangementDocumentTest, TakesRecordingsAlong) {
 
     std::filesystem::remove(folder / "Song.sar Audio");
     ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
-    EXPECT_TRUE(std::filesystem::exists(folder / "Song.sar Audio/Take.wav"));
-    EXPECT_TRUE(std::filesystem::exists(folder / "Song.sar Audio/Take.wav.sxd"));
+    for (const char* copy : {"Song.sar Audio/Take.wav", "Song.sar Audio/Take.wav.sxd"})
+        EXPECT_EQ(std::filesystem::status(folder / copy).permissions(), std::filesystem::perms(0664)) << copy;
     EXPECT_FALSE(std::filesystem::exists(folder / "Song.sar Audio/Loop.wav"));
 }
 
