@@ -5,6 +5,7 @@
 #include "Host/HostPlayer.h"
 #include "Host/HostWindow.h"
 #include "Platform/Platform.h"
+#include "tools/Play/PhraseProgram.h"
 #include "tools/Play/PlayOptions.h"
 
 #include <filesystem>
@@ -77,46 +78,64 @@ void EditorSession::restore(HostInstance& instance, const std::vector<std::byte>
     const std::vector<char> bytes(std::istreambuf_iterator<char>(file), {});
     if (bytes.empty() || !instance.setState(std::as_bytes(std::span(bytes))))
         instance.setState(firstState);
-    if (!bytes.empty())
-        _keptState = instance.getState(); // though its bytes may be older
+    if (bytes.empty())
+        return;
+    _keptState = instance.getState(); // though its bytes may be older
+    _isUnreadable = !PhraseProgram::isReadableSessionState(std::as_bytes(std::span(bytes)));
 }
 
 // The editor may crash. What can't be written now is told of at the end, when it is tried again.
 void EditorSession::keepMeanwhile(HostInstance& instance) {
     std::vector<std::byte> state = instance.getState();
-    if (!state.empty() && state != _keptState &&
-        platform::writeFileAtomically(_sessionFile, state.data(), state.size()))
+    if (!state.empty() && state != _keptState && write(state))
         _keptState = std::move(state);
 }
 
 namespace {
 
 /// What was kept there before may wait for its user.
-std::string findFreePath(const std::string& folder) {
-    std::string path = folder + "/Editor.session";
+std::string findFreePath(const std::string& folder, const std::string& name) {
+    std::string path = folder + "/" + name + ".session";
     for (int32_t number = 2; platform::fileInfo(path); ++number)
-        path = folder + "/Editor " + std::to_string(number) + ".session";
+        path = folder + "/" + name + " " + std::to_string(number) + ".session";
     return path;
 }
 
 } // namespace
 
+bool EditorSession::write(const std::vector<std::byte>& state) {
+    if (_isUnreadable && state == _keptState)
+        return true; // nothing was done
+    return (!_isUnreadable || setUnreadableSessionAside()) &&
+           platform::writeFileAtomically(_sessionFile, state.data(), state.size());
+}
+
+bool EditorSession::setUnreadableSessionAside() {
+    const std::string folder = std::filesystem::path(_sessionFile).parent_path();
+    const std::string path = findFreePath(folder, "Editor (unreadable)");
+    if (!platform::moveFile(_sessionFile, path))
+        return false;
+    _isUnreadable = false;
+    std::cout << "What was kept of the editor before, and can't be read, is in " << path << ".\n" << std::flush;
+    return true;
+}
+
 // The window is gone, and with it any other way to save: a full disk may not cost what was done.
-void EditorSession::keep(HostInstance& instance, const std::string& otherFolder) const {
+void EditorSession::keep(HostInstance& instance, const std::string& otherFolder) {
     const std::vector<std::byte> state = instance.getState();
     if (state.empty())
         throw HostException("What you did in the editor cannot be kept: the plug-in gives no state.");
-    const auto write = [&](const std::string& path) {
+    if (write(state))
+        return;
+    const auto writeCopy = [&](const std::string& path) {
         return platform::writeFileAtomically(path, state.data(), state.size());
     };
-    if (write(_sessionFile))
-        return;
     const std::string reason = _sessionFile + ": " + platform::errorText(platform::lastError());
-    std::string copy = findFreePath(otherFolder);
-    if (!write(copy)) {
+    std::string copy = findFreePath(otherFolder, "Editor");
+    if (!writeCopy(copy)) {
         const std::string folder = platform::makeTemporaryFolder();
         copy = folder + "/Editor.session";
-        if (folder.empty() || !write(copy))
+        if (folder.empty() || !writeCopy(copy))
             throw HostException(reason);
     }
     throw HostException(reason + "\nWhat you did in the editor is in " + copy +

@@ -28,11 +28,14 @@ public:
 private:
     void restore(HostInstance& instance, const std::vector<std::byte>& firstState);
     void keepMeanwhile(HostInstance& instance);
-    void keep(HostInstance& instance, const std::string& otherFolder) const;
+    void keep(HostInstance& instance, const std::string& otherFolder);
+    bool write(const std::vector<std::byte>& state);
+    bool setUnreadableSessionAside();
 
     const HostPlugIn& _plugIn;
     std::string _sessionFile;
     int32_t _number = 0; ///< from 1, among those that are open
     platform::SharedBlock _claim;
     std::vector<std::byte> _keptState; ///< that is in the file
+    bool _isUnreadable = false;        ///< what is in the file, perhaps by a newer version
 };

@@ -7,6 +7,7 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Playing/SXPlayParameters.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Orvo/Engine/OVArchives.h"
 #include "Orvo/Engine/OVPhraseFiles.h"
 #include "Orvo/Engine/OrvoEngine.h"
 #include "ZKAudio/ZKAudio.h"
@@ -205,4 +206,13 @@ std::vector<std::byte> PhraseProgram::makeSessionState() const {
         state[index] = static_cast<std::byte>(state.size() >> 8 * index);
     std::memcpy(state.data() + PlugInProcess::chunkHeaderSize, program.data(), program.size());
     return state;
+}
+
+bool PhraseProgram::isReadableSessionState(std::span<const std::byte> state) {
+    constexpr size_t headerSize = PlugInProcess::chunkHeaderSize;
+    if (state.size() <= headerSize)
+        return false;
+    const std::span<const std::byte> program = state.subspan(headerSize);
+    return ZKCast<OVProgram>(
+        OVNewObjectWithData(ZKData::createWithBytes(program.data(), static_cast<int32_t>(program.size()))));
 }

@@ -4,6 +4,7 @@
 
 #include <cstddef>
 #include <set>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -30,6 +31,8 @@ public:
 
     /// What a session of a host stores of the instrument.
     std::vector<std::byte> makeSessionState() const;
+    /// Whether the instrument finds its program there. Otherwise it keeps the state without telling its host.
+    static bool isReadableSessionState(std::span<const std::byte> state);
 
 private:
     using Files = std::vector<ZKRef<ZKFilePath>>;

@@ -274,6 +274,25 @@ TEST_F(PlayTest, KeepsWhatWasDoneInItsEditorElsewhereWhereItsDiskFails) {
     EXPECT_EQ(folder.read("Editor.session"), "kept before");
 }
 
+TEST_F(PlayTest, SetsASessionOfItsEditorAsideThatItCannotRead) {
+    TestDesktop desktop;
+    writePiano("piano.vaspen");
+    std::filesystem::create_directories(folder / "caches/orvo");
+    folder.write("caches/orvo/Editor.session", "of a newer version");
+    const char* const raiseTempo = R"(
+        export HOME="$1" XDG_CACHE_HOME="$1/caches"; cd "$1"
+        "$0" --editor --soundbank piano.vaspen > output & editor=$!
+        until window=$(xdotool search --onlyvisible --name 'Vaspen Instrument'); do sleep 0.1; done
+        for i in $(seq 60); do
+            xdotool mousemove --window $window 232 61 click 1; sleep 1
+            [ -s "caches/orvo/Editor (unreadable).session" ] && break
+        done
+        kill $editor; wait $editor)";
+    desktop.run("sh", {"-c", raiseTempo, PLAY, folder.path()});
+    EXPECT_EQ(folder.read("caches/orvo/Editor (unreadable).session"), "of a newer version");
+    EXPECT_GT(folder.read("caches/orvo/Editor.session").size(), 100U);
+}
+
 TEST_F(PlayTest, RefusesASoundbankThatWasCopiedInPart) {
     writePiano("whole.vaspen");
     const std::string whole = folder.read("whole.vaspen");
