@@ -47,6 +47,8 @@ void SXExportPanel::runPanel(int32_t kind, SXArrangement* arrangement) {
     updateRealtimeState();
     if (getWindow()->isVisible())
         ZKApplication::getApplication()->runModalForWindow(getWindow());
+    if (const auto proposal = _proposals.find(_arrangement.get()); proposal != _proposals.end())
+        proposal->second = {_settings, _isMixdown, _isTimeRangeProposed};
     _arrangement = nullptr;
 }
 
@@ -70,10 +72,15 @@ void SXExportPanel::takeSettings() {
     const bool isOneSound =
         _arrangement->getNumberOfTracksWithNotes() == 1 && _arrangement->getSourceWaves()->getCount() == 1;
     const bool isFirstExport = std::exchange(_isFirstExport, false);
-    if (isFirstExport || !isOneSound || _arrangement != _proposedSong) {
+    if (isFirstExport || !isOneSound)
+        _proposals.erase(_arrangement.get());
+    if (const auto proposal = _proposals.find(_arrangement.get()); proposal != _proposals.end()) {
+        _settings = proposal->second.settings;
+        _isMixdown = proposal->second.isMixdown;
+        _isTimeRangeProposed = proposal->second.isTimeRangeProposed;
+    } else {
         _settings.load();
         _isMixdown = _prefersMixdown;
-        _proposedSong = nullptr;
         _isTimeRangeProposed = false;
     }
     if (isFirstExport && isOneSound && _kind == Audio)
@@ -93,7 +100,7 @@ void SXExportPanel::proposeSettingsOfSoundFile() {
     _isMixdown = false;
     _settings.proposeFormat(file->getFileType(), file->getSampleFormat(), file->getSampleRate());
     _isTimeRangeProposed = true;
-    _proposedSong = _arrangement;
+    _proposals.try_emplace(_arrangement.get());
 }
 
 // At each export, as the song may have grown since the last one.

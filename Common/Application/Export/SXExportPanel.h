@@ -6,6 +6,8 @@
 #include "ZKFoundation/Collections/ZKListOf.h"
 #include "ZKUserInterface/Documents/ZKWindowController.h"
 
+#include <map>
+
 class SXMelody;
 class ZKButton;
 class ZKControl;
@@ -134,15 +136,22 @@ private:
     bool takeInput();
     void askToLowerGains(const SXAudioExportPeaks& peaks, const SXAudioExportRequest& request);
 
+    /// What a song begins with.
+    struct Proposal {
+        SXExportSettings settings;
+        bool isMixdown = true;
+        bool isTimeRangeProposed = false; ///< while the user has chosen none for this song
+    };
+
     SXExportSettings _settings;
-    const void* _proposedSong = nullptr; ///< whose export was proposed last; its next one begins with the same settings
+    std::map<const void*, Proposal> _proposals; ///< for songs that are one sound, as their last export has left them
     ZKRef<SXArrangement> _arrangement;
     ZKRef<ZKFilePath> _savePath; ///< chosen last, or proposed next
     int32_t _kind = Audio;
     bool _showsKindChooser = true;
     bool _isMixdown = true;
-    bool _prefersMixdown = true;       ///< chosen by the user
-    bool _isTimeRangeProposed = false; ///< while he has chosen none for this song
+    bool _prefersMixdown = true; ///< chosen by the user
+    bool _isTimeRangeProposed = false;
     bool _isFirstExport = false;
     bool _isRealtime = false;
     bool _isSampleRateLimited = false;

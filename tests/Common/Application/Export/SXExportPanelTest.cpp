@@ -465,6 +465,24 @@ TEST_F(SXExportPanelTest, ProposesTheSameForASongThatWasReverted) {
     }
 }
 
+TEST_F(SXExportPanelTest, ProposesTheSameForASongAfterAnotherOne) {
+    set("SXExportSampleFormat", ZKNumber::createWithInt(ZKAudioInt24));
+    SXArrangementDocument* first = document;
+    program->getApplication()->newDocument();
+    SXArrangementDocument* second = program->getApplication()->getDocuments()->getLastObject<SXArrangementDocument>();
+    ASSERT_TRUE(second->importSoundFile(writeMelody("Bass.wav")));
+    const std::pair<SXArrangementDocument*, const char*> exports[] = {
+        {first, "Before.wav"}, {second, "Between.wav"}, {first, "After.wav"}};
+    for (const auto& [song, name] : exports) {
+        document = song;
+        editDocument();
+        chooser.answer = {folder / name};
+        desktop.later([this] { pressButton(desktop, "Save As ..."); });
+        song->performAction(ZKAction::actionWithName("SXExportAudioAction"_zk));
+        EXPECT_EQ(ZKSoundFile::soundFileWithPath(pathOf(name))->getSampleFormat(), ZKAudioInt16) << name;
+    }
+}
+
 TEST_F(SXExportPanelTest, KeepsTheUsersChoicesForTheNextSong) {
     const auto getSampleFormat = [this](const char* name) {
         return ZKSoundFile::soundFileWithPath(pathOf(name))->getSampleFormat();
