@@ -163,11 +163,21 @@ bool SXSourceWavePool::wantsNewDetection(ZKFilePath* soundFilePath) {
     }) == 0;
 }
 
+namespace {
+
+/// And not a script, which knows what it says.
+bool areSelectedByUser(SXDetectSoundfileParameters* parameters) {
+    const SXDetectSoundfileParameters* selected = SXDetectSoundfileParameters::findSelectedSet();
+    return selected && !"SXAutomaticSoundfileParameters"_zk->isEqual(parameters->getTitle()) &&
+           selected->getTitle()->isEqual(parameters->getTitle());
+}
+
+} // namespace
+
 /// Custom parameters are easily forgotten: the first time that a sound is detected with them the user is asked, and
 /// where nobody can be asked they are given up.
 ZKRef<SXDetectSoundfileParameters> SXSourceWavePool::chooseParameters(SXDetectSoundfileParameters* parameters) {
-    if (!parameters || !SXSettings::asksForCustomDetection.get() ||
-        "SXAutomaticSoundfileParameters"_zk->isEqual(parameters->getTitle()))
+    if (!parameters || !SXSettings::asksForCustomDetection.get() || !areSelectedByUser(parameters))
         return parameters;
 
     SXSettings::asksForCustomDetection.set(false);
@@ -188,6 +198,7 @@ ZKRef<SXDetectSoundfileParameters> SXSourceWavePool::chooseParameters(SXDetectSo
     automatic->setAutomaticPreset();
     automatic->setReferenceTimeTrack(parameters->getReferenceTimeTrack());
     automatic->setLetsLoopsKeepTheirTempo(parameters->letsLoopsKeepTheirTempo());
+    automatic->setStartsWithArrangement(parameters->startsWithArrangement());
     automatic->setReferenceToneScale(parameters->getReferenceToneScale());
     return automatic;
 }
