@@ -29,6 +29,16 @@ protected:
         chosen->setMenuItem(item);
         application->performAction(chosen);
     }
+    /// At 100 beats a minute.
+    void tapWhilePlaying() {
+        perform("SXStartPlayingAction");
+        for (int32_t beat = 0; beat < 5; ++beat) {
+            device->render(0.6);
+            perform("SXTempoTappingQuarterBeatAction",
+                    {{"ZKAudioSystemTimeKey"_zk, ZKNumber::createWithDouble(device->now)}});
+            perform("SXTempoTappingNextNoteAction");
+        }
+    }
 };
 
 // -- Tapping
@@ -37,13 +47,7 @@ TEST_F(SXSongRecorderTempoTest, TakesTheTempoThatTheUserTaps) {
     perform("SXTakeTimeFromTempoTappingAction");
     EXPECT_TRUE(application->isExternalTempoActive());
     EXPECT_TRUE(application->getMainMenuItems().tempoFromTapping->isChecked());
-    perform("SXStartPlayingAction");
-    for (int32_t beat = 0; beat < 5; ++beat) {
-        device->render(0.6); // 100 beats a minute
-        perform("SXTempoTappingQuarterBeatAction",
-                {{"ZKAudioSystemTimeKey"_zk, ZKNumber::createWithDouble(device->now)}});
-        perform("SXTempoTappingNextNoteAction");
-    }
+    tapWhilePlaying();
     const double lengthBefore = phrase->getLastNoteEndTime();
     perform("SXStopPlayingAction");
     const SXTimeTrack* timeTrack = phrase->getTimeTrack();
@@ -58,12 +62,7 @@ TEST_F(SXSongRecorderTempoTest, LeavesLocatorsThatWereSetByTheClockWhereTheyAreW
     phrase->setPlayRangeUnsnapped(1, 2, true);
     application->getCurrentZoroView()->setTimeDisplayMode(SXZoroView::Seconds);
     perform("SXTakeTimeFromTempoTappingAction");
-    perform("SXStartPlayingAction");
-    for (int32_t beat = 0; beat < 5; ++beat) {
-        device->render(0.6);
-        perform("SXTempoTappingQuarterBeatAction",
-                {{"ZKAudioSystemTimeKey"_zk, ZKNumber::createWithDouble(device->now)}});
-    }
+    tapWhilePlaying();
     perform("SXStopPlayingAction");
     EXPECT_NEAR(phrase->getTimeTrack()->getTimeForQuarterNotes(2) - phrase->getTimeTrack()->getTimeForQuarterNotes(1),
                 0.6, 0.01);
@@ -73,12 +72,7 @@ TEST_F(SXSongRecorderTempoTest, LeavesLocatorsThatWereSetByTheClockWhereTheyAreW
 
 TEST_F(SXSongRecorderTempoTest, CanTakeTheTempoBackThoughAnotherMachineHasStoppedTheSong) {
     perform("SXTakeTimeFromTempoTappingAction");
-    perform("SXStartPlayingAction");
-    for (int32_t beat = 0; beat < 5; ++beat) {
-        device->render(0.6);
-        perform("SXTempoTappingQuarterBeatAction",
-                {{"ZKAudioSystemTimeKey"_zk, ZKNumber::createWithDouble(device->now)}});
-    }
+    tapWhilePlaying();
     ZKUndoManager* undoManager = phrase->getUndoManager();
     ASSERT_FALSE(undoManager->canUndo());
     timeManager->enqueueStop();
