@@ -349,17 +349,18 @@ bool SXAudioExport::renderPass(double start, double end, ZKList* recordedTracks)
 
 /// Of all that is heard in what is written.
 ZKAudioProcessor* SXAudioExport::findFailedProcessor() const {
-    const auto isHeard = [this](ZKAudioMixerTrack* track) {
-        return track->isSelectedForExport() ||
-               (_request.isMixdown && std::ranges::any_of(ZKEach<ZKAudioMixerTrack>(_request.mixerTracks),
-                                                          [track](auto* each) { return each->reaches(track); }));
-    };
-    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_mixer->getTracks()))
-        if (ZKAudioProcessor* processor = track->findFailedProcessor(); processor && isHeard(track))
+    const ZKRef<ZKList> tracks = _mixer->getTracks();
+    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(tracks))
+        if (ZKAudioProcessor* processor = track->findFailedProcessor(); processor && track->isAudible())
             return processor;
+    const auto isHeard = [&](int32_t aux) {
+        return std::ranges::any_of(ZKEach<ZKAudioMixerTrack>(tracks), [aux](ZKAudioMixerTrack* track) {
+            return track->isAudible() && track->isSendingToAuxAtIndex(aux);
+        });
+    };
     for (int32_t index = 0; _request.isMixdown && index < _mixer->getNumberOfAuxs(); ++index)
         if (ZKAudioProcessor* processor = _mixer->getAuxAtIndex(index)->getProcessor();
-            processor && processor->hasFailed())
+            processor && processor->hasFailed() && isHeard(index))
             return processor;
     return nullptr;
 }

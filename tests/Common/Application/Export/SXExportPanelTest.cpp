@@ -227,6 +227,15 @@ protected:
                                                                  &peaks));
         return peaks;
     }
+    bool canExport(ZKAudioMixerTrack* track, bool isMixdown = false) {
+        return SXExportPanel::getSharedPanel()->exportAudio(phrase(), {.mixerTracks = ZKList::createWithObjects(track),
+                                                                       .path = pathOf("Track.wav"),
+                                                                       .fileFormat = ZKSoundFileWAVE,
+                                                                       .sampleFormat = ZKAudioFloat32,
+                                                                       .isMixdown = isMixdown,
+                                                                       .start = 0,
+                                                                       .end = 1});
+    }
     void giveUpAfterExport() {
         desktop.later([this] {
             if (SXExportPanel::getSharedPanel()->isExporting())
@@ -744,6 +753,28 @@ TEST_F(SXExportPanelTest, LeavesTheFormerMixWhereAnEffectFails) {
     phrase()->getTrackAtIndex(0)->getMixerTrack()->getInsertAtIndex(0)->setIsBypassing(true);
     exportTo("Dry.wav");
     EXPECT_GT(getDuration("Dry.wav"), 1.9);
+}
+
+TEST_F(SXExportPanelTest, NeedsOnlyTheEffectsThatAreHeard) {
+    const ZKRef<ZKAudioPlugInDescription> description = describeEffect("Gain");
+    const auto addFailing = [&](auto&& add) {
+        add(description->createProcessor());
+        failAtSound(getLastEffect("Gain"));
+    };
+    const ZKRef<ZKAudioMixerAux> aux = ZKNew<ZKAudioMixerAux>();
+    phrase()->getAudioMixer()->_addAux(aux);
+    addFailing([&](ZKAudioProcessor* effect) { aux->setProcessor(effect); });
+    ZKAudioMixerTrack* member = phrase()->getTrackAtIndex(0)->getMixerTrack();
+    EXPECT_TRUE(canExport(member, true)) << "no track sends to it";
+    member->setAuxGainFloatValueAtIndex(1, phrase()->getAudioMixer()->getIndexOfAux(aux));
+    EXPECT_FALSE(canExport(member, true));
+
+    const ZKRef<ZKAudioMixerTrack> group = addGroup();
+    member->setOutGroupTrack(group);
+    addFailing([&](ZKAudioProcessor* effect) { insertEffect(effect); });
+    EXPECT_FALSE(canExport(group)) << "its member is heard through it";
+    member->setIsMuted(true);
+    EXPECT_TRUE(canExport(group));
 }
 
 // In another program, while the song is open.
