@@ -65,7 +65,7 @@ bool ZKEventLoop::processInput(double longestWait) {
         hasCome = windows->processInput(wait);
     else
         platform::sleepFor(std::min(wait, platform::Milliseconds(100)));
-    if (windows && !windows->isOpen())
+    if (windows && !windows->isOpen() && !_isDesktopLossTold)
         tellOfDesktopLoss();
     if (_watcher)
         ZKEnter(_watcher);
@@ -74,7 +74,8 @@ bool ZKEventLoop::processInput(double longestWait) {
 }
 
 void ZKEventLoop::tellOfDesktopLoss() {
-    if (const auto handler = std::exchange(_desktopDidGo, nullptr))
+    _isDesktopLossTold = true;
+    if (const auto handler = _desktopDidGo)
         ZKEnter(handler);
 }
 

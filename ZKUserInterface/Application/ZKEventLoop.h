@@ -20,8 +20,12 @@ public:
     void setHostLoop(std::function<void()> runHostLoopOnce) { _runHostLoopOnce = std::move(runHostLoopOnce); }
 
     /// Called once, when the desktop has gone while the program runs, wherever it waits just now.
-    void setDesktopLossHandler(std::function<void()> handler) { _desktopDidGo = std::move(handler); }
-    /// For whoever notices it first.
+    void setDesktopLossHandler(std::function<void()> handler) {
+        _desktopDidGo = std::move(handler);
+        _isDesktopLossTold = false;
+    }
+    /// For whoever notices it first, and for whoever can't go on after it: that may be in the middle of what is done
+    /// about it, which would never be finished.
     void tellOfDesktopLoss();
 
     /// Called whenever something has come or was due, also while the program waits for the user in the middle of its
@@ -56,5 +60,6 @@ private:
     int32_t _lastTimer = 0;
     std::function<void()> _runHostLoopOnce;
     std::function<void()> _desktopDidGo;
+    bool _isDesktopLossTold = false;
     std::function<void()> _watcher;
 };

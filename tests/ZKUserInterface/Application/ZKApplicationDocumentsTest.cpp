@@ -189,6 +189,23 @@ TEST_F(ZKApplicationDocumentsTest, KeepsEverythingWhenTheDesktopGoes) {
     ZKPreferences::getDefaultPreferences()->setObjectForKey(nullptr, "isKept"_zk);
 }
 
+TEST_F(ZKApplicationDocumentsTest, KeepsEverythingAlsoWhenAnEffectEndsTheProcessMeanwhile) {
+    openEdited("First.sar");
+    const auto loseDesktop = [&] {
+        bool isBusy = false; // with a take
+        ZKEventLoop::getMainLoop().setDesktopLossHandler([&] {
+            if (std::exchange(isBusy, true))
+                application->terminateWithoutUser();
+            ZKEventLoop::getMainLoop().tellOfDesktopLoss();
+            _exit(4);
+        });
+        desktop.later([&] { desktop.goAway(); });
+        application->runAlertPanel(nullptr, "Nobody answers this any more."_zk);
+    };
+    EXPECT_EXIT(loseDesktop(), ExitedWithCode(0), "");
+    EXPECT_EQ(product.folder.read("First (unsaved changes).sar"), "saved");
+}
+
 TEST_F(ZKApplicationDocumentsTest, KeepsTheWordThatIsBeingTypedWhereNothingElseIsNew) {
     for (const bool isOtherEdited : {false, true}) {
         SCOPED_TRACE(isOtherEdited);
