@@ -201,15 +201,11 @@ void ZKAudioProcessorVSTController::recordChanges(bool mustKnowNow) {
     const bool hasChanges = former.state || !former.values.empty();
     if (hasChanges)
         ZKContinueDeviceStep(this); // so that it ends where the user begins anything else
-    if (former.olderState) {
-        getEdits()->recordFormerState(former.olderState);
+    if (recordStep(former.olderState, former.olderValues)) {
         _endOfStep = 0;
         endStep();
     }
-    if (former.state)
-        getEdits()->recordFormerState(former.state);
-    else if (!former.values.empty())
-        getEdits()->recordFormerValues(former.values);
+    recordStep(former.state, former.values);
     if (hasChanges)
         _endOfStep = getTime() + (former.isComplete ? 0 : longestRest);
     if (!plugIn->takeEndOfMovement())
@@ -218,6 +214,15 @@ void ZKAudioProcessorVSTController::recordChanges(bool mustKnowNow) {
         _plugInView->endWork();
     if (_endOfStep)
         _endOfStep = 0;
+}
+
+bool ZKAudioProcessorVSTController::recordStep(ZKData* formerState,
+                                               const std::vector<ZKAudioProcessorEdits::Value>& formerValues) {
+    if (formerState)
+        getEdits()->recordFormerState(formerState);
+    else if (!formerValues.empty())
+        getEdits()->recordFormerValues(formerValues);
+    return formerState || !formerValues.empty();
 }
 
 // For whoever can't wait until it has come to rest.

@@ -37,6 +37,8 @@ private:
 
     void expectAnswer();
     void recordChanges(bool mustKnowNow);
+    /// Whether there was anything to record.
+    bool recordStep(ZKData* formerState, const std::vector<ZKAudioProcessorEdits::Value>& formerValues);
     void recordUntilNow();
     void beginSetting();
     void endStep();

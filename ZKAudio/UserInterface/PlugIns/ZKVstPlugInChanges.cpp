@@ -54,6 +54,8 @@ ZKVstPlugInChanges::Former ZKVstPlugInChanges::take(ZKAudioVSTPlugIn* plugIn, Ha
         const auto state = std::exchange(_state, std::nullopt);
         if (std::exchange(_changeOfDisplay, std::nullopt) || state != _latestState)
             former.state = state.value_or(nullptr); // a preset may hold more than values
+        if (former.state)
+            former.olderValues.clear(); // which it holds, too
         return former;
     }
     const bool isMoving =
@@ -75,8 +77,12 @@ ZKVstPlugInChanges::Former ZKVstPlugInChanges::takeProgram(ZKAudioVSTPlugIn* plu
         return former;
     former.values.push_back({ZKAudioProcessorEdits::Value::program, static_cast<float>(formerProgram)});
     former.isInHand = true;
-    for (Parameter& parameter : _parameters)
+    for (size_t place = 0; place < _parameters.size(); ++place) {
+        Parameter& parameter = _parameters[place];
+        if (parameter.rest(now, true))
+            former.olderValues.push_back({static_cast<int32_t>(place), parameter.getFormerValue()});
         parameter.settle(parameter.getValue());
+    }
     takeOtherValues(plugIn, former.values);
     _changeOfDisplay = now; // it may hold more than values
     return former;

@@ -28,8 +28,9 @@ public:
         std::vector<ZKAudioProcessorEdits::Value> values;
         ZKRef<ZKData> state;
         ZKRef<ZKData> olderState; ///< before another change, which the user had made when he began this one
-        bool isComplete = true;   ///< the change has come to rest, and is not in the user's hand any more
-        bool isInHand = false;    ///< as is seen, and not only likely
+        std::vector<ZKAudioProcessorEdits::Value> olderValues; ///< the same, where it was one of values
+        bool isComplete = true; ///< the change has come to rest, and is not in the user's hand any more
+        bool isInHand = false;  ///< as is seen, and not only likely
     };
 
     /// The effect has a window from now on.

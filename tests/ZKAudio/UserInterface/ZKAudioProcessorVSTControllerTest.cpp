@@ -403,6 +403,7 @@ TEST_F(ZKAudioProcessorVSTControllerTest, TakesBackWhatHasChangedWithAParameterO
         {"choose 1,choose 0", {"0 590 340", "1 590 340", "0 590 340"}},
         {"turn 08,-choose 1,-turn 17", {"0 590 340", "0 890 340", "1 890 340", "1 890 370"}},
         {"slip 1,-turn 07,undo,redo", {"0 590 340", "1 590 340", "1 590 740"}},
+        {"wheel 08,-choose 1", {"0 590 340", "0 890 340", "1 890 340"}},
     };
     for (const Course& course : courses)
         expectSteps("Tied", course);
