@@ -41,7 +41,7 @@ ZKVstPlugInChanges::Former ZKVstPlugInChanges::take(ZKAudioVSTPlugIn* plugIn, Ha
     const bool isAnswering = isAnswerExpected(now);
     if (std::exchange(_lastHand, hand) != Hand::AtWork && hand == Hand::AtWork)
         _isClicked = true;
-    Former former = takeProgram(plugIn, now);
+    Former former = takeProgram(plugIn, hand, now);
     if (former.values.empty())
         former = takeValues(plugIn, hand, now, mustKnowNow);
     _hasLooked = true;
@@ -70,7 +70,7 @@ ZKVstPlugInChanges::Former ZKVstPlugInChanges::take(ZKAudioVSTPlugIn* plugIn, Ha
 }
 
 // The values that were set in the former one stay there.
-ZKVstPlugInChanges::Former ZKVstPlugInChanges::takeProgram(ZKAudioVSTPlugIn* plugIn, double now) {
+ZKVstPlugInChanges::Former ZKVstPlugInChanges::takeProgram(ZKAudioVSTPlugIn* plugIn, Hand hand, double now) {
     Former former;
     const int32_t formerProgram = std::exchange(_program, plugIn->getProgram());
     if (formerProgram == _program || _parameters.empty() || isAnswerExpected(now))
@@ -84,6 +84,9 @@ ZKVstPlugInChanges::Former ZKVstPlugInChanges::takeProgram(ZKAudioVSTPlugIn* plu
         parameter.settle(parameter.getValue());
     }
     takeOtherValues(plugIn, former.values);
+    _unrestOfProgram.note(now);
+    if (hand != Hand::AtWork && _unrestOfProgram.isEndless(now))
+        return {};
     _changeOfDisplay = now; // it may hold more than values
     return former;
 }

@@ -14,7 +14,8 @@ class ZKAudioVSTPlugIn;
 /// 3. All the rest is his once it has come to rest: a preset takes its time to load, and nobody sees the wheel.
 /// 4. But what finds no rest for long moves by itself, as meters and clocks do: to some effects they are settings, too.
 /// 5. What has moved along with a change, untold, belongs to it.
-/// 6. Another program is his choice at once. It has values of its own: those of the former one haven't changed.
+/// 6. Another program is his choice at once, unless programs change by themselves. It has values of its own: those of
+///    the former one haven't changed.
 ///
 /// What is in doubt is the user's, since a step too many costs less than lost settings.
 class ZKVstPlugInChanges {
@@ -82,7 +83,7 @@ private:
         Unrest _unrest; ///< but for what may be the wheel
     };
 
-    Former takeProgram(ZKAudioVSTPlugIn* plugIn, double now);
+    Former takeProgram(ZKAudioVSTPlugIn* plugIn, Hand hand, double now);
     Former takeValues(ZKAudioVSTPlugIn* plugIn, Hand hand, double now, bool mustKnowNow);
     void takeOtherValues(ZKAudioVSTPlugIn* plugIn, std::vector<ZKAudioProcessorEdits::Value>& values);
     void forgetState();
@@ -91,6 +92,7 @@ private:
 
     std::vector<Parameter> _parameters; ///< while the effect has a window
     int32_t _program = 0;
+    Unrest _unrestOfProgram;
     double _endOfAnswer = 0;
     bool _hasLooked = true;                 ///< since we have set something, which may have kept us busy for long
     std::optional<double> _changeOfDisplay; ///< when the effect has first said so, until it is known what has changed

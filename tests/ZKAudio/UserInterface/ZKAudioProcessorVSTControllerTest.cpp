@@ -424,6 +424,16 @@ TEST_F(ZKAudioProcessorVSTControllerTest, TakesNoSettingOfOursForAChangeHoweverL
     EXPECT_FALSE(song->_undoManager->isEdited());
 }
 
+TEST_F(ZKAudioProcessorVSTControllerTest, RecordsNoProgramsThatChangeByThemselves) {
+    ZKUndoManager::setCurrentUndoManager(song->_undoManager);
+    show("Tied");
+    makeGesture("roam");
+    pass(120); // until it is known
+    song->_undoManager->removeAllActions();
+    pass(50);
+    EXPECT_FALSE(song->_undoManager->canUndo());
+}
+
 TEST_F(ZKAudioProcessorVSTControllerTest, RecordsNoClock) {
     ZKUndoManager::setCurrentUndoManager(song->_undoManager);
     show("Impulse");

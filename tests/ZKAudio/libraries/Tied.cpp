@@ -8,7 +8,7 @@
 
 /// What the user does there next. "turn 07" and "wheel 07" set the first parameter to 0.7, "choose 1" takes the other
 /// program, and so does "slip 1", of which the effect tells nothing. With "swing" a fourth parameter moves from then
-/// on, untold.
+/// on, and with "roam" the program changes, both untold.
 extern "C" std::string* getGesture() {
     static std::string gesture;
     return &gesture;
@@ -56,9 +56,13 @@ struct Tied : LibraryEffect {
     void idle() {
         if (isSwinging)
             swing = swing == '9' ? '0' : static_cast<char>(swing + 1);
+        if (isRoaming)
+            choose(1 - program);
         const std::string gesture = std::exchange(*getGesture(), {});
         if (gesture == "swing")
             isSwinging = true;
+        else if (gesture == "roam")
+            isRoaming = !isRoaming;
         else if (gesture.starts_with("choose ") || gesture.starts_with("slip "))
             choose(gesture.back() - '0');
         else if (!gesture.empty())
@@ -97,6 +101,7 @@ struct Tied : LibraryEffect {
     std::string programs[2] = {"590", "340"};
     char swing = '0';
     bool isSwinging = false;
+    bool isRoaming = false;
 };
 
 } // namespace
