@@ -62,6 +62,8 @@ void limitReaders(int file, const std::string& path) {
         return;
     const mode_t rights = takeOverOwner(file, other);
     mode_t kept = (status.st_mode & 07777) | 0600; // folders may hand on their group
+    if (other.st_gid != status.st_gid)
+        kept &= ~0020U; // which was meant for the members of the former one
     for (const mode_t readers : {groupsRights, othersRights})
         if (!(rights & readers & anyReading))
             kept &= ~readers;

@@ -92,6 +92,28 @@ TEST(ZKOwnFilePath, LetsThoseWriteWhoMayWriteBesideIt) {
     }
 }
 
+// The folder belongs to one group, and the song may be read by another.
+TEST(ZKOwnFilePath, LetsNobodyWriteWhoMayOnlyReadTheUsersFile) {
+    constexpr gid_t writers = 4321;
+    constexpr gid_t readers = 4322;
+    constexpr auto sameOwner = static_cast<uid_t>(-1);
+    const ZKPoolScope pool;
+    for (const Open open : ways)
+        for (const mode_t mask : {002, 022}) {
+            umask(mask);
+            const TestFolder folder;
+            const std::string song = folder.write("a", "");
+            if (chown(folder.path().c_str(), sameOwner, writers) != 0 || chown(song.c_str(), sameOwner, readers) != 0)
+                GTEST_SKIP() << "only the administrator has files of such groups";
+            ASSERT_EQ(chmod(folder.path().c_str(), 0775), 0);
+            ASSERT_EQ(chmod(song.c_str(), 0640), 0);
+            ZKFilePath* path = ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(song));
+            EXPECT_TRUE(write(
+                ZKOwnFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "a.sxd"), path), open));
+            EXPECT_EQ(std::filesystem::status(folder / "a.sxd").permissions(), std::filesystem::perms(0640));
+        }
+}
+
 // Whoever saves there is no member of the folder's group, and can't give it his files.
 TEST(ZKOwnFilePath, LetsEverybodyWriteInAFolderOfAForeignGroup) {
     constexpr uid_t somebody = 65534;
