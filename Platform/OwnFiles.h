@@ -21,6 +21,9 @@ void limitReaders(int file, const std::string& path);
 /// The same for a folder, and so for all that lies in it.
 void limitReadersOfFolder(const std::string& folder, const std::string& path);
 
+/// Whether it is a file of this user's own, and not of somebody else.
+bool isFileOfUser(const std::string& path);
+
 /// Lets those write to the open file who may read it, and write into the folder that its path leads to. They could put
 /// another one in its place anyway.
 void shareFile(int file, const std::string& path);

@@ -70,6 +70,11 @@ void limitReaders(int file, const std::string& path) {
     fchmod(file, kept);
 }
 
+bool isFileOfUser(const std::string& path) {
+    struct stat status;
+    return stat(toSystemPath(path).c_str(), &status) == 0 && status.st_uid == geteuid();
+}
+
 namespace {
 
 File openFolder(const std::string& path) {

@@ -3,6 +3,7 @@
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Platform/AtomicFile.h"
 #include "Platform/Errors.h"
+#include "Platform/OwnFiles.h"
 #include "ZKFoundation/Archives/ZKArchiver.h"
 #include "ZKFoundation/Archives/ZKCoder.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
@@ -98,8 +99,10 @@ ZKRef<ZKDictionary> SXSourceWavePool::createEntryOfAnalysis(SXSourceWave* source
     entry->setObjectForKey(analysis, "analysis"_zk);
     if (canWriteSXDFile(sourceWave) && isSXDFileSavedByOthers(sourceWave)) // and its user wants to replace nothing
         entry->setObjectForKey(ZKNumber::createWithBool(true), "isChosen"_zk);
-    if (canWriteSXDFile(sourceWave) && !isSoundFileMissing(sourceWave) &&
-        isOnlyRead(getSXDFilePath(sourceWave->getSoundFilePath())))
+    ZKFilePath* soundFilePath = sourceWave->getSoundFilePath();
+    // Who has locked his own disk corrects the sound later himself.
+    if (canWriteSXDFile(sourceWave) && !isSoundFileMissing(sourceWave) && isOnlyRead(getSXDFilePath(soundFilePath)) &&
+        !platform::isFileOfUser(soundFilePath->getPosixPath()->getUTF8String()))
         entry->setObjectForKey(ZKNumber::createWithBool(true), "isOfReader"_zk);
     return entry;
 }

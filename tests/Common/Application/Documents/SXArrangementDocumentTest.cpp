@@ -630,7 +630,10 @@ TEST_F(SXMissingSoundsTest, KeepTheAnalysisThatTheirUserHasChosen) {
 
 // Somebody else has the sound, and corrects another note of it later.
 TEST_F(SXMissingSoundsTest, KeepTheCorrectionsOfWhoMayOnlyReadTheirAnalysis) {
+    constexpr uid_t somebody = 65534;
     ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
+    if (chown((folder / "Lead.wav").c_str(), somebody, static_cast<gid_t>(-1)) != 0)
+        GTEST_SKIP() << "only the administrator has sounds of somebody else";
     const std::string former = folder.read("Lead.wav.sxd");
     ASSERT_TRUE(::pool()->writeSXDFile(getSourceWave()));
     const std::string others = folder.read("Lead.wav.sxd");
@@ -655,6 +658,31 @@ TEST_F(SXMissingSoundsTest, KeepTheCorrectionsOfWhoMayOnlyReadTheirAnalysis) {
     EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
     EXPECT_NEAR(getCenter(document), heard, 5);
     EXPECT_TRUE(::pool()->isSXDFileSavedByOthers(getSourceWave()));
+}
+
+// His disk was locked for a while.
+TEST_F(SXMissingSoundsTest, KeepTheLaterCorrectionsOfTheirOwner) {
+    const auto setRights = [&](int32_t rights) {
+        std::filesystem::permissions(folder / "Lead.wav.sxd", std::filesystem::perms(rights));
+    };
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
+    setRights(0444);
+    correctByAnOctave(document);
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    services.questions.clear();
+    answer("Skip");
+    ASSERT_TRUE(document->writeToFile(pathOf("Other.sar")));
+    takeQuestions();
+    setRights(0644);
+    getSourceWave()->changeMaterialMode(percussive);
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    closeSong();
+    EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
+    const ZKRef<SXArrangementDocument> first = document;
+    EXPECT_THAT(open("Other.sar", Cancel), IsEmpty());
+    EXPECT_EQ(getSourceWave()->getDetectSoundfileParameters()->getNoteSeparationMode(), percussive);
+    EXPECT_FALSE(getSourceWave()->needsSXDWrite());
+    first->closeDocument();
 }
 
 // Somebody else has corrected the sound, and saved his song.
