@@ -70,34 +70,43 @@ ZKDictionary* SXSourceWavePool::getSourceWaveDictionaryForPath(ZKFilePath* path)
 
 namespace {
 
-/// A folder of sounds may be a link to another disk.
+/// A folder of sounds may be a link to another disk. A link to a sound has an analysis of its own.
 ZKFilePath* getPathWithoutLinks(ZKFilePath* path) {
-    if (!SXSourceWavePool::isOutsideFileArchive(path))
+    ZKFilePath* folder = SXSourceWavePool::isOutsideFileArchive(path) ? path->getDirectory() : nullptr;
+    if (!folder)
         return path;
-    const std::string real = platform::pathWithoutLinks(path->getPosixPath()->getUTF8String());
-    return ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(real));
+    const std::string real = platform::pathWithoutLinks(folder->getPosixPath()->getUTF8String());
+    return ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(real))
+        ->getPathToFileWithName(path->getLastPathComponent());
 }
 
 } // namespace
 
+void SXSourceWavePool::setSourceWaveForPath(ZKDictionary* sourceWaves, SXSourceWave* sourceWave, ZKFilePath* path) {
+    sourceWaves->setObjectForKey(sourceWave, path);
+    sourceWaves->setObjectForKey(sourceWave, getPathWithoutLinks(path));
+}
+
+SXSourceWave* SXSourceWavePool::getSourceWaveForPath(ZKDictionary* sourceWaves, ZKFilePath* path) {
+    auto* sourceWave = sourceWaves->getObjectForKey<SXSourceWave>(path);
+    return sourceWave ? sourceWave : sourceWaves->getObjectForKey<SXSourceWave>(getPathWithoutLinks(path));
+}
+
 /// Null when the sound is not open, and its analysis lies in a file or nowhere.
 SXSourceWave* SXSourceWavePool::findSourceWave(ZKFilePath* soundFilePath) {
-    ZKDictionary* sourceWaves = getSourceWaveDictionaryForPath(soundFilePath);
-    if (auto* held = sourceWaves->getObjectForKey<SXSourceWave>(soundFilePath))
-        return held;
-    auto* held = sourceWaves->getObjectForKey<SXSourceWave>(getPathWithoutLinks(soundFilePath));
+    SXSourceWave* held = getSourceWaveForPath(getSourceWaveDictionaryForPath(soundFilePath), soundFilePath);
     return held ? held : takeBackUnwrittenSourceWave(soundFilePath);
 }
 
 /// Another sound may have taken the place of the one that was analysed.
 SXSourceWave* SXSourceWavePool::takeBackUnwrittenSourceWave(ZKFilePath* soundFilePath) {
-    const ZKRef<SXSourceWave> sourceWave = _unwrittenSourceWaves->getObjectForKey<SXSourceWave>(soundFilePath);
+    const ZKRef<SXSourceWave> sourceWave = getSourceWaveForPath(_unwrittenSourceWaves, soundFilePath);
     if (!sourceWave || !takeBackSourceWave(sourceWave))
         return nullptr;
     if (sourceWave->isSampleCountAccepted())
         return sourceWave;
     removeSourceWave(sourceWave);
-    _unwrittenSourceWaves->removeObjectForKey(soundFilePath);
+    _unwrittenSourceWaves->removeObject(sourceWave);
     return nullptr;
 }
 
@@ -105,9 +114,7 @@ void SXSourceWavePool::addSourceWave(SXSourceWave* sourceWave) {
     if (!_sourceWaves->containsObjectIdenticalTo(sourceWave))
         _sourceWaves->addObject(sourceWave);
     ZKFilePath* path = sourceWave->getSoundFilePath();
-    ZKDictionary* sourceWaves = getSourceWaveDictionaryForPath(path);
-    sourceWaves->setObjectForKey(sourceWave, path);
-    sourceWaves->setObjectForKey(sourceWave, getPathWithoutLinks(path));
+    setSourceWaveForPath(getSourceWaveDictionaryForPath(path), sourceWave, path);
     postChange();
 }
 

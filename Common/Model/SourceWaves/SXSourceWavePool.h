@@ -186,6 +186,9 @@ private:
         bool isOfReader; ///< who may not write beside the sound: what is saved there later is not his
     };
 
+    /// In one of the dictionaries by path. The sound is also found by its path without links.
+    static void setSourceWaveForPath(ZKDictionary* sourceWaves, SXSourceWave* sourceWave, ZKFilePath* path);
+    static SXSourceWave* getSourceWaveForPath(ZKDictionary* sourceWaves, ZKFilePath* path);
     SXSourceWave* findSourceWave(ZKFilePath* soundFilePath);
     SXSourceWave* findOrMakeSourceWave(SXDetectSoundfileParameters* parameters, ZKString* fileArchiveIdentifier,
                                        ZKFilePath* soundFilePath);

@@ -107,7 +107,7 @@ bool SXSourceWavePool::writeSXDFile(SXSourceWave* sourceWave) {
         return false;
     if (isSXDFileSavedByOthers(sourceWave)) {
         if (sourceWave->_needsSXDWrite)
-            _unwrittenSourceWaves->setObjectForKey(sourceWave, sourceWave->getSoundFilePath());
+            setSourceWaveForPath(_unwrittenSourceWaves, sourceWave, sourceWave->getSoundFilePath());
         return false;
     }
     if (sourceWave->needsClipCheck())
@@ -126,7 +126,7 @@ bool SXSourceWavePool::writeSXDFile(SXSourceWave* sourceWave) {
         return true;
     }
     sourceWave->_saveCount = formerCount;
-    _unwrittenSourceWaves->setObjectForKey(sourceWave, sourceWave->getSoundFilePath());
+    setSourceWaveForPath(_unwrittenSourceWaves, sourceWave, sourceWave->getSoundFilePath());
     return false;
 }
 
@@ -246,7 +246,7 @@ void SXSourceWavePool::rewriteSXDFile(ZKFilePath* soundFilePath) {
 }
 
 bool SXSourceWavePool::hasUnwrittenAnalysis(ZKFilePath* soundFilePath) {
-    return _unwrittenSourceWaves->containsKey(soundFilePath);
+    return getSourceWaveForPath(_unwrittenSourceWaves, soundFilePath) != nullptr;
 }
 
 // -- Reading
@@ -300,7 +300,7 @@ void SXSourceWavePool::readAnalysisBeside(SXSourceWave* present, const std::func
 void SXSourceWavePool::takeAnalysis(const AnalysisOfDocument& analysis) {
     ZKFilePath* soundFilePath = analysis.soundFilePath;
     const ZKRef<SXSourceWave> present =
-        getSourceWaveDictionaryForPath(soundFilePath)->getObjectForKey<SXSourceWave>(soundFilePath);
+        getSourceWaveForPath(getSourceWaveDictionaryForPath(soundFilePath), soundFilePath);
     const bool isUsed = present && (present->getWaveSegments()->getCount() > 0 || isKeptSourceWave(present));
     const auto decode = [&] { return ZKCast<SXSourceWave>(createUnarchiver()->getRootObjectForData(analysis.data)); };
     if (isUsed && present->needsSXDWrite())
@@ -324,7 +324,7 @@ void SXSourceWavePool::takeAnalysis(const AnalysisOfDocument& analysis) {
     sourceWave->_needsSXDWrite = true;
     if (isFileOfOthers)
         sourceWave->_sxdFileVersion = platform::FileVersion(); // not the one that this analysis was read from
-    _unwrittenSourceWaves->setObjectForKey(sourceWave, soundFilePath);
+    setSourceWaveForPath(_unwrittenSourceWaves, sourceWave, soundFilePath);
     SXModelServices::get()->analysisOfDocumentsDidChange(sourceWave, nullptr);
 }
 
@@ -380,7 +380,7 @@ int32_t SXSourceWavePool::readSXDInfo(ZKString* fileArchiveIdentifier, ZKFilePat
     *needsChecking = true;
     if (!soundFilePath || !soundFilePath->isFile())
         return 1;
-    if (auto* unwritten = _unwrittenSourceWaves->getObjectForKey<SXSourceWave>(soundFilePath)) {
+    if (const SXSourceWave* unwritten = getSourceWaveForPath(_unwrittenSourceWaves, soundFilePath)) {
         *isDetected = unwritten->isDetected();
         *needsChecking = unwritten->getDetectSoundfileParameters()->needsChecking();
         return 0;

@@ -539,6 +539,34 @@ TEST_F(SXLibrarySoundsTest, HaveOnePitchInSongsThatHaveCorrectedThemDifferently)
     first->closeDocument();
 }
 
+TEST_F(SXMissingSoundsTest, HaveOneAnalysisThatOnlyASongKnowsAlsoWhereALinkLeadsToThem) {
+    std::filesystem::create_directory_symlink(folder.path(), folder / "Music");
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    const std::string former = folder.read("Lead.wav.sxd");
+    closeSong();
+    document = ZKNew<SXArrangementDocument>();
+    ASSERT_TRUE(document->importSoundFile(pathOf("Music/Lead.wav")));
+    std::filesystem::remove(folder / "Lead.wav.sxd");
+    std::filesystem::create_directory(folder / "Lead.wav.sxd");
+    getSourceWave()->changeMaterialMode(percussive);
+    ASSERT_TRUE(document->writeToFile(pathOf("Other.sar")));
+    std::filesystem::remove(folder / "Lead.wav.sxd");
+    ASSERT_TRUE(::pool()->writeSXDFile(getSourceWave())); // so that only the song has it when the program begins anew
+    closeSong();
+    folder.write("Lead.wav.sxd", former);
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    services.questions.clear();
+
+    EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
+    const ZKRef<SXArrangementDocument> first = document;
+    const ZKRef<SXSourceWave> wave = getSourceWave();
+    EXPECT_THAT(open("Other.sar", Cancel), IsEmpty());
+    EXPECT_EQ(getSourceWave(), wave);
+    EXPECT_EQ(getSourceWave()->getDetectSoundfileParameters()->getNoteSeparationMode(), percussive);
+    first->closeDocument();
+}
+
 // As long as it couldn't be written, the song had the last one.
 TEST_F(SXMissingSoundsTest, DoNotBringBackAnalysesThatAreOlderThanTheFile) {
     std::filesystem::create_directory(folder / "Lead.wav.sxd");

@@ -51,6 +51,18 @@ TEST_F(SXSourceWavePoolTest, SharesOneWaveForEachSound) {
     EXPECT_EQ(pool()->getSourceWaveDictionaryForPath(pathOf(folder / "Take.wav"))->getCount(), 0);
 }
 
+// Songs know the notes that lie beside it.
+TEST_F(SXSourceWavePoolTest, KnowsALinkToASoundByAnAnalysisOfItsOwn) {
+    const ZKRef<SampleAnalysis> analysis = ZKNew<SampleAnalysis>();
+    analysis->write(folder, "Take.wav");
+    analysis->notes = {{0, 1}};
+    analysis->write(folder, "Loop.wav");
+    std::filesystem::remove(folder / "Loop.wav");
+    std::filesystem::create_symlink("Take.wav", folder / "Loop.wav");
+    EXPECT_EQ(open(pathOf(folder / "Take.wav"))->getNotes()->getCount(), 2);
+    EXPECT_EQ(open(pathOf(folder / "Loop.wav"))->getNotes()->getCount(), 1);
+}
+
 TEST_F(SXSourceWavePoolTest, KnowsSoundsInArchivesFromThoseOnTheDisk) {
     const ZKRef<ZKFileArchive> archive = mountArchive("Bank", "Libraries/Bank");
     ZKFilePath* path = archive->getFilePathForPosixPath("/Sounds/Take.wav"_zk);
@@ -241,6 +253,7 @@ TEST_F(SXSourceWavePoolTest, TakesASoundBackThatIsPlayedAgain) {
 TEST_F(SXSourceWavePoolTest, KeepsAnalysesThatCannotLieBesideTheirSounds) {
     const std::string longName = std::string(251, 'a') + ".wav"; // there is no longer one
     std::filesystem::create_directory(folder / "Take.wav.sxd");
+    std::filesystem::create_directory_symlink(folder.path(), folder / "Music");
     for (const std::string& name : {std::string("Take.wav"), longName}) {
         SCOPED_TRACE(name.size());
         ZKFilePath* path = pathOf(folder / name);
@@ -257,6 +270,9 @@ TEST_F(SXSourceWavePoolTest, KeepsAnalysesThatCannotLieBesideTheirSounds) {
         float sample = 1;
         EXPECT_TRUE(wave->getSoundFile()->getSamplesOfChannelForRange(&sample, 0, 100, 1));
 
+        pool()->removeSourceWaveIfUnused(wave);
+        EXPECT_TRUE(pool()->hasUnwrittenAnalysis(pathOf(folder / ("Music/" + name))));
+        EXPECT_EQ(open(pathOf(folder / ("Music/" + name))), wave);
         pool()->removeSourceWaveIfUnused(wave);
         writeSilence(folder / name, 2);
         EXPECT_NE(open(path), wave) << "it is another sound";
