@@ -1,6 +1,7 @@
 #include "Common/Model/SourceWaves/SXNameOfSoundCopy.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Platform/OwnFiles.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
@@ -35,6 +36,10 @@ ZKString* replaceFolder(ZKString* path, ZKString* folder, ZKString* newFolder) {
     if (!path->hasPrefix(beginning))
         return nullptr;
     return newFolder->getStringByAppendingPathComponent(path->getSubstringFromIndex(beginning->getLength()));
+}
+
+ZKString* getPathWithoutLinks(ZKString* path) {
+    return ZKString::createWithUTF8String(platform::pathWithoutLinks(path->getUTF8String()));
 }
 
 bool isRoot(const ZKString* folder) { return folder->getLength() <= 1; }
@@ -88,8 +93,13 @@ bool SXSourceWavePool::isDetectedAnew(SXSourceWave* sourceWave) const {
 ZKString* SXSourceWavePool::relocatePathForMovedDocument(ZKString* path) {
     if (!_storedDocumentPath || !_currentDocumentPath)
         return path;
-    ZKString* moved = replaceFolder(path, _storedDocumentPath->getStringByDeletingLastPathComponent(),
-                                    _currentDocumentPath->getStringByDeletingLastPathComponent());
+    ZKString* formerFolder = _storedDocumentPath->getStringByDeletingLastPathComponent();
+    ZKString* folder = _currentDocumentPath->getStringByDeletingLastPathComponent();
+    if (folder->isEqual(formerFolder))
+        return path;
+    ZKString* moved = replaceFolder(path, formerFolder, folder);
+    if (!moved) // another song may have opened the sound by way of a link
+        moved = replaceFolder(getPathWithoutLinks(path), getPathWithoutLinks(formerFolder), folder);
     return moved && getFileAtPath(moved) ? moved : path;
 }
 

@@ -567,6 +567,22 @@ TEST_F(SXMissingSoundsTest, HaveOneAnalysisThatOnlyASongKnowsAlsoWhereALinkLeads
     first->closeDocument();
 }
 
+// He works on another one, or sends it to somebody.
+TEST_F(SXMissingSoundsTest, AreThoseOfTheCopyWhereASongWasCopiedThatALinkLeadsTo) {
+    std::filesystem::create_directory(folder / "Songs");
+    std::filesystem::create_directory_symlink("Songs", folder / "Music");
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Songs/Lead.wav")));
+    const ZKRef<SXArrangementDocument> first = document;
+    document = ZKNew<SXArrangementDocument>();
+    ASSERT_TRUE(document->importSoundFile(pathOf("Music/Lead.wav")));
+    ASSERT_TRUE(document->writeToFile(pathOf("Music/Song.sar")));
+    first->closeDocument();
+    closeSong();
+    std::filesystem::copy(folder / "Songs", folder / "Copy", std::filesystem::copy_options::recursive);
+    EXPECT_THAT(open("Copy/Song.sar", Cancel), IsEmpty());
+    EXPECT_TRUE(getSourceWave()->getSoundFilePath()->isEqual(pathOf("Copy/Lead.wav")));
+}
+
 // As long as it couldn't be written, the song had the last one.
 TEST_F(SXMissingSoundsTest, DoNotBringBackAnalysesThatAreOlderThanTheFile) {
     std::filesystem::create_directory(folder / "Lead.wav.sxd");
