@@ -25,13 +25,14 @@ constexpr double timeTolerance = 0.0001;
 
 bool hasSongTime(const ZKAudioTimeStamp* timeStamp) { return timeStamp && timeStamp->isSongTimeValid(); }
 
-/// Where in the phrase the start of the sound belongs, as far as the detection was told.
-double getTimeOffset(SXDetectSoundfileParameters* parameters) {
+/// Where in the phrase the start of the sound belongs, as far as the detection was told. A loop begins on a bar.
+double getTimeOffset(SXDetectSoundfileParameters* parameters, const SXSourceWave* sourceWave) {
     if (!parameters)
         return 0;
     if (parameters->usesReferenceTimeOffset())
         return parameters->getReferenceTimeOffset();
-    SXTimeTrack* timeTrack = parameters->startsWithArrangement() ? nullptr : parameters->getReferenceTimeTrack();
+    const bool isAtStart = parameters->startsWithArrangement() && !sourceWave->isLoop();
+    SXTimeTrack* timeTrack = isAtStart ? nullptr : parameters->getReferenceTimeTrack();
     return timeTrack ? timeTrack->getFirstBarPosition()->getExternalTime() : 0;
 }
 
@@ -65,7 +66,8 @@ SXMelody* SXMelody::takeNotesFromSoundFile(ZKString* fileArchiveIdentifier, ZKFi
 
     _setTookDetectedNotes(sourceWave->isDetected());
     const double firstAnchor = waveSegment->getFirstNote()->getTimeAnchorInSourceWave();
-    waveSegment->insertIntoMelodyAtTime(this, nullptr, firstAnchor + regionStart + getTimeOffset(parameters));
+    waveSegment->insertIntoMelodyAtTime(this, nullptr,
+                                        firstAnchor + regionStart + getTimeOffset(parameters, sourceWave));
     _isPitchSummaryValid = !sourceWave->isDetected();
     setNameFromUser(path->getPosixPath()->getLastPathComponent()->getStringByDeletingPathExtension());
     return this;

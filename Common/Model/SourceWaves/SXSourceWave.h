@@ -140,6 +140,8 @@ public:
     SXTimeTrack* getTimeTrack() const { return _timeTrack; }
     /// Whether the notes of an analysed sound have pitches that belong to a scale.
     bool hasTonalNotes();
+    /// Whether it begins on a bar of its own, and ends on one.
+    bool isLoop() const;
 
     /// SXRawNoteSeparation, in the order of time.
     ZKList* getNoteSeparations() const { return _noteSeparations; }

@@ -76,7 +76,7 @@ void SXSourceWave::defineTempo() {
         defineTempoAlone();
         if (isNamedLoop(getTimeAndScaleChunk()) || isLoopInOtherTempo(songTimeTrack))
             return;
-        parameters.setShouldSetTempoZeroToSoundZero(startsWithSound);
+        parameters.setShouldSetTempoZeroToSoundZero(startsWithSound || isLoop());
     }
     _timeTrack->takeBarPositionsFrom(songTimeTrack);
 }

@@ -167,6 +167,12 @@ bool isFilledBySong(double duration, double beatCount, const SXTimeTrack& song) 
 
 } // namespace
 
+bool SXSourceWave::isLoop() const {
+    const SXBarTimeDefinition* bars = _timeTrack->getFirstBarPosition();
+    return _timeTrack->getDetectionState() != SXTimeIsUndefined && std::abs(bars->getExternalTime()) <= loopTolerance &&
+           isFilledByBars(_duration, bars->getSecondsPerBar());
+}
+
 /// Its own bars fill it, and the song doesn't. Nobody hears how many beats a bar has. Speech and free playing fill bars
 /// of some length by chance, so those of three beats count only where the onsets keep the tempo.
 bool SXSourceWave::isLoopInOtherTempo(SXTimeTrack* songTimeTrack) const {

@@ -79,6 +79,25 @@ TEST_F(SXArrangementDocumentTest, KeepsTheVoicesOfARecordingTogetherThatBeginsWi
     EXPECT_NEAR(getStart(2), firstBar, 0.05) << "of another recording";
 }
 
+TEST_F(SXArrangementDocumentTest, BeginsLoopsOnABarThatAreAsLongAsARecording) {
+    const std::vector<SampleTone> bass = {{4.1, 4.6, 48}, {4.6, 5.1, 52}, {5.1, 5.6, 55}, {5.6, 6.1, 60}};
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav", ZKSoundFileWAVE, bass)));
+    const SXBarTimeDefinition* bars = document->getArrangement()->getTimeTrack()->getFirstBarPosition();
+    ASSERT_GT(bars->getExternalTime(), 0.05);
+    int32_t track = 0;
+    for (const double tempo : {bars->getTempo(), 75.0}) {
+        SCOPED_TRACE(tempo);
+        const int32_t beatCount = tempo == 75 ? 8 : 12;
+        std::vector<SampleTone> tones;
+        for (int32_t beat = 0; beat < beatCount; ++beat)
+            tones.push_back({beat * 60 / tempo, (beat + 0.9) * 60 / tempo, 60.0 + beat % 5});
+        const std::string name = "Loop " + std::to_string(++track) + ".wav";
+        ASSERT_TRUE(document->importSoundFile(writeMelody(name, ZKSoundFileWAVE, tones, beatCount * 60 / tempo)));
+        SXMelody* melody = document->getArrangement()->getTrackAtIndex(track)->getMelody();
+        EXPECT_NEAR(melody->getMedianTimeOffset(), bars->getExternalTime(), 0.01);
+    }
+}
+
 TEST_F(SXArrangementDocumentTest, StaysAsItIsWhenAFileCantBeRead) {
     ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
     ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
