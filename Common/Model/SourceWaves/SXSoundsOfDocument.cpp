@@ -194,9 +194,9 @@ void SXSourceWavePool::checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictiona
                 continue;
             if (isSearched && (containsFile(usedFiles, file) || hasOtherLength(path, file)))
                 refuseFoundFile(file, path);
-            if (!_locatedFiles->containsKey(path) && isInteractive() && !_newSoundFiles->containsObject(file) &&
-                hasOtherLength(path, file))
-                askForNewNotes(file);
+            if (!_locatedFiles->containsKey(path) && isInteractive() && hasOtherLength(path, file) &&
+                !isDetectedAnew(findSourceWave(file)))
+                askForNewNotes(findSourceWave(file)->getSoundFilePath()); // which another song may have opened
             usedFiles->addObject(file);
         }
     }

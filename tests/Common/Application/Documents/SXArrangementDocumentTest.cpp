@@ -421,6 +421,23 @@ TEST_F(SXMissingSoundsTest, MayHaveBecomeLongerSinceSongsWereSaved) {
     first->closeDocument();
 }
 
+// The song that is open knows it by another path.
+TEST_F(SXMissingSoundsTest, MayHaveBecomeLongerThanASongKnowsThatALinkLeadsToThem) {
+    constexpr auto takeNewNotes = static_cast<Button>(1);
+    std::filesystem::create_directory_symlink(folder.path(), folder / "Music");
+    writeMelody("Bass.wav");
+    ASSERT_TRUE(document->importSoundFile(pathOf("Music/Bass.wav")));
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    closeSong();
+    std::filesystem::remove(folder / "Bass.wav.sxd");
+    const ZKRef<SXArrangementDocument> other = ZKNew<SXArrangementDocument>();
+    ASSERT_TRUE(other->importSoundFile(writeMelody("Bass.wav", ZKSoundFileWAVE, {{0, 1, 50}, {1, 3, 53}})));
+    EXPECT_THAT(open("Song.sar", takeNewNotes),
+                ElementsAre("Sound File Bass.wav has changed since this arrangement was saved."));
+    EXPECT_EQ(countNotes(document), 2);
+    other->closeDocument();
+}
+
 TEST_F(SXMissingSoundsTest, MayHaveBeenWrittenAnewWhileAnotherSongIsOpen) {
     enum { KeepNotes, Redetect };
     ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));
