@@ -21,14 +21,6 @@ ZKString* textOf(const char* text) { return ZKLocalizedString(text, "Application
 
 SXSourceWavePool* getPool() { return SXSourceWavePool::getSharedPool(); }
 
-/// An open one, or null.
-SXSourceWave* findSourceWave(ZKFilePath* soundFilePath) {
-    for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(getPool()->getSourceWaves()))
-        if (soundFilePath->isEqual(sourceWave->getSoundFilePath()))
-            return sourceWave;
-    return nullptr;
-}
-
 } // namespace
 
 /// While it lives, the user sees that he has to wait.
@@ -71,7 +63,7 @@ bool SXSonopticApplication::openDefinitionEditorWithMelody(ZKFilePath* soundFile
     const ZKRef<ZKFilePath> definitionPath = getPool()->getSXDFilePath(soundFilePath);
     if (!definitionPath || !SXSourceWavePool::isOutsideFileArchive(definitionPath))
         return false;
-    if (SXSourceWave* sourceWave = findSourceWave(soundFilePath)) {
+    if (SXSourceWave* sourceWave = getPool()->findOpenSourceWave(soundFilePath)) {
         if (const ZKRef<SXEditorController> editor = SXEditorController::findDefiningSourceWave(sourceWave)) {
             runAlertPanel(textOf("Open SXD Editor"),
                           textOf("This File is already in Definition State in another Editor!"));

@@ -92,9 +92,13 @@ SXSourceWave* SXSourceWavePool::getSourceWaveForPath(ZKDictionary* sourceWaves, 
     return sourceWave ? sourceWave : sourceWaves->getObjectForKey<SXSourceWave>(getPathWithoutLinks(path));
 }
 
+SXSourceWave* SXSourceWavePool::findOpenSourceWave(ZKFilePath* soundFilePath) {
+    return getSourceWaveForPath(getSourceWaveDictionaryForPath(soundFilePath), soundFilePath);
+}
+
 /// Null when the sound is not open, and its analysis lies in a file or nowhere.
 SXSourceWave* SXSourceWavePool::findSourceWave(ZKFilePath* soundFilePath) {
-    SXSourceWave* held = getSourceWaveForPath(getSourceWaveDictionaryForPath(soundFilePath), soundFilePath);
+    SXSourceWave* held = findOpenSourceWave(soundFilePath);
     return held ? held : takeBackUnwrittenSourceWave(soundFilePath);
 }
 

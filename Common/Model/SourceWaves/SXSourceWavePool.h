@@ -48,6 +48,8 @@ public:
     /// parameters and the identifier may be null. Raises "SXUserCancelException" when the user declines to read a file.
     SXSourceWave* openSourceWave(SXDetectSoundfileParameters* parameters, ZKString* fileArchiveIdentifier,
                                  ZKFilePath* soundFilePath);
+    /// The one that the pool has, also where links lead to the sound's folder; null when the sound is not open.
+    SXSourceWave* findOpenSourceWave(ZKFilePath* soundFilePath);
     /// Every wave of the pool.
     ZKList* getSourceWaves() const { return _sourceWaves; }
     /// Waves by the paths of their sound files, for all files that lie where this one does: on the disk, or in the same

@@ -299,8 +299,7 @@ void SXSourceWavePool::readAnalysisBeside(SXSourceWave* present, const std::func
 /// corrected it, his analysis stays.
 void SXSourceWavePool::takeAnalysis(const AnalysisOfDocument& analysis) {
     ZKFilePath* soundFilePath = analysis.soundFilePath;
-    const ZKRef<SXSourceWave> present =
-        getSourceWaveForPath(getSourceWaveDictionaryForPath(soundFilePath), soundFilePath);
+    const ZKRef<SXSourceWave> present = findOpenSourceWave(soundFilePath);
     const bool isUsed = present && (present->getWaveSegments()->getCount() > 0 || isKeptSourceWave(present));
     const auto decode = [&] { return ZKCast<SXSourceWave>(createUnarchiver()->getRootObjectForData(analysis.data)); };
     if (isUsed && present->needsSXDWrite())

@@ -425,6 +425,14 @@ TEST_F(SXEditorControllerTest, ClosesAnAnalysisThatWasOnlyLookedAtWithoutAQuesti
     EXPECT_FALSE(application->getDocuments()->containsObjectIdenticalTo(definition));
 }
 
+TEST_F(SXEditorControllerTest, ShowsTheAnalysisThatIsOpenAlsoWhereALinkLeadsToIt) {
+    std::filesystem::create_directory_symlink(folder.path(), folder / "Music");
+    application->openDefinitionEditor(pathOf("Lead.wav"));
+    const int32_t count = application->getDocuments()->getCount();
+    application->openDefinitionEditor(pathOf("Music/Lead.wav"));
+    EXPECT_EQ(application->getDocuments()->getCount(), count);
+}
+
 TEST_F(SXEditorControllerTest, CorrectsAnAnalysisInAWindowOfItsOwn) {
     const ZKRef<SXDefArrangementDocument> definition = ZKNew<SXDefArrangementDocument>();
     ASSERT_TRUE(definition->readFromFile(pathOf("Lead.wav")));
