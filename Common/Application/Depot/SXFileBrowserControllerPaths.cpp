@@ -6,6 +6,7 @@
 #include "Common/Application/Depot/SXSoundFileBrowser.h"
 #include "Common/Application/SoundLibrary/SXSoundbank.h"
 #include "Common/Application/SoundLibrary/SXSoundbankController.h"
+#include "Common/Model/SourceWaves/SXMidiFileFromSxdReader.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
@@ -216,10 +217,20 @@ void SXFileBrowserController::goToVisitedFolder(int32_t distance) {
 
 // -- Changes on the disk
 
-void SXFileBrowserController::volumeDidComeOrGo(ZKFilePath* volume) {
-    SXFolderContents::forgetVolume(volume);
+namespace {
+
+/// Other ones may lie at the same places now.
+void forgetSounds() {
+    SXMidiFileFromSxdReader::getSharedReader()->forgetAllSxdInfos();
     SXSoundFileOverView::purgeImageCache();
     SXSoundFileOverView::purgeFileInfoCaches();
+}
+
+} // namespace
+
+void SXFileBrowserController::volumeDidComeOrGo(ZKFilePath* volume) {
+    SXFolderContents::forgetVolume(volume);
+    forgetSounds();
     refreshVolumes();
     const ZKRef<ZKFilePath> path = getSingleSelectedPath();
     if (path && SXFolderContents::liesIn(path, volume))
@@ -232,14 +243,13 @@ void SXFileBrowserController::rescanSelectedFolder() {
     if (!path)
         return;
     SXFolderContents::forgetDirectory(path->isDirectory() ? path.get() : path->getDirectory());
-    SXSoundFileOverView::purgeImageCache();
+    forgetSounds();
     reselect(path);
 }
 
 void SXFileBrowserController::forgetCachesAfterExport(ZKFilePath* folder) {
     const ZKRef<ZKFilePath> path = getSingleSelectedPath();
     SXFolderContents::forgetDirectory(folder);
-    SXSoundFileOverView::purgeImageCache();
-    SXSoundFileOverView::purgeFileInfoCaches();
+    forgetSounds();
     reselect(path);
 }

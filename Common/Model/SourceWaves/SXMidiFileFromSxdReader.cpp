@@ -105,6 +105,11 @@ void SXMidiFileFromSxdReader::forgetSxdInfo(ZKFilePath* soundFilePath) {
         _cache->removeObjectForKey(key);
 }
 
+void SXMidiFileFromSxdReader::forgetAllSxdInfos() {
+    _cache->removeAllObjects();
+    _recentlyUsed->removeAllObjects();
+}
+
 // -- Reading
 
 ZKDictionary* SXMidiFileFromSxdReader::createSxdInfo(ZKFilePath* soundFilePath, ZKString* fileArchiveIdentifier) {

@@ -19,6 +19,8 @@ public:
     ZKDictionary* getSxdInfo(ZKFilePath* soundFilePath, ZKString* fileArchiveIdentifier = nullptr);
     /// For a sound that was analysed again.
     void forgetSxdInfo(ZKFilePath* soundFilePath);
+    /// Other sounds may lie at the same places now.
+    void forgetAllSxdInfos();
     /// Reads it in any case.
     ZKDictionary* createSxdInfo(ZKFilePath* soundFilePath, ZKString* fileArchiveIdentifier = nullptr);
     /// The MIDI file itself; null when there is none.

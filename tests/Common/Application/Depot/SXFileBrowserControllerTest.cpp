@@ -1,6 +1,7 @@
 #include "Common/Application/Depot/SXFolderDetection.h"
 #include "Common/Application/SoundLibrary/SXSoundbank.h"
 #include "Common/Application/SoundLibrary/SXSoundbankController.h"
+#include "Common/Model/SourceWaves/SXMidiFileFromSxdReader.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "ZKFoundation/System/ZKRegistry.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
@@ -104,6 +105,35 @@ TEST_F(SXFileBrowserControllerTest, ShowsWhatLiesOnAnotherDiskAtTheSamePlace) {
     click("Stick");
     click("Live");
     EXPECT_EQ(describeColumns(), "Stick | Live | Drums");
+}
+
+TEST_F(SXFileBrowserControllerTest, ReadsTheNotesOfAnotherSoundAtTheSamePlace) {
+    launch();
+    std::vector<SampleTone> tones;
+    for (const std::string name : {"One", "Two", "Three"}) {
+        tones.push_back({tones.size() * 0.5, tones.size() * 0.5 + 0.5, 60.0 + 4 * tones.size()});
+        SXSourceWavePool::getSharedPool()->ensureDetected(nullptr, writeSound(name + ".wav", tones));
+    }
+    const auto putInPlace = [this](const std::string& name) {
+        for (const std::string end : {".wav", ".wav.sxd"})
+            std::filesystem::rename(folder / (name + end), folder / ("Sounds/Lead" + end));
+    };
+    const auto countNotes = [this] {
+        ZKDictionary* info = SXMidiFileFromSxdReader::getSharedReader()->getSxdInfo(pathOf("Sounds/Lead.wav"));
+        return info->getObjectForKey<ZKList>("notes"_zk)->getCount();
+    };
+    putInPlace("One");
+    openDepot();
+    click("Lead.wav");
+    EXPECT_EQ(countNotes(), 1);
+    putInPlace("Two");
+    ZKNotificationCenter::getDefaultCenter()->postNotification("ZKApplicationVolumeMountedNotification"_zk,
+                                                               pathOf("Sounds"));
+    passTime(0);
+    EXPECT_EQ(countNotes(), 2);
+    putInPlace("Three");
+    perform("SXFileBrowserRescanSelectedFolderAction");
+    EXPECT_EQ(countNotes(), 3);
 }
 
 TEST_F(SXFileBrowserControllerTest, ShowsWhetherThereIsAWayBack) {
