@@ -65,6 +65,7 @@ bool ZKRootView::openPlatformWindow(const platform::WindowOptions& options) {
 void ZKRootView::detachWindow() {
     _firstResponder = nullptr; // it may be the root view itself, or keep it
     _defaultFirstResponder = nullptr;
+    _restingResponder = nullptr;
     if (!_platformWindow)
         return;
     ZKForgetToolTip(this);

@@ -87,6 +87,8 @@ public:
         return _defaultFirstResponder ? _defaultFirstResponder.get() : static_cast<ZKResponder*>(this);
     }
     void resignFirstResponderOnFocusLoss();
+    /// Where the window has the keyboard again and names nobody for its keys, the view that had them gets them.
+    void restoreFirstResponder();
     /// The text view that its text fields share: the one that is being edited has it.
     ZKTextView* getFieldEditor();
     bool isEditing() override;
@@ -150,6 +152,7 @@ private:
     ZKRect _backgroundRect; ///< where no view hides the background; zero when it may be seen anywhere
     ZKRef<ZKResponder> _firstResponder;
     ZKRef<ZKResponder> _defaultFirstResponder;
+    ZKRef<ZKView> _restingResponder; ///< had the keys until the window lost them
     ZKRef<ZKTextView> _fieldEditor;
     ZKRef<ZKUndoManager> _undoManager;
     ZKRef<ZKViewController> _sheetController;

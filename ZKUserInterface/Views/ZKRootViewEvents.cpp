@@ -269,8 +269,19 @@ bool ZKRootView::makeFirstResponder(ZKResponder* responder) {
 }
 
 void ZKRootView::resignFirstResponderOnFocusLoss() {
-    if (auto* view = ZKCast<ZKView>(_firstResponder); view && view != getDefaultFirstResponder())
-        view->returnFirstResponderToDefault();
+    const ZKRef<ZKView> view = ZKCast<ZKView>(_firstResponder);
+    if (!view || view == getDefaultFirstResponder())
+        return;
+    _restingResponder = view;
+    view->returnFirstResponderToDefault();
+}
+
+// Text fields that were being edited have let their editor go meanwhile, and stay as they are.
+void ZKRootView::restoreFirstResponder() {
+    const ZKRef<ZKView> view = std::exchange(_restingResponder, nullptr);
+    const bool isFree = _firstResponder == this && !_defaultFirstResponder && !_sheetController;
+    if (view && isFree && view->getRootView() == this)
+        view->requestFirstResponder();
 }
 
 ZKTextView* ZKRootView::getFieldEditor() {

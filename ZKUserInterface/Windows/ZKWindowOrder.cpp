@@ -249,8 +249,10 @@ void ZKWindow::keyboardDidChange(bool hasKeyboard) {
         heir = nullptr;
     if (hasKeyboard && isAtWork && !application->hearsUser(this) && !isKeyWindow())
         activityWindow->takeKeyboard();
-    else if (hasKeyboard && !_isClosing && application)
+    else if (hasKeyboard && !_isClosing && application) {
         application->setKeyWindow(this);
+        _rootView->restoreFirstResponder();
+    }
     if (!hasKeyboard)
         _rootView->resignFirstResponderOnFocusLoss();
     _rootView->setNeedsDisplay(); // selections are drawn in another way

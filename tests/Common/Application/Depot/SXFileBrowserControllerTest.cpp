@@ -66,6 +66,23 @@ TEST_F(SXFileBrowserControllerTest, ShowsFoldersAndSounds) {
     EXPECT_EQ(getSelectedName(), "Kick.wav");
 }
 
+TEST_F(SXFileBrowserControllerTest, HearsTheArrowKeysAgainAfterAnotherWindowWasInFront) {
+    for (const char* name : {"Sounds/A.wav", "Sounds/B.wav", "Sounds/C.wav"})
+        writeSound(name);
+    openDepot();
+    click("A.wav");
+    const auto song = ZKNew<ZKWindow>();
+    song->initWithStyleMask(ZKWindow::DocumentStyle);
+    song->makeKeyAndOrderFront();
+    depot->getWindow()->getRootView()->getPlatformWindow()->takeKeyboard();
+    desktop.pressKey(platform::Key::Down);
+    EXPECT_EQ(getSelectedName(), "B.wav");
+    song->getRootView()->getPlatformWindow()->takeKeyboard();
+    song->close();
+    desktop.pressKey(platform::Key::Down);
+    EXPECT_EQ(getSelectedName(), "C.wav");
+}
+
 TEST_F(SXFileBrowserControllerTest, FindsTheWayUpAndBack) {
     makeFolder("Sounds/Drums/Kicks");
     writeSound("Sounds/Drums/Kicks/Deep.wav");
