@@ -6,6 +6,7 @@
 #include "ZKAudio/Sound/ZKSoundFileOutput.h"
 #include "ZKFoundation/ZKFoundation.h"
 
+#include <algorithm>
 #include <vector>
 
 namespace {
@@ -21,12 +22,19 @@ void checkSoundFile(const std::string& path) {
         platform::removeFile(path);
 }
 
+/// As many buffers wait as last for 20 ms: the machine may do something else meanwhile.
+int32_t getBlockCount(int32_t sampleRate, int32_t bufferSize) {
+    constexpr int64_t fewest = 3;
+    const int64_t shortestQueue = sampleRate / 50;
+    return static_cast<int32_t>(std::max(fewest, (shortestQueue + bufferSize - 1) / bufferSize));
+}
+
 } // namespace
 
 HostPlayer::HostPlayer(HostInstance& instance, int32_t sampleRate, int32_t bufferSize, const std::string& soundFile)
     : _instance(instance), _sampleRate(sampleRate), _bufferSize(bufferSize) {
-    std::shared_ptr<platform::SoundOutput> output =
-        platform::SoundOutput::open({instance.getChannelCount(), sampleRate, bufferSize});
+    std::shared_ptr<platform::SoundOutput> output = platform::SoundOutput::open(
+        {instance.getChannelCount(), sampleRate, bufferSize, getBlockCount(sampleRate, bufferSize)});
     _hasLoudspeakers = output != nullptr;
     if (!output) {
         checkSoundFile(soundFile);

@@ -1,6 +1,9 @@
 #include "SampleSession.h"
 
 #include "Host/HostException.h"
+#include "Host/HostPlayer.h"
+#include "Platform/Clock.h"
+#include "Platform/Sound/SoundOutput.h"
 #include "SampleNotes.h"
 #include "tests/Platform/TestFolder.h"
 
@@ -44,6 +47,29 @@ TEST_F(HostPlugInTest, SoundsTheSameWhenItWasUnloaded) {
         EXPECT_TRUE(round == 0 || played == sound);
         sound = played;
     }
+}
+
+TEST_F(HostPlugInTest, HasSoundReadyForTheLoudspeakersHoweverSmallItsBuffersAre) {
+    struct Loudspeakers : platform::SoundOutput {
+        bool play(std::span<const float>) override {
+            platform::sleepFor(platform::Milliseconds(1));
+            return true;
+        }
+    };
+    platform::SoundOutput::Format format;
+    platform::SoundOutput::replaceWith([&](const auto& asked) {
+        format = asked;
+        return std::make_unique<Loudspeakers>();
+    });
+    const ZKScopeExit end([] { platform::SoundOutput::replaceWith(nullptr); });
+    const SamplePlugIn plugIn;
+    HostInstance instance(*plugIn.findType(2), 44100);
+    for (const auto& [sampleRate, bufferSize] : {std::pair(44100, 16), {192000, 64}, {44100, 512}}) {
+        const HostPlayer player(instance, sampleRate, bufferSize, "");
+        EXPECT_EQ(format.frameCount, bufferSize);
+        EXPECT_GE(format.frameCount * format.blockCount, sampleRate / 50) << bufferSize;
+    }
+    EXPECT_EQ(format.blockCount, 3);
 }
 
 TEST_F(HostPlugInTest, SoundsTheSameInAnotherProcess) {
