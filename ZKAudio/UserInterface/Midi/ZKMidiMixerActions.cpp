@@ -8,6 +8,7 @@
 #include "ZKAudio/Processing/ZKAudioLevels.h"
 #include "ZKAudio/UserInterface/Mixer/ZKAudioMixerController.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKNumber.h"
 #include "ZKUserInterface/Application/ZKAction.h"
@@ -73,14 +74,16 @@ constexpr struct {
     bool (*perform)(const Target& target, float value);
     float minimum;
     float maximum;
+    const char* stepName; ///< as where the mouse does the same
 } mixerActions[] = {
-    {"ZKMixerSetMasterVolumeAction", setMasterVolume, 0, highestFader},
-    {"ZKMixerSetTrackGainAction", setTrackGain, 0, highestFader},
-    {"ZKMixerSetTrackPanoramaAction", setTrackPanorama, -1, 1},
-    {"ZKMixerSetTrackAuxGainAction", setTrackAuxGain, 0, highestFader},
-    {"ZKMixerSetTrackEQGainAction", setEqualizerParameter<ZKParametricEqualizer::Gain>, -18, 18},
-    {"ZKMixerSetTrackEQFreqAction", setEqualizerParameter<ZKParametricEqualizer::Frequency>, -5, 5},
-    {"ZKMixerSetTrackEQQAction", setEqualizerParameter<ZKParametricEqualizer::Q>, -5, 10},
+    {"ZKMixerSetMasterVolumeAction", setMasterVolume, 0, highestFader, "Edit Master Level"},
+    {"ZKMixerSetTrackGainAction", setTrackGain, 0, highestFader, "Edit Track Level"},
+    {"ZKMixerSetTrackPanoramaAction", setTrackPanorama, -1, 1, "Edit Track Panorama"},
+    {"ZKMixerSetTrackAuxGainAction", setTrackAuxGain, 0, highestFader, "Edit AUX Send Gain"},
+    {"ZKMixerSetTrackEQGainAction", setEqualizerParameter<ZKParametricEqualizer::Gain>, -18, 18, "Edit Equalizer Gain"},
+    {"ZKMixerSetTrackEQFreqAction", setEqualizerParameter<ZKParametricEqualizer::Frequency>, -5, 5,
+     "Edit Equalizer Frequency"},
+    {"ZKMixerSetTrackEQQAction", setEqualizerParameter<ZKParametricEqualizer::Q>, -5, 10, "Edit Equalizer Q"},
 };
 
 int32_t getIndex(ZKDictionary* info, ZKString* key) {
@@ -93,7 +96,8 @@ int32_t getIndex(ZKDictionary* info, ZKString* key) {
 bool ZKPerformMidiMixerAction(ZKAction* action) {
     ZKDictionary* info = action->getUserInfo();
     const auto* value = info->getObjectForKey<ZKNumber>("value"_zk);
-    ZKAudioMixer* mixer = ZKAudioMixerController::getSharedController()->getMixer();
+    ZKAudioMixerController* controller = ZKAudioMixerController::getSharedController();
+    ZKAudioMixer* mixer = controller->getMixer();
     const std::string name = action->getName()->getUTF8String();
     const auto* mixerAction = std::ranges::find_if(mixerActions, [&](const auto& each) { return name == each.name; });
     if (!mixer || !value || mixerAction == std::end(mixerActions))
@@ -102,6 +106,10 @@ bool ZKPerformMidiMixerAction(ZKAction* action) {
     const bool hasTrack = channel >= 0 && channel < mixer->getNumberOfVisibleTracks();
     ZKAudioMixerTrack* track =
         hasTrack ? mixer->getVisibleTracks()->getObjectAtIndex<ZKAudioMixerTrack>(channel) : nullptr;
-    return mixerAction->perform({mixer, track, getIndex(info, "index"_zk)},
-                                std::clamp(value->getFloatValue(), mixerAction->minimum, mixerAction->maximum));
+    const bool isThere =
+        mixerAction->perform({mixer, track, getIndex(info, "index"_zk)},
+                             std::clamp(value->getFloatValue(), mixerAction->minimum, mixerAction->maximum));
+    if (isThere)
+        controller->setUndoActionName(ZKLocalizedString(mixerAction->stepName, "AudioMixer"));
+    return isThere;
 }

@@ -212,6 +212,7 @@ TEST_F(ZKMidiControllerDeviceTest, MakesOneStepOfAMovement) {
     play({0xB0, 1, 40});
     play({0xB0, 2, 0, 2, 10, 1, 50, 2, 20}); // with both hands
     play({0x90, 1, 100});
+    EXPECT_STREQ(undoManager->getUndoMenuItemTitle()->getCString(), "Undo Edit Track Panorama");
     undoManager->undo();
     EXPECT_EQ(track->getPanFloatValue(), 0);
     EXPECT_NE(track->getGainFloatValue(), gain);
