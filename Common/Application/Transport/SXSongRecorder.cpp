@@ -14,6 +14,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKDeviceSteps.h"
+#include "ZKUserInterface/Application/ZKPostEventProcessing.h"
 
 #include <algorithm>
 
@@ -231,6 +232,16 @@ void SXSongRecorder::finishPlaying() {
     takeRecordedFiles();
 }
 
+namespace {
+
+/// Whoever holds a fader with the mouse while a take ends can undo each without the other.
+void endStepOfDrag(ZKUndoManager* undoManager) {
+    if (undoManager && ZKIsDragging())
+        undoManager->closeCurrentFrame();
+}
+
+} // namespace
+
 void SXSongRecorder::takeRecordedFiles() {
     constexpr int32_t coarsestGrid = 1536;
     SXZoroView* view = _work.getCurrentZoroView();
@@ -240,6 +251,8 @@ void SXSongRecorder::takeRecordedFiles() {
     int32_t grid = view->getEffectiveQuantizeQuanta();
     while (grid > coarsestGrid)
         grid /= 2;
+    const ZKRef<ZKUndoManager> undoManager = arrangement->getUndoManager();
+    endStepOfDrag(undoManager);
     const bool isFirstRecording = arrangement->getNumberOfTracksWithNotes() == 0;
     const double hostTempo = getTimeManager()->getTempo();
     if (isFirstRecording && getTimeManager()->getClientMode() == ZKAudioTimeManager::BridgeClient && hostTempo != 0) {
@@ -249,8 +262,9 @@ void SXSongRecorder::takeRecordedFiles() {
             document->postTimeScaleChange();
     }
     arrangement->insertRecordedFiles(grid, isFirstRecording && canRecordingDetermineTempo());
-    if (ZKUndoManager* undoManager = arrangement->getUndoManager())
+    if (undoManager)
         undoManager->setActionName(ZKLocalizedString("Recording", "Application"));
+    endStepOfDrag(undoManager);
 }
 
 // Not where the musician has played to the click, to other machines, or at another tempo than the song's.

@@ -134,6 +134,36 @@ TEST_F(SXRecordingTest, BecomesASoundFileAndNotesWhereTheyWerePlayed) {
                     (inputLatency + outputLatency) / 44100.0, 1e-6);
 }
 
+TEST_F(SXRecordingTest, IsAStepOfItsOwnWhileTheMouseHoldsAFader) {
+    const ZKRef<ZKWindow> mixer = ZKNew<ZKWindow>();
+    mixer->initWithStyleMask(ZKWindow::Panel);
+    mixer->makeKeyAndOrderFront();
+    const platform::PixelRect frame = mixer->getRootView()->getPlatformWindow()->frame();
+    const platform::PixelPoint place{frame.x + 5, frame.y + 5};
+    ZKAudioMixerTrack* fader = phrase->getTrackAtIndex(0)->getMixerTrack();
+    perform("SXToggleRecordingAction");
+    perform("SXStartPlayingAction");
+    pass(2.2);
+    phrase->getUndoManager()->removeAllActions();
+    desktop.press(place);
+    fader->setGainFloatValue(0.5F);
+    perform("SXStopPlayingAction"); // as a desk does it
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    fader->setGainFloatValue(0.25F);
+    desktop.release(place);
+    ZKUndoManager* undoManager = phrase->getUndoManager();
+    undoManager->undo();
+    EXPECT_EQ(fader->getGainFloatValue(), 0.5F);
+    EXPECT_THAT(getNotes(1), SizeIs(4));
+    undoManager->undo();
+    EXPECT_EQ(fader->getGainFloatValue(), 0.5F);
+    EXPECT_THAT(getNotes(1), IsEmpty());
+    undoManager->undo();
+    EXPECT_NE(fader->getGainFloatValue(), 0.5F);
+    EXPECT_FALSE(undoManager->canUndo());
+    mixer->close();
+}
+
 // The card hears its input a little before the song begins.
 TEST_F(SXRecordingTest, BeginsWithTheSong) {
     for (const double start : {0.0, 0.5}) {
