@@ -75,6 +75,8 @@ void ZKApplication::setMainWindow(ZKWindow* window) {
         former->resignMainWindow();
     if (window)
         window->becomeMainWindow();
+    _lastUndoFrame = this; // no step: the titles are made anew, also where nothing can be undone
+    updateUndoMenuItems(); // before the next click, which may open the menu
 }
 
 void ZKApplication::windowDidClose(ZKWindow* window) {

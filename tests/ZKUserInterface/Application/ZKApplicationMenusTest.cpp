@@ -91,12 +91,29 @@ TEST_F(ZKApplicationMenusTest, ShowsWhatCanBeUndoneAndDoneAgain) {
     EXPECT_EQ(application->undoItem->getTitle()->getUTF8String(), "Undo");
 }
 
+struct SampleDocument : ZKDocument {
+    void makeWindowControllers() override {}
+    ZKUndoManager* getUndoManager() override { return undoManager; }
+    const ZKRef<ZKUndoManager> undoManager = ZKNew<ZKUndoManager>();
+};
+
+TEST_F(ZKApplicationMenusTest, NamesTheStepsOfTheDocumentThatIsBroughtToTheFront) {
+    const ZKRef<SampleDocument> documents[] = {ZKNew<SampleDocument>(), ZKNew<SampleDocument>()};
+    const ZKRef<ZKViewController> controllers[] = {ZKNew<ZKViewController>(), ZKNew<ZKViewController>()};
+    for (const size_t index : {0, 1}) {
+        undoManager = documents[index]->undoManager;
+        act(index == 0 ? "Mute" : "Solo");
+        controllers[index]->setDocument(documents[index]);
+        controllers[index]->openWindowWithStyleMask(ZKWindow::DocumentStyle);
+    }
+    EXPECT_EQ(application->undoItem->getTitle()->getUTF8String(), "Undo Solo");
+    controllers[0]->getWindow()->getRootView()->getPlatformWindow()->takeKeyboard();
+    EXPECT_EQ(application->undoItem->getTitle()->getUTF8String(), "Undo Mute");
+    for (const ZKRef<ZKViewController>& controller : controllers)
+        controller->getWindow()->close();
+}
+
 TEST_F(ZKApplicationMenusTest, EndsStepsAlsoBehindTheWindowInFront) {
-    struct SampleDocument : ZKDocument {
-        void makeWindowControllers() override {}
-        ZKUndoManager* getUndoManager() override { return undoManager; }
-        const ZKRef<ZKUndoManager> undoManager = ZKNew<ZKUndoManager>();
-    };
     const ZKRef<SampleDocument> document = ZKNew<SampleDocument>();
     application->addDocument(document);
     document->undoManager->disableUndoRegistration(); // as a view that has named its step
