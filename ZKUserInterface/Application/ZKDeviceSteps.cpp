@@ -47,6 +47,8 @@ void ZKContinueDeviceStep(const void* control) {
     keepStepOpen();
 }
 
+bool ZKIsDeviceStepOpen() { return getTimer()->isScheduled(); }
+
 void ZKEndDeviceStep() {
     ZKApplication* application = ZKApplication::getApplication();
     if (!getTimer()->isScheduled() || ZKIsDragging() || (application && application->isRunningModally()))

@@ -11,5 +11,8 @@ void ZKBeginDeviceStep();
 /// when it has rested for a second. Any address that belongs to it alone stands for it.
 void ZKContinueDeviceStep(const void* control);
 
+/// Whether a device has changed something since the user began what he does on the screen.
+bool ZKIsDeviceStepOpen();
+
 /// Called before the user does something else.
 void ZKEndDeviceStep();

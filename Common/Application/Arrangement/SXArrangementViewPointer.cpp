@@ -8,6 +8,7 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Views/Gestures/SXTempoGesture.h"
 #include "Common/UserInterface/Views/SXNoteTools.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -138,7 +139,7 @@ void SXArrangementView::toggleTempoChange(double time, bool shiftsFollowing) {
     else if (changed->getCount() > 0)
         canFollow = applyTimeChangesToNotes(nullptr, changed);
     if (!canFollow)
-        arrangement->restoreTimeScale();
+        SXTempoGesture::takeChangeBack(arrangement);
     closeUndoStep();
     timeTrackDidChange();
     timeScaleDidChange(true);
@@ -280,7 +281,7 @@ void SXArrangementView::mouseUp(ZKPoint point, int32_t flags) {
     setDragOutlineRect({});
     const bool canFollow = applyChangedBarPositions();
     if (!canFollow) {
-        _arrangement->restoreTimeScale();
+        SXTempoGesture::takeChangeBack(_arrangement);
         timeTrackDidChange();
     }
     if (!isCommandKeyDown(flags)) {

@@ -5,6 +5,7 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/ZTToneScale.h"
+#include "Common/UserInterface/Views/Gestures/SXTempoGesture.h"
 #include "Common/UserInterface/Views/SXNoteTools.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -204,7 +205,7 @@ void SXDoubleClick::followTempoChange(ZKList* barPositions) {
     if (_tool == SXDefineScoreTimeTool) {
         _view->retimeNotesForTimeChanges(barPositions);
     } else if (!_view->applyTimeChangesToNotes(nullptr, barPositions)) {
-        _view->getArrangement()->restoreTimeScale();
+        SXTempoGesture::takeChangeBack(_view->getArrangement());
         _notesCannotFollow = true;
         _view->abortMouseTracking();
     }

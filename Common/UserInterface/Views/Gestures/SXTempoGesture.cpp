@@ -4,6 +4,7 @@
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKDeviceSteps.h"
 
 #include <cmath>
 
@@ -35,6 +36,17 @@ SXTempoGesture::SXTempoGesture(SXEditorView* view) : SXNoteGesture(view), _arran
     _arrangement->saveTimeScale();
 }
 
+// What a device has changed meanwhile belongs to the same step, and stays.
+void SXTempoGesture::takeChangeBack(SXArrangement* arrangement) {
+    arrangement->restoreTimeScale();
+    ZKUndoManager* undoManager = arrangement->getUndoManager();
+    if (!undoManager || !undoManager->hasUncommittedChanges() || ZKIsDeviceStepOpen())
+        return;
+    undoManager->closeCurrentFrame();
+    undoManager->undo();
+    undoManager->removeAllRedoActions();
+}
+
 void SXTempoGesture::drag(const Movement& movement) {
     if (_beatHasStopped)
         return;
@@ -48,7 +60,7 @@ void SXTempoGesture::finish() {
     if (_view->applyChangedBarPositions())
         return;
     _notesCannotFollow = true;
-    _arrangement->restoreTimeScale();
+    takeChangeBack(_arrangement);
     _view->timeTrackDidChange();
 }
 

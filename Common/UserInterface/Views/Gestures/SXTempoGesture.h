@@ -9,6 +9,8 @@ public:
     /// Null where there is no beat that can be grabbed.
     static std::shared_ptr<SXNoteGesture> createAtPoint(SXEditorView* view, ZKPoint point, SXNoteTool tool);
     explicit SXTempoGesture(SXEditorView* view);
+    /// For changes that notes can't follow: all is as it was, without a step of undo.
+    static void takeChangeBack(SXArrangement* arrangement);
 
     void drag(const Movement& movement) override;
     void finish() override;

@@ -2,6 +2,7 @@
 #include "Common/UserInterface/Representations/Editor/SXEditorNoteBackHandleRep.h"
 #include "Common/UserInterface/Representations/Editor/SXEditorNoteTimeHandleRep.h"
 #include "tests/Common/UserInterface/Views/Gestures/SampleGestures.h"
+#include "tests/Common/UserInterface/Views/SampleTransport.h"
 
 #include <gmock/gmock.h>
 
@@ -400,6 +401,30 @@ TEST_F(SXNoteGestures, DragBeats) {
     EXPECT_EQ(getUndoTitle(), "Undo") << "the first beat of a bar position stays";
     drag(placeAt({view->getXForTime(1) + 6, visible.y + 20}), 20, 0);
     EXPECT_EQ(getUndoTitle(), "Undo") << "there is no beat";
+}
+
+TEST_F(SXNoteGestures, AreNoStepWhereNotesCannotFollowTheBeat) {
+    struct RecordingTransport : SampleTransport {
+        bool isRecordingSound() override { return true; }
+    };
+    chooseTool(SXEditScoreTimeTool);
+    host.adaptsNotes = true;
+    const std::string before = describePhrase();
+    const auto dragBeat = [this](const std::function<void()>& look) {
+        const double time = phrase->getTimeTrack()->getNearestBeatTime(1);
+        drag(placeAt({view->getXForTime(time) + 2, view->getVisibleRect().y + 20}), 20, 0, look);
+    };
+    dragBeat({});
+    const std::string after = describePhrase();
+    phrase->getUndoManager()->markAsSaved();
+    {
+        const RecordingTransport transport;
+        dragBeat([&] { EXPECT_NE(describePhrase(), after); });
+    }
+    EXPECT_EQ(describePhrase(), after);
+    EXPECT_FALSE(phrase->getUndoManager()->isEdited());
+    undo();
+    EXPECT_EQ(describePhrase(), before);
 }
 
 TEST_F(SXNoteGestures, MakeAndRemoveTempoChangesWithDoubleClicks) {
