@@ -117,6 +117,7 @@ void ZKAudioVSTPlugIn::releaseObjects() {
 
 constinit thread_local int32_t ZKAudioVSTPlugIn::ExpectedFailures::_depth = 0;
 constinit thread_local int32_t ZKAudioVSTPlugIn::OwnCall::_depth = 0;
+constinit thread_local bool ZKAudioVSTPlugIn::Rendering::_isRunning = false;
 
 template <class Ask>
 auto ZKAudioVSTPlugIn::ask(Ask&& ask) const {

@@ -135,12 +135,13 @@ public:
     /// Keys for the open editor, numbered as the interface does. True when the effect has used them.
     bool editorKeyDown(int32_t character, int32_t virtualKey, float modifiers);
     bool editorKeyUp(int32_t character, int32_t virtualKey, float modifiers);
-    // What the user does there, as the effect reports it. What it does by itself, while it plays or gets its settings,
-    // does not count.
+    // What the user does there, as the effect reports it. What it does by itself while it gets its settings does not
+    // count.
 
     enum class Movement : uint8_t {
         None,
-        Reported, ///< perhaps by a meter
+        Rendered, ///< told while it made sound: by a meter, or by a knob that waits for the next buffer
+        Reported, ///< perhaps by a meter, too
         Touched   ///< the effect was in the user's hand
     };
     /// Since the last call.
@@ -180,6 +181,18 @@ private:
 
     private:
         static constinit thread_local int32_t _depth;
+    };
+
+    /// While it lives, this thread lets an effect make sound.
+    class Rendering {
+    public:
+        Rendering() { _isRunning = true; }
+        ~Rendering() { _isRunning = false; }
+        Rendering(const Rendering&) = delete;
+        static bool isRunning() { return _isRunning; }
+
+    private:
+        static constinit thread_local bool _isRunning;
     };
 
     static ZKRef<ZKAudioVSTPlugIn> openPlugIn(ZKAudioPlugInDescription* description);

@@ -92,7 +92,7 @@ intptr_t ZKAudioVSTPlugIn::answer(int32_t opcode, int32_t index, intptr_t value)
     case audioMasterUpdateDisplay:
         for (int32_t parameter = 0; parameter < _effect->numParams; ++parameter)
             noteMovement(parameter); // a preset, say, of whose values it tells no more
-        if (!OwnCall::isRunning())
+        if (!OwnCall::isRunning() && !Rendering::isRunning())
             _hasDisplayChanged = true;
         return answerForEditor(opcode, index, value);
     case audioMasterSizeWindow: return answerForEditor(opcode, index, value);
@@ -100,16 +100,16 @@ intptr_t ZKAudioVSTPlugIn::answer(int32_t opcode, int32_t index, intptr_t value)
     }
 }
 
-// Some effects have a thread of their own for their editors.
+// Some effects have a thread of their own for their editors. What says most of the user stays.
 void ZKAudioVSTPlugIn::noteMovement(int32_t index) {
     if (OwnCall::isRunning() || index < 0 || static_cast<size_t>(index) >= _movements.size())
         return;
+    const bool isTouched = _isTouched || _isTakingKey;
+    const Movement untouched = Rendering::isRunning() ? Movement::Rendered : Movement::Reported;
+    const Movement noted = isTouched ? Movement::Touched : untouched;
     std::atomic<Movement>& movement = _movements[static_cast<size_t>(index)];
-    Movement none = Movement::None;
-    if (_isTouched || _isTakingKey)
-        movement = Movement::Touched;
-    else
-        movement.compare_exchange_strong(none, Movement::Reported);
+    for (Movement present = movement; present < noted && !movement.compare_exchange_weak(present, noted);) {
+    }
 }
 
 ZKAudioVSTPlugIn::Movement ZKAudioVSTPlugIn::takeMovementOfParameter(int32_t index) {

@@ -166,7 +166,7 @@ void ZKAudioVSTPlugIn::processWithEffect(float** in, float** out, int32_t frames
     connectChannels(in, out, frames);
     const VstProcess process = replaces ? _effect->processReplacing : _effect->process;
     {
-        const OwnCall call;
+        const Rendering rendering;
         process(_effect, _buffers->inputs.data(), _buffers->outputs.data(), frames);
     }
     for (size_t channel = 0; channel < getUsedOutputCount(); ++channel)

@@ -98,7 +98,12 @@ ZKVstPlugInChanges::Former ZKVstPlugInChanges::takeValues(ZKAudioVSTPlugIn* plug
     for (size_t place = 0; place < _parameters.size(); ++place) {
         const auto index = static_cast<int32_t>(place);
         Parameter& parameter = _parameters[place];
-        const Movement movement = plugIn->takeMovementOfParameter(index);
+        Movement movement = plugIn->takeMovementOfParameter(index);
+        if (movement == Movement::Rendered && hand != Hand::AtWork && hand != Hand::JustAtWork) {
+            movement = Movement::None;
+            if (!parameter.isInDoubt())
+                parameter.settle(plugIn->getParameterValue(index));
+        }
         const Hand mover = movement == Movement::Touched ? Hand::AtWork : hand;
         const bool isAnswering = isAnswerExpected(now) || parameter.isAnswering(now);
         if (isAnswering && (movement == Movement::None || mover != Hand::AtWork)) {

@@ -26,6 +26,8 @@
 
 #include <gmock/gmock.h>
 
+#include <array>
+
 using namespace testing;
 
 namespace {
@@ -294,6 +296,32 @@ TEST_F(ZKAudioProcessorVSTControllerTest, RecordsNothingWhileNobodyTouchesTheEff
     passTime();
     desktop.release(inside);
     EXPECT_TRUE(song->_undoManager->isEdited());
+}
+
+TEST_F(ZKAudioProcessorVSTControllerTest, RecordsAKnobThatWaitsForTheNextBuffer) {
+    ZKUndoManager::setCurrentUndoManager(song->_undoManager);
+    show("Editor");
+    plugIn->run();
+    const auto render = [&](float queuedValue) {
+        inEffect<float>("getQueuedValue") = queuedValue;
+        std::array<float, 2> samples{};
+        std::array<float*, 2> channels{&samples[0], &samples[1]};
+        plugIn->process(channels.data(), channels.data(), 1);
+    };
+    const platform::PixelRect frame = static_cast<platform::MemoryWindow*>(findInnerWindow())->screenFrame();
+    const platform::PixelPoint inside{frame.x + 10, frame.y + 10};
+    render(0.25f);
+    pass(20);
+    EXPECT_FALSE(song->_undoManager->isEdited()) << "it may be a meter";
+    desktop.press(inside);
+    render(0.75f);
+    pass(1);
+    desktop.release(inside);
+    pass(20);
+    EXPECT_TRUE(song->_undoManager->isEdited());
+    song->undo();
+    EXPECT_EQ(plugIn->getParameterValue(0), 0.25f);
+    plugIn->stop();
 }
 
 TEST_F(ZKAudioProcessorVSTControllerTest, RecordsNothingMoreOnceTheUserHasLetGo) {

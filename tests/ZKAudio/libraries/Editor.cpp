@@ -24,6 +24,12 @@ extern "C" float* getLatePreset() {
     return &value;
 }
 
+/// What its knob was turned to, if that waits for the next buffer; negative for nothing.
+extern "C" float* getQueuedValue() {
+    static float value = -1;
+    return &value;
+}
+
 /// The number of programs from the next change of its knob on.
 extern "C" int32_t* getProgramCount() {
     static int32_t count = 3;
@@ -41,6 +47,10 @@ struct EditorEffect : LibraryEffect {
             self.value = value;
             self.numPrograms = *getProgramCount();
             self.host(effect, audioMasterAutomate, 0, 0, nullptr, value);
+        };
+        process = processReplacing = [](AEffect* effect, float**, float**, int32_t) {
+            if (float& value = *getQueuedValue(); value >= 0)
+                effect->setParameter(effect, 0, std::exchange(value, -1.0f));
         };
         dispatcher = [](AEffect* effect, int32_t opcode, int32_t index, intptr_t value, void* pointer, float opt) {
             return static_cast<EditorEffect*>(effect)->answer(opcode, index, value, pointer, opt);
