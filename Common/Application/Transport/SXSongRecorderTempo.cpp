@@ -77,6 +77,8 @@ void SXSongRecorder::updateSync() {
     ZKAudioTimeManager* timeManager = getTimeManager();
     if (timeManager->getClientMode() != ZKAudioTimeManager::StandAlone)
         return;
+    if (timeManager->isPlaying() && timeManager->getSyncMode() == ZKAudioTimeManager::Synchronous)
+        timeManager->stop(); // nobody would hear any more how the song goes on, nor when it ends
     disconnect(timeManager->getMidiClockReceiver());
     disconnect(timeManager->getMidiClockSender());
     disconnect(timeManager->getMTCReceiver());

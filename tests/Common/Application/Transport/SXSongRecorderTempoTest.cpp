@@ -172,8 +172,8 @@ TEST_F(SXSongRecorderTempoTest, FollowsTheMachineThatHasStartedTheSong) {
     }
     ASSERT_TRUE(timeManager->isPlaying());
     EXPECT_NEAR(application->getPlayingSongTime(), songTime + 79 * quarterFrame, 0.03);
-    perform("SXStopPlayingAction");
     application->setSyncSlave(false);
+    EXPECT_FALSE(timeManager->isPlaying());
 }
 
 TEST_F(SXSongRecorderTempoTest, FollowsAndLeadsMachinesThatArePluggedInLater) {
