@@ -15,7 +15,8 @@
 ZKAudioMixerRecording::ZKAudioMixerRecording(ZKAudioMixer* mixer, ZKFilePath* path, int32_t channelFormat,
                                              bool isOfInput)
     : _soundFile(ZKNew<ZKSoundFile>()), _channelCount(ZKAudioGetChannelCount(channelFormat)),
-      _isWrittenAtOnce(!isOfInput && mixer->getDevice()->isOffline()), _start(ZKNew<ZKAudioTimeStamp>()) {
+      _isWrittenAtOnce(!isOfInput && mixer->getDevice()->isOffline()), _start(ZKNew<ZKAudioTimeStamp>()),
+      _firstBeat(ZKNew<ZKAudioTimeStamp>()), _lastBeat(ZKNew<ZKAudioTimeStamp>()) {
     constexpr double queuedSeconds = 10;
     ZKAudioDevice* device = mixer->getDevice();
     _soundFile->setCanRepeat(!isOfInput);
@@ -76,6 +77,17 @@ void ZKAudioMixerRecording::beginNow(double duration) noexcept {
             _leadIn = std::clamp((first->getSongTime() - _start->getSongTime()) / speed, 0.0, std::max(delay, 0.0));
     }
     _hasBegun.store(true, std::memory_order_release);
+}
+
+void ZKAudioMixerRecording::noteBeat(double duration) noexcept {
+    const ZKAudioTimeStamp* buffer = ZKAudioTimeManager::getDefaultTimeManager()->getTimeStamp();
+    if (buffer && buffer->isBeatValid()) {
+        _lastBeat->setBeat(buffer->getBeat());
+        _lastBeat->setSystemTime(_recordedTime);
+        if (!_firstBeat->isBeatValid())
+            _firstBeat->setFromTimeStamp(_lastBeat);
+    }
+    _recordedTime += duration;
 }
 
 // -- Editing side

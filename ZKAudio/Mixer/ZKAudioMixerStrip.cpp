@@ -36,6 +36,7 @@ void ZKAudioMixerStrip::recordInput(float* const* inputs, int32_t frames, double
     if (!isSongTimeKnown)
         inputRecording->missSongTime();
     inputRecording->beginNow(frames / sampleRate);
+    inputRecording->noteBeat(frames / sampleRate);
     inputRecording->write(inputs, frames);
 }
 

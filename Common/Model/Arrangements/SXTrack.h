@@ -87,7 +87,8 @@ private:
     void adaptMixerTrackToMelody();
     void insertRecordedFile(ZKSoundFile* soundFile, int32_t gridQuanta, bool determinesTempo);
     std::optional<double> findPlayTime(const ZKAudioTimeStamp* recordingTime);
-    double getPlayTempoOfRecordings();
+    double getPlayTempoOfRecording(const ZKSoundFile* soundFile);
+    double findSpeedOfMachine(const ZKSoundFile* soundFile);
 
     SXArrangement* _arrangement = nullptr;
     ZKRef<SXMelody> _melody;

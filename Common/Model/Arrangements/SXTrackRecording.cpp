@@ -22,6 +22,7 @@
 #include "ZKFoundation/Values/ZKNumber.h"
 
 #include <algorithm>
+#include <cmath>
 
 // What the mixer track has recorded becomes notes of the melody.
 
@@ -99,7 +100,7 @@ void SXTrack::insertRecordedFile(ZKSoundFile* soundFile, int32_t gridQuanta, boo
         return;
     }
     Part part{.playTime = *playTime, .length = soundFile->getDuration()};
-    const double playTempo = getPlayTempoOfRecordings();
+    const double playTempo = getPlayTempoOfRecording(soundFile);
     const ZKAudioMixer* mixer = getMixerTrack()->getMixer();
     const bool isPunched = mixer && mixer->hasPunchRange();
     if (isPunched)
@@ -130,11 +131,30 @@ void SXTrack::insertRecordedFile(ZKSoundFile* soundFile, int32_t gridQuanta, boo
         _melody->updateTempoCompensation();
 }
 
-// A machine or a host that leads the song decides how fast it passes, and the original has its own tempo.
-double SXTrack::getPlayTempoOfRecordings() {
+// The original has its own tempo.
+double SXTrack::getPlayTempoOfRecording(const ZKSoundFile* soundFile) {
     constexpr double slowest = 0.01; // also in a damaged song
-    const bool isLed = ZKAudioTimeManager::getDefaultTimeManager()->getSyncMode() == ZKAudioTimeManager::Synchronous;
-    return isLed || SXPlaySettings::get().playsOriginal ? 1 : std::max(getPlayTempo(), slowest);
+    const ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
+    if (timeManager->getSyncMode() == ZKAudioTimeManager::Synchronous)
+        return timeManager->getClientMode() == ZKAudioTimeManager::StandAlone ? findSpeedOfMachine(soundFile) : 1;
+    return SXPlaySettings::get().playsOriginal ? 1 : std::max(getPlayTempo(), slowest);
+}
+
+// A machine that led the song has decided how fast its beats passed. Where the song has taken its tempo since, that is
+// the song's own one.
+double SXTrack::findSpeedOfMachine(const ZKSoundFile* soundFile) {
+    constexpr double audibleDrift = 0.01; // at the end of the take, in seconds
+    const auto getBeat = [soundFile](ZKString* key) {
+        return soundFile->getInfoDictionary()->getObjectForKey<ZKAudioTimeStamp>(key);
+    };
+    const auto* first = getBeat("recordingFirstBeat"_zk);
+    const auto* last = getBeat("recordingLastBeat"_zk);
+    if (!first || !last || !first->isBeatValid() || !getTimeTrack())
+        return 1;
+    const double recordedTime = last->getSystemTime() - first->getSystemTime();
+    const double songTime = getTimeTrack()->getTimeForQuarterNotes(last->getBeat()) -
+                            getTimeTrack()->getTimeForQuarterNotes(first->getBeat());
+    return songTime > 0 && std::abs(songTime - recordedTime) > audibleDrift ? songTime / recordedTime : 1;
 }
 
 // The song time at which the recording began; a host may have told its beat or the system's time instead.

@@ -2,6 +2,7 @@
 #include "Common/Application/Transport/SXTransportBarController.h"
 #include "Common/Application/Transport/SXTransportBarViewController.h"
 #include "tests/Common/Application/Application/SampleStudio.h"
+#include "tests/ZKAudio/Midi/SampleMidiDevices.h"
 
 #include <gmock/gmock.h>
 
@@ -249,6 +250,48 @@ TEST_F(SXSongRecorderPlayTempo, PutsATakeWhereItWasPlayedAndOverNoMore) {
     recordFrom(2.6, track);
     EXPECT_THAT(getTimes(track), ElementsAreArray(near({2.8, 3.2, 3.6, 4, 4.75, 5.25, 5.75})));
     EXPECT_NEAR(track->getMelody()->getFirstNote()->getWaveSegment()->getPlayRate(), 1.25, 0.02) << "as it was played";
+}
+
+TEST_F(SXSongRecorderPlayTempo, PutsATakeWhereItWasPlayedToASlowerMachine) {
+    ASSERT_TRUE(save("Song.sar"));
+    SXTimeTrack* timeTrack = phrase->getTimeTrack();
+    timeTrack->setTempoOfBarPosition(timeTrack->getFirstBarPosition(), 150, true);
+    SampleMidiDevices devices;
+    devices.plugInInput("Drums");
+    SXSonopticApplication::storePreference("SXMidiClockMaster"_zk, "Drums"_zk);
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    application->setSyncSlave(true);
+    SXTrack* track = phrase->getTrackAtIndex(1);
+    track->getMixerTrack()->setIsRecording(true);
+    perform("SXToggleRecordingAction");
+    const auto send = [&](uint8_t message) {
+        devices.setTime(device->now);
+        devices.play("Drums", {message});
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    };
+    constexpr uint8_t start = 0xFA, stop = 0xFC, clock = 0xF8;
+    constexpr double clockInterval = 0.48 / 24; // 125 beats a minute
+    device->now = ZKAudioTimeManager::getCurrentSystemTime() + 1000;
+    send(start);
+    bool isHeard = false;
+    for (int32_t number = 0; number < 140; ++number) {
+        const double next = device->now + clockInterval;
+        send(clock);
+        if (timeManager->isPlaying() && !std::exchange(isHeard, true))
+            device->play(renderTones(tones, 2.5, device->getSampleRate()));
+        if (timeManager->isPlaying())
+            device->render(clockInterval);
+        device->now = next;
+    }
+    ASSERT_TRUE(isHeard);
+    send(stop);
+    application->stopPlaying();
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    const std::vector<double> times = getTimes(track);
+    ASSERT_EQ(times.size(), 4U);
+    for (size_t index = 1; index < times.size(); ++index)
+        EXPECT_NEAR(times[index] - times[index - 1], 0.5 * 125 / 150, 0.03);
+    application->setSyncSlave(false);
 }
 
 TEST_F(SXSongRecorderPlayTempo, KeepsWhatWasPlayedBetweenTheLocators) {
