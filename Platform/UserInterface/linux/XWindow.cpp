@@ -23,6 +23,8 @@ constexpr uint32_t outlineColor = 0x4C5952;
 
 // In seconds: so long may a desktop take to do as it was asked.
 constexpr double longestAnswer = 0.3;
+// And so long may it take to move a window, or to put its frame around a new one.
+constexpr double longestWay = 1;
 
 uint16_t sizeOf(int side) { return static_cast<uint16_t>(std::clamp(side, 1, 32767)); }
 
@@ -215,6 +217,8 @@ void XWindow::setFrame(const PixelRect& frame) {
         _lastResizing = request.sequence;
         _lastResizingTime = _system.now();
     }
+    if (frame.x != _frame.x || frame.y != _frame.y)
+        _lastMovingTime = _system.now();
     changeFrame(frame);
     if (_options.kind != WindowKind::Embedded)
         writeSizeHints();
@@ -254,23 +258,36 @@ XWindow::PointerUse XWindow::pointerUse() {
 }
 
 void XWindow::didTellFrame(const xcb_configure_notify_event_t& event, uint32_t requestCount) {
+    constexpr uint8_t sentByProgram = 0x80;
     const bool isOutdated = static_cast<int32_t>(requestCount - _lastResizing) < 0;
-    if (!isOutdated && (_isOnScreen || !_isManaged)) // Metacity puts a hidden one where its title bar was
-        _toldFrame = PixelRect{event.x, event.y, event.width, event.height};
+    if (isOutdated || (_isManaged && !_isOnScreen)) // Metacity puts a hidden one where its title bar was
+        return;
+    _toldFrame = PixelRect{event.x, event.y, event.width, event.height};
+    _toldTime = _system.now();
+    _isToldByManager = _isManaged && event.response_type & sentByProgram;
+    _isPlaced = _isPlaced || _isToldByManager;
 }
 
-// A window manager tells of the sizes that a window had on its way to the one that it was asked for.
+// A window manager tells of the places and sizes that a window had on its way to those that it was asked for. KWin
+// makes the frame of a new one at the corner of the screen, and says where it belongs before it moves it there.
 bool XWindow::takeToldFrame() {
     if (!_toldFrame)
         return true;
     if (_isManaged && !_toldFrame->hasSizeOf(_frame) && _system.now() < _lastResizingTime + longestAnswer)
         return false;
-    PixelRect frame = *std::exchange(_toldFrame, std::nullopt);
-    if (_options.kind != WindowKind::Embedded) {
+    if (!_isPlaced && _system.now() < _toldTime + longestWay)
+        return false;
+    _isPlaced = true;
+    PixelRect frame = *_toldFrame;
+    if (_options.kind != WindowKind::Embedded && !_isToldByManager) {
         const PixelPoint corner = origin(); // the event counts from the desktop's frame
         frame.x = corner.x;
         frame.y = corner.y;
     }
+    const bool hasMoved = frame.x != _frame.x || frame.y != _frame.y;
+    if (_isManaged && hasMoved && _system.now() < _lastMovingTime + longestWay)
+        return false;
+    _toldFrame.reset();
     changeFrame(frame);
     return true;
 }
@@ -337,6 +354,7 @@ void XWindow::appear() {
     if (!_isVisible || _isOnScreen)
         return;
     _isOnScreen = true;
+    _isPlaced = !_isManaged;
     if (_isManaged)
         setFrame(_frame);
     _handler.windowWillAppear();

@@ -110,8 +110,10 @@ private:
     xcb_gcontext_t _pen;
     PixelRect _frame;
     std::optional<PixelRect> _toldFrame;
+    double _toldTime = 0;
     uint32_t _lastResizing = 0; ///< the number of the request
     double _lastResizingTime = 0;
+    double _lastMovingTime = 0;
     double _returnTime = -1;  ///< when it was brought back after its owner was minimised
     double _keepingTime = -1; ///< when it was kept as only a floating window was to go
     PixelPoint _smallest;
@@ -125,6 +127,8 @@ private:
     int _outline = 0;        ///< its width
     bool _isManaged = false; ///< by a window manager, which has the last word on its place and size
     bool _isOnScreen = false;
+    bool _isPlaced = true;         ///< false while the window manager puts its frame around it
+    bool _isToldByManager = false; ///< the told frame, whose place is that on the screen then
     bool _comesToFront = false;
     bool _isVisible = false;
     bool _isMinimized = false;

@@ -99,6 +99,16 @@ public:
             _connection, xcb_get_geometry(_connection, static_cast<xcb_window_t>(window)), nullptr));
         return reply ? PixelPoint{reply->x, reply->y} : PixelPoint{};
     }
+    /// At the corner of the screen, with a title bar of 41 pixels. Answers the frame.
+    uintptr_t putIntoFrame(uintptr_t window, uint16_t width, uint16_t height) {
+        const xcb_window_t frame = xcb_generate_id(_connection);
+        xcb_create_window(_connection, XCB_COPY_FROM_PARENT, frame, _connection.root(), 0, 0, width, height, 0,
+                          XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, 0, nullptr);
+        xcb_map_window(_connection, frame);
+        xcb_reparent_window(_connection, static_cast<xcb_window_t>(window), frame, 0, 0);
+        move(window, 0, 41);
+        return frame;
+    }
     void tellMinimized(uintptr_t window) {
         const uint32_t state[] = {_connection.atom("_NET_WM_STATE_HIDDEN")};
         _connection.setProperty(static_cast<xcb_window_t>(window), _connection.atom("_NET_WM_STATE"), XCB_ATOM_ATOM,
@@ -123,6 +133,8 @@ public:
         xcb_configure_notify_event_t event{};
         event.response_type = XCB_CONFIGURE_NOTIFY;
         event.event = event.window = window;
+        event.x = static_cast<int16_t>(frame.x);
+        event.y = static_cast<int16_t>(frame.y);
         event.width = static_cast<uint16_t>(frame.width);
         event.height = static_cast<uint16_t>(frame.height);
         char message[32] = {};
@@ -758,6 +770,30 @@ TEST_F(XWindowSystemTest, AppearsWhereItWasBefore) {
     desktop.settle();
     EXPECT_EQ(window->frame(), (PixelRect{30, 40, 200, 100}));
     EXPECT_EQ(manager.placeOf(window->handle()), (PixelPoint{30, 40}));
+}
+
+TEST_F(XWindowSystemTest, StaysInItsPlaceWhileItsFrameIsOnTheWayThere) {
+    SlowWindowManager manager;
+    const auto window = open({300, 400, 200, 100}, handler);
+    manager.work();
+    const uintptr_t frame = manager.putIntoFrame(window->handle(), 200, 141);
+    desktop.settle();
+    EXPECT_EQ(window->frame(), (PixelRect{300, 400, 200, 100}));
+    manager.tellFrame(window->handle(), {310, 420, 200, 100}); // it would rather have it there
+    desktop.settle();
+    EXPECT_EQ(window->frame(), (PixelRect{310, 420, 200, 100}));
+    window->setFrame({50, 60, 200, 100});
+    manager.tellFrame(window->handle(), {310, 420, 200, 100}); // it has not heard of that yet
+    desktop.settle();
+    EXPECT_EQ(window->frame(), (PixelRect{50, 60, 200, 100}));
+    window->setFrame({310, 420, 200, 100});
+    manager.work();
+    manager.move(window->handle(), 0, 41);
+    manager.move(frame, 310, 379);
+    manager.resize(window->handle(), 220, 100); // by the user's hand; the place is that in the frame
+    for (int step = 0; step < 50 && window->frame().width != 220; ++step)
+        desktop.system->processInput(Milliseconds(20));
+    EXPECT_EQ(window->frame(), (PixelRect{310, 420, 220, 100}));
 }
 
 TEST_F(XWindowSystemTest, LeavesTheKeyboardToTheWindowManager) {
