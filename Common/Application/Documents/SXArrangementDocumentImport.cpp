@@ -146,11 +146,11 @@ bool SXArrangementDocument::takeSoundFile(ZKFilePath* givenPath) {
 
 namespace {
 
-/// The voices of a recording are as long as one another. The first one was opened at time 0, also where its first bar
-/// comes later, and the others stay together with it.
+/// The voices of a recording are about as long as one another. The first one was opened at time 0, also where its first
+/// bar comes later, and the others stay together with it.
 bool isOfRecordingAtStart(SXArrangement* arrangement, ZKFilePath* path) {
     constexpr double timeTolerance = 0.001;
-    constexpr double lengthTolerance = 0.05; // of the length: who records them apart stops them apart
+    constexpr double lengthTolerance = 0.25; // of the length: not all sing to the end
     const ZKSoundFile* soundFile = ZKSoundFile::soundFileWithPath(path);
     const double duration = soundFile ? soundFile->getDuration() : 0;
     return std::ranges::any_of(ZKEach<SXMelody>(arrangement->getMelodiesWithNotes()), [duration](SXMelody* melody) {

@@ -68,7 +68,7 @@ TEST_F(SXArrangementDocumentTest, KeepsTheVoicesOfARecordingTogetherThatBeginsWi
         return note->getStartTime();
     };
     const std::vector<SampleTone> bass = {{4.1, 4.6, 48}, {4.6, 5.1, 52}, {5.1, 5.6, 55}, {5.6, 6.1, 60}};
-    const std::vector<SampleTone> alto = {{4.6, 5.1, 64}, {5.1, 5.6, 67}, {5.6, 6.3, 72}};
+    const std::vector<SampleTone> alto = {{4.6, 5.1, 64}, {5.1, 5.6, 67}};
     ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav", ZKSoundFileWAVE, bass)));
     ASSERT_TRUE(document->importSoundFile(writeMelody("Alto.wav", ZKSoundFileWAVE, alto)));
     ASSERT_TRUE(document->importSoundFile(writeMelody("Loop.wav")));
