@@ -165,11 +165,12 @@ double ZKMidiClockReceiver::getBeatForSystemTime(double systemTime) noexcept {
     return wrapIntoCycle(clocks * beatsPerClock + last.startBeat);
 }
 
-// The machine goes straight on where the transport repeats a part of the song.
+// The machine goes straight on where the transport repeats a part of the song. The rounds that were played still count
+// when the transport goes on beyond the cycle.
 double ZKMidiClockReceiver::wrapIntoCycle(double beat) noexcept {
     ZKAudioTimeManager* transport = ZKGetTransport();
     if (transport->getCycleMode() != 1 || transport->getPlayRangeEnd() || _recording != 0)
-        return beat;
+        return beat + _cycleOffset;
     const std::optional<double> start = ZKFindBeat(transport->getCycleStart(), transport);
     const std::optional<double> end = ZKFindBeat(transport->getCycleEnd(), transport);
     if (start && end && *end - *start > beatsPerClock && beat + _cycleOffset > *end)

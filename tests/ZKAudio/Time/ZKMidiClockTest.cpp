@@ -147,6 +147,9 @@ TEST_F(ZKMidiClockReceiverTest, StaysInTheCycleThatTheTransportRepeats) {
     EXPECT_NEAR(getBeatAfter(4.5), 4.5, 1e-9);
     EXPECT_NEAR(getBeatAfter(12.5), 4.5, 1e-9);
     EXPECT_NEAR(getBeatAfter(13), 5, 1e-9);
+    transport->setCycleMode(0);
+    EXPECT_NEAR(getBeatAfter(17), 9, 1e-9) << "it goes on from where it was";
+    transport->setCycleMode(1);
     receivePosition(20);
     receive(10, {ZKMidiEvent::Continue, clockByte});
     EXPECT_NEAR(getBeatAfter(1), 6, 1e-9);
