@@ -31,6 +31,19 @@ bool useDevice(ZKAudioDevice* device) {
     return true;
 }
 
+/// The device that was chosen before, or the first. Settings know it by its own name, not by the one that is shown.
+int32_t findChosenDevice() {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    ZKObject* chosen = preferences ? preferences->getObjectForKey("ZKDefaultAudioDeviceName"_zk) : nullptr;
+    int32_t index = 0;
+    for (ZKAudioDevice* device : ZKEach<ZKAudioDevice>(ZKAudioDevice::getRegisteredDevices())) {
+        if (chosen && chosen->isEqual(device->getDeviceName()))
+            return index;
+        ++index;
+    }
+    return 0;
+}
+
 } // namespace
 
 void SXSetupAssistant::run() {
@@ -49,8 +62,7 @@ void SXSetupAssistant::run() {
         return; // there is nothing to choose
     openWindow();
     _devicePopUp->setItemTitles(names);
-    ZKObject* chosen = preferences ? preferences->getObjectForKey("ZKDefaultAudioDeviceName"_zk) : nullptr;
-    _devicePopUp->setIntValue(chosen && names->containsObject(chosen) ? names->getIndexOfObject(chosen) : 0);
+    _devicePopUp->setIntValue(findChosenDevice());
     _askSwitch->setIntValue(1);
     getWindow()->center();
     ZKApplication::getApplication()->runModalForWindow(getWindow());

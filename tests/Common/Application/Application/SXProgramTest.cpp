@@ -172,10 +172,10 @@ TEST_F(SXProgramTest, AsksForAnAudioDeviceAtItsFirstStart) {
 }
 
 TEST_F(SXProgramTest, ProposesTheAudioDeviceThatWasChosenBefore) {
-    set("ZKDefaultAudioDeviceName", "Stage"_zk);
+    set("ZKDefaultAudioDeviceName", "Desktop Sound"_zk); // it is shown by another name
     desktop.later([this] { pressButton(desktop, "OK"); });
-    launchWithCards({"Studio", "Stage"});
-    EXPECT_EQ(getSetting("ZKDefaultAudioDeviceName"), "Stage");
+    launchWithCards({"Studio", "Desktop Sound"});
+    EXPECT_EQ(getSetting("ZKDefaultAudioDeviceName"), "Desktop Sound");
 }
 
 TEST_F(SXProgramTest, TakesTheOnlyAudioDeviceWithoutAQuestion) {
