@@ -21,7 +21,15 @@ constexpr char16_t backspace = 8;
 constexpr char16_t escape = 27;
 
 bool isSeparator(char16_t character) { return wordSeparators.find(character) != wordSeparators.npos; }
+bool isDigit(char16_t character) { return character >= u'0' && character <= u'9'; }
 bool isWhitespace(char16_t character) { return whitespace.find(character) != whitespace.npos; }
+
+/// Also the point or comma of a number: who replaces "120.00" means all of it.
+bool isInWord(std::u16string_view text, size_t index) {
+    const bool isInNumber = (text[index] == u'.' || text[index] == u',') && index > 0 && index + 1 < text.size() &&
+                            isDigit(text[index - 1]) && isDigit(text[index + 1]);
+    return isInNumber || !isSeparator(text[index]);
+}
 
 ZKRange unite(ZKRange a, ZKRange b) {
     const int32_t start = std::min(a.location, b.location);
@@ -53,9 +61,9 @@ ZKRange ZKTextView::getWordRangeAtIndex(int32_t index) {
     const std::u16string_view text = getString()->getUniCharsView();
     auto start = static_cast<size_t>(index);
     size_t end = start;
-    while (start > 0 && !isSeparator(text[start - 1]))
+    while (start > 0 && isInWord(text, start - 1))
         --start;
-    while (end < text.size() && !isSeparator(text[end]))
+    while (end < text.size() && isInWord(text, end))
         ++end;
     return {static_cast<int32_t>(start), static_cast<int32_t>(end - start)};
 }

@@ -179,6 +179,23 @@ TEST_F(ZKTextViewTest, ThePointerSelectsCharactersWordsAndLines) {
     EXPECT_EQ(get(), u"[ab cd].\nef");
 }
 
+TEST_F(ZKTextViewTest, ANumberIsOneWord) {
+    const struct {
+        const char16_t* text;
+        int32_t clickedIndex;
+        const char16_t* expected;
+    } cases[] = {
+        {u"|120.00 bpm", 1, u"[120.00] bpm"}, {u"|120.00 bpm", 3, u"[120.00] bpm"},
+        {u"|120.00 bpm", 5, u"[120.00] bpm"}, {u"|1.234,5", 6, u"[1.234,5]"},
+        {u"|bar 12, 3.", 5, u"bar [12], 3."}, {u"|bar 12, 3.", 9, u"bar 12, [3]."},
+    };
+    for (const auto& [text, clickedIndex, expected] : cases) {
+        set(text);
+        desktop.click(getPlace(clickedIndex), platform::PointerButton::Left, 2);
+        EXPECT_EQ(get(), expected) << clickedIndex;
+    }
+}
+
 TEST_F(ZKTextViewTest, AWrappedLineShowsTheInsertionPointWhereItWasClicked) {
     set(u"|iiii iiii");
     view->setFrameSize({25, 100});
