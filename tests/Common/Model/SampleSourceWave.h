@@ -8,10 +8,10 @@
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "tests/Common/Model/SampleArchive.h"
+#include "tests/Platform/TestFolder.h"
 
 #include <filesystem>
 #include <fstream>
-#include <random>
 
 /// An analysed recording as the detection would have left it: quarter notes at 120, each a semitone above the one
 /// before, and every fourth of them a silence.
@@ -22,8 +22,9 @@ constexpr int32_t sampleRate = 8000;
 
 /// A silent sound file of that length, which goes with the process.
 inline ZKFilePath* makeSoundFile(int32_t sampleCount) {
-    const std::filesystem::path path =
-        std::filesystem::temp_directory_path() / ("phrase-" + std::to_string(std::random_device()()) + ".wav");
+    static const TestFolder folder;
+    static int32_t fileCount = 0;
+    const std::filesystem::path path = folder / ("phrase-" + std::to_string(++fileCount) + ".wav");
     std::ofstream file(path, std::ios::binary);
     auto write = [&](uint32_t value, int32_t byteCount) {
         for (; byteCount > 0; --byteCount, value >>= 8)
