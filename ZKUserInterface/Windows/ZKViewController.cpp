@@ -23,10 +23,10 @@ namespace {
 /// Whether neither its controller nor the user has put it anywhere: it stands where the desktop opens windows.
 bool hasNoPlace(ZKWindow* window) {
     constexpr float widestFrame = 48; // that the desktop may have drawn around it
-    const ZKRect screens = window->getScreenArea();
+    const ZKRect monitor = window->getMonitorWorkArea();
     ZKString* key = window->getGeometryKey();
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    return ZKPointInRect(window->getFrameOrigin(), {screens.x, screens.y, widestFrame, widestFrame}) &&
+    return ZKPointInRect(window->getFrameOrigin(), {monitor.x, monitor.y, widestFrame, widestFrame}) &&
            !(key && preferences && preferences->getObjectForKey(key));
 }
 

@@ -7,6 +7,7 @@
 #include "ZKUserInterface/Views/ZKAtomicRootView.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
+#include "ZKUserInterface/Windows/ZKWindowPlace.h"
 
 #include <algorithm>
 
@@ -51,7 +52,7 @@ void ZKWindow::makeKeyAndOrderFront() {
     if (!(_styleMask & Menu) && ZKApplication::getApplication())
         ZKApplication::getApplication()->setKeyWindow(this);
     if (!wasVisible)
-        fitIntoArea(getScreenArea());
+        fitIntoArea(ZKGetAreaForWindow(this));
     setNeedsDisplay();
     if (window) {
         window->show();

@@ -31,18 +31,28 @@ int getDistance(const platform::PixelRect& rect, const platform::PixelRect& area
            std::abs(center.y - std::clamp(center.y, area.y, area.y + area.height));
 }
 
+/// The monitors without the desktop's bars.
+std::vector<platform::PixelRect> getWorkAreas(const platform::WindowSystem& desktop) {
+    std::vector<platform::PixelRect> areas;
+    for (const platform::PixelRect& screen : desktop.screens())
+        areas.push_back(desktop.workArea(getCenter(screen)));
+    return areas;
+}
+
+platform::PixelRect getNearest(const std::vector<platform::PixelRect>& areas, const platform::PixelRect& rect) {
+    return *std::ranges::min_element(areas, {},
+                                     [&](const platform::PixelRect& area) { return getDistance(rect, area); });
+}
+
 /// Monitors need not fill the rectangle around them, and may be gone since the place was chosen.
 platform::PixelRect moveTitleOntoMonitor(const platform::WindowSystem& desktop, platform::PixelRect outer,
                                          int titleHeight) {
     const platform::PixelRect title{outer.x, outer.y, outer.width, std::max(titleHeight, 1)};
-    std::vector<platform::PixelRect> areas;
-    for (const platform::PixelRect& screen : desktop.screens())
-        areas.push_back(desktop.workArea(getCenter(screen)));
+    const std::vector<platform::PixelRect> areas = getWorkAreas(desktop);
     const auto isSeen = [&](const platform::PixelRect& area) { return !area.intersectedWith(title).isEmpty(); };
     if (areas.empty() || std::ranges::any_of(areas, isSeen))
         return outer;
-    const platform::PixelRect nearest =
-        *std::ranges::min_element(areas, {}, [&](const platform::PixelRect& area) { return getDistance(title, area); });
+    const platform::PixelRect nearest = getNearest(areas, title);
     outer.x = std::max(nearest.x, std::min(outer.x, nearest.x + nearest.width - outer.width));
     outer.y = std::max(nearest.y, std::min(outer.y, nearest.y + nearest.height - outer.height));
     return outer;
@@ -55,8 +65,8 @@ platform::PixelRect moveTitleOntoMonitor(const platform::WindowSystem& desktop, 
 ZKRect ZKWindow::getScreenArea() const {
     const platform::WindowSystem* desktop = platform::WindowSystem::current();
     ZKRect area;
-    for (const platform::PixelRect& screen : desktop ? desktop->screens() : std::vector<platform::PixelRect>()) {
-        const ZKRect part = toRect(desktop->workArea(getCenter(screen)));
+    for (const platform::PixelRect& monitor : desktop ? getWorkAreas(*desktop) : std::vector<platform::PixelRect>()) {
+        const ZKRect part = toRect(monitor);
         area = area == ZKRect{} ? part : ZKUnionRect(area, part);
     }
     return area;
@@ -65,7 +75,8 @@ ZKRect ZKWindow::getScreenArea() const {
 ZKRect ZKWindow::getMonitorWorkArea() const {
     const platform::WindowSystem* desktop = platform::WindowSystem::current();
     const platform::Window* window = _rootView ? _rootView->getPlatformWindow() : nullptr;
-    return desktop && window ? toRect(desktop->workArea(getCenter(window->frame()))) : ZKRect{};
+    const auto areas = desktop && window ? getWorkAreas(*desktop) : std::vector<platform::PixelRect>();
+    return areas.empty() ? ZKRect{} : toRect(getNearest(areas, window->frame()));
 }
 
 ZKPoint ZKWindow::convertPointFromScreen(ZKPoint point) const {
@@ -207,17 +218,25 @@ ZKObject* getStoredPlace(ZKString* key) {
 void ZKMoveWindowBeside(ZKWindow* window, ZKWindow* other) {
     constexpr float gap = 10;
     window->setFrameOrigin({ZKGetEndX(other->getFrame()) + gap, window->getFrame().y});
-    window->fitIntoArea(window->getScreenArea());
+    window->fitIntoArea(other->getMonitorWorkArea());
     getFramesAside()[window] = window->getFrame();
 }
 
 bool ZKIsWindowPlacedByUser(ZKWindow* window) { return getStoredPlace(window->getGeometryKey()); }
 
+// Lists and menus belong to what they came from, wherever that is.
+ZKRect ZKGetAreaForWindow(ZKWindow* window) {
+    const ZKRect monitor = window->getMonitorWorkArea();
+    const bool hasChosenPlace =
+        window->getStyleMask() & (ZKWindow::PopUp | ZKWindow::Menu) || ZKIsWindowPlacedByUser(window);
+    return hasChosenPlace && !ZKRectContainsRect(monitor, window->getFrame()) ? window->getScreenArea() : monitor;
+}
+
 // -- From one start to the next
 
 void ZKWindow::cascadeFromFrame(ZKRect frame) {
     constexpr float firstRow = 44;
-    const ZKRect area = getScreenArea();
+    const ZKRect area = ZKGetAreaForWindow(this);
     float column = 0;
     while (_cascadeWindows && hasOtherWindowAt({frame.x, frame.y}, this)) {
         frame.x += cascadeStep;
@@ -226,8 +245,8 @@ void ZKWindow::cascadeFromFrame(ZKRect frame) {
             continue;
         if (column > area.width)
             break;
-        frame.x = column;
-        frame.y = firstRow;
+        frame.x = area.x + column;
+        frame.y = std::max(area.y, firstRow);
         column += cascadeStep;
     }
     setContentRect(frame);
@@ -238,7 +257,7 @@ void ZKWindow::show() {
         ZKMenuBar::installInWindow(this);
     restoreGeometry();
     cascadeFromFrame(getFrame());
-    fitIntoArea(getScreenArea()); // also when it is seen already, and has only got its place and size now
+    fitIntoArea(ZKGetAreaForWindow(this)); // also when it is seen already, and has only got its place and size now
     makeKeyAndOrderFront();
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ZKFoundation/Values/ZKGeometry.h"
 #include "ZKUserInterface/ZKUserInterfaceForward.h"
 
 /// Moves a window to the right of another one, as far as the screen allows. While it stands there it stores no place of
@@ -8,3 +9,6 @@ void ZKMoveWindowBeside(ZKWindow* window, ZKWindow* other);
 
 /// Whether the preferences have a place for it.
 bool ZKIsWindowPlacedByUser(ZKWindow* window);
+
+/// Where a window has to fit: on one monitor, unless the user has laid it across several.
+ZKRect ZKGetAreaForWindow(ZKWindow* window);

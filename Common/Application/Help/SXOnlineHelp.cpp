@@ -82,7 +82,7 @@ void SXOnlineHelp::showWindowWithRect(ZKRect rect) {
     rect.width = std::max(rect.width, ZKMenuBar::getMenuWidth(getWindow()));
     if (!isSeen) {
         getWindow()->setContentRect(rect);
-        getWindow()->fitIntoArea(getWindow()->getScreenArea());
+        getWindow()->fitIntoArea(getWindow()->getMonitorWorkArea());
     }
     showWindow();
 }

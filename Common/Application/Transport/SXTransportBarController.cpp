@@ -7,6 +7,7 @@
 #include "ZKUserInterface/Views/ZKMenuBar.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
+#include "ZKUserInterface/Windows/ZKWindowPlace.h"
 
 ZK_DESCRIBE(SXTransportBarController);
 
@@ -26,12 +27,12 @@ void SXTransportBarController::openWindow() {
     ZKAssert(_viewController->getView());
     openWindowWithStyleMask(floatingStyle);
     getWindow()->setHeightSizable(false);
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    if (!preferences || !preferences->getObjectForKey(getWindow()->getGeometryKey()))
-        getWindow()->setFrameOrigin({10, 686}); // below the documents, until the user moves it
+    const ZKRect area = ZKGetAreaForWindow(getWindow());
+    if (!ZKIsWindowPlacedByUser(getWindow()))
+        getWindow()->setFrameOrigin({area.x + 10, area.y + 686}); // below the documents
     const ZKRect frame = _viewController->getView()->getFrame();
     getWindow()->setContentSize({frame.width, frame.height});
-    getWindow()->fitIntoArea(getWindow()->getScreenArea());
+    getWindow()->fitIntoArea(area);
     ZKView* rootView = getWindow()->getRootView();
     _viewController->installViewInView(rootView, rootView->getBounds());
     getWindow()->setTitle(ZKLocalizedString("Transport Bar", "TransportBar"));
@@ -47,11 +48,13 @@ void SXTransportBarController::updateMenuBar() {
         return;
     if (application->getDocuments()->getCount() > 0)
         return ZKMenuBar::removeFromWindow(window);
+    const ZKRect monitor = window->getMonitorWorkArea();
+    const bool isOnOneMonitor = ZKRectContainsRect(monitor, window->getFrame());
     const bool hadMenu = ZKMenuBar::getMenuWidth(window) > 0;
     ZKMenuBar::installInWindow(window);
     if (hadMenu || ZKMenuBar::getMenuWidth(window) == 0)
         return;
-    window->fitIntoArea(window->getScreenArea()); // the menu has made it higher
+    window->fitIntoArea(isOnOneMonitor ? monitor : window->getScreenArea()); // the menu has made it higher
     if (window->isVisible() && !application->getKeyWindow() && !application->isRunningModally())
         window->makeKeyAndOrderFront();
 }

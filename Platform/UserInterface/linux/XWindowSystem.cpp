@@ -394,8 +394,9 @@ PixelRect XWindowSystem::workArea(PixelPoint point) const {
     const std::span<const uint32_t> area = property.numbers();
     if (area.size() < 4)
         return screen;
-    return screen.intersectedWith(
+    const PixelRect free = screen.intersectedWith(
         {static_cast<int>(area[0]), static_cast<int>(area[1]), static_cast<int>(area[2]), static_cast<int>(area[3])});
+    return free.isEmpty() ? screen : free; // the desktop may tell of one monitor alone
 }
 
 PixelPoint XWindowSystem::pointerPosition() const {

@@ -123,6 +123,20 @@ TEST_F(ZKWindowTest, StandsWhereItFits) {
     EXPECT_EQ(window->getFrame(), (ZKRect{0, 24, 400, 300}));
 }
 
+TEST_F(SongWindowTest, StandsWholeOnOneMonitorUnlessTheUserWantsItAcross) {
+    TwoMonitors monitors(*this);
+    constexpr ZKPoint across{1100, 100};
+    auto song = openSong();
+    song->setFrameOrigin(across);
+    song->show();
+    EXPECT_EQ(song->getFrameOrigin(), (ZKPoint{879, 100}));
+    song->setFrameOrigin(across); // by the user
+    song->close();
+    song = openSong();
+    EXPECT_EQ(song->getFrameOrigin(), across);
+    song->close();
+}
+
 TEST_F(SongWindowTest, HasItsTitleOnAMonitor) {
     TwoMonitors monitors(*this);
     const auto song = openSong();
