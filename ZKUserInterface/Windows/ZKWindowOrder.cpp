@@ -22,6 +22,12 @@ void updateWindowMenu(const ZKWindow* changedWindow) {
         application->updateWindowMenu();
 }
 
+/// When the screen becomes smaller, some desktops leave no more than an edge of a window on it.
+bool isInSight(const ZKWindow* window) {
+    const ZKRect frame = window->getFrame();
+    return ZKPointInRect({frame.x + frame.width / 2, frame.y + frame.height / 2}, window->getMonitorWorkArea());
+}
+
 } // namespace
 
 ZKList* ZKWindow::getOpenWindows() {
@@ -51,7 +57,7 @@ void ZKWindow::makeKeyAndOrderFront() {
     enterOpenWindows();
     if (!(_styleMask & Menu) && ZKApplication::getApplication())
         ZKApplication::getApplication()->setKeyWindow(this);
-    if (!wasVisible)
+    if (!wasVisible || !isInSight(this))
         fitIntoArea(ZKGetAreaForWindow(this));
     setNeedsDisplay();
     if (window) {

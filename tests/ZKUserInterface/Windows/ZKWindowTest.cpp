@@ -169,6 +169,20 @@ TEST_F(SongWindowTest, ComesBackToTheScreenWhenItsMonitorIsGone) {
     song->close();
 }
 
+TEST_F(SongWindowTest, ComesIntoSightWhenItIsAskedForOnASmallerScreen) {
+    TwoMonitors monitors(*this);
+    const auto song = openSong();
+    for (const auto& [place, expected] :
+         {std::pair<ZKPoint, ZKPoint>{{700, 500}, {239, 179}}, {{300, 200}, {300, 200}}}) {
+        monitors.monitors = {{0, 0, 1280, 1024}};
+        song->setFrameOrigin(place);
+        monitors.monitors = {{0, 0, 640, 480}};
+        song->makeKeyAndOrderFront();
+        EXPECT_EQ(song->getFrameOrigin(), expected) << place.x;
+    }
+    song->close();
+}
+
 TEST_F(SongWindowTest, DoNotWanderFromStartToStart) {
     for (int start = 0; start < 3; ++start) {
         const auto first = openSong();
