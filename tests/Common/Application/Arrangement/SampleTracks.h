@@ -24,13 +24,14 @@
 class SampleTunes {
 public:
     static SXSourceWave* get(size_t index) {
+        static const TestFolder folder; // the files go with the process, which keeps the tunes to its end
         static std::vector<std::unique_ptr<SampleAnalysedFile>>& tunes =
             *new std::vector<std::unique_ptr<SampleAnalysedFile>>;
         if (tunes.empty())
             for (const std::vector<double>& pitches :
                  {std::vector<double>{60, 62, 64, 67, 64, 62, 60, 55}, std::vector<double>{48, 48, 55, 53, 52, 50},
                   std::vector<double>{72, 74, 76, 79, 81, 79, 76, 74, 72, 67}})
-                tunes.push_back(std::make_unique<SampleAnalysedFile>(sing(pitches)));
+                tunes.push_back(std::make_unique<SampleAnalysedFile>(sing(pitches), folder.path()));
         return tunes[index % tunes.size()]->sourceWave;
     }
 

@@ -8,7 +8,9 @@
 
 /// A sound file that was analysed, as it is when a user has brought it in.
 struct SampleAnalysedFile {
-    explicit SampleAnalysedFile(std::vector<float> samples) {
+    explicit SampleAnalysedFile(std::vector<float> samples,
+                                const std::filesystem::path& parent = std::filesystem::temp_directory_path())
+        : folder(parent) {
         ZKFilePath* path = pathOf(folder / "Take.wav");
         float* const channels[] = {samples.data()};
         ZKSoundFile* file = ZKSoundFile::soundFileForWriting(path, ZKSoundFileWAVE, ZKAudioMono, 44100, ZKAudioInt16);
