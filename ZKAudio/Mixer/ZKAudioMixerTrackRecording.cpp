@@ -3,6 +3,7 @@
 #include "ZKAudio/Mixer/ZKAudioMixerDelegate.h"
 #include "ZKAudio/Mixer/ZKAudioMixerRecording.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
+#include "ZKAudio/SoundFiles/ZKKnownSoundFiles.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
@@ -138,8 +139,9 @@ ZKFilePath* ZKAudioMixerTrack::getRecordingFilePath() const {
 namespace {
 
 /// Also by what belongs to a sound that was deleted, such as the analysis "Title_1.wav.sxd": the new one would get it.
+/// And by a take that a song still plays, though its file was moved away or its disk was taken out.
 bool isNameTaken(ZKFilePath* path) {
-    if (path->isFile())
+    if (path->isFile() || ZKKnownSoundFiles::contains(path))
         return true;
     ZKString* name = path->getLastPathComponent();
     ZKFilePath* directory = path->getDirectory();

@@ -2,6 +2,7 @@
 
 #include "ZKAudio/SoundFiles/Formats/ZKSoundFileReader.h"
 #include "ZKAudio/SoundFiles/Formats/ZKSoundFileWriter.h"
+#include "ZKAudio/SoundFiles/ZKKnownSoundFiles.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
@@ -26,6 +27,7 @@ void ZKSoundFile::initObject() {
 }
 
 void ZKSoundFile::releaseObjects() {
+    ZKKnownSoundFiles::remove(this);
     if (_writer)
         discard(); // who has not come to close it has failed
     try {
@@ -75,6 +77,7 @@ void ZKSoundFile::openForReading(ZKFilePath* path) {
     _fileFormat = _reader->getFileFormat();
     _reader->copyChunks(_chunkDictionary);
     _filePath = path;
+    ZKKnownSoundFiles::add(this);
     if (_channelFormat == ZKAudioMono)
         joinPartner();
 }
@@ -142,6 +145,7 @@ void ZKSoundFile::openForWriting(ZKFilePath* path, int32_t fileFormat, int32_t c
     _sampleRate = sampleRate;
     _channelFormat = channelFormat;
     _filePath = path;
+    ZKKnownSoundFiles::add(this);
 }
 
 // A name that tells its side stands for the file of that side; else both get a name that tells it.

@@ -157,14 +157,29 @@ bool SXArrangementDocument::copySoundFilesForArrangement(ZKList* sourceWaves, ZK
     return true;
 }
 
+namespace {
+
+/// In the folder for arrangements that are not saved yet. Another one there would be hidden when the disk is back.
+ZKFilePath* findMissingRecording(ZKList* sourceWaves) {
+    for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(sourceWaves))
+        if (sourceWave->isSoundFileInDefaultRecordingDirectory() && SXSourceWavePool::isSoundFileMissing(sourceWave))
+            return sourceWave->getSoundFilePath();
+    return nullptr;
+}
+
+} // namespace
+
 bool SXArrangementDocument::tellIfFileIsMissing(ZKString* title) {
-    if (!isFileMissing())
+    if (getFilePath() && !isFileMissing())
+        return false;
+    ZKFilePath* missing = getFilePath() ? getFilePath() : findMissingRecording(_arrangement->getSourceWaves());
+    if (!missing)
         return false;
     ZKString* message = ZKLocalizedString("%@ is no longer where it was opened. Its disk may be missing. Please save "
                                           "the arrangement first.",
                                           "Application");
     ZKApplication::getApplication()->runAlertPanel(
-        title, ZKString::createWithFormatString(message, getFilePath()->getLastPathComponent()));
+        title, ZKString::createWithFormatString(message, missing->getLastPathComponent()));
     return true;
 }
 

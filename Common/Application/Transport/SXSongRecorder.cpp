@@ -44,13 +44,13 @@ ZKFilePath* SXSongRecorder::getRecordingFolderForDocument(ZKFilePath* documentPa
 // Beside the arrangement, or where the user wants what has no file yet.
 ZKFilePath* SXSongRecorder::getRecordingFolder() {
     SXArrangementDocument* document = _work.getCurrentDocument();
+    if (document && document->tellIfFileIsMissing(ZKLocalizedString("Recording", "Application")))
+        return nullptr;
     if (!getArrangement() || !document || !document->getFilePath()) {
         ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
         return ZKCast<ZKFilePath>(preferences ? preferences->getObjectForKey("SXDefaultRecordingDirectory"_zk)
                                               : nullptr);
     }
-    if (document->tellIfFileIsMissing(ZKLocalizedString("Recording", "Application")))
-        return nullptr;
     ZKFilePath* folder = getRecordingFolderForDocument(document->getFilePath());
     if (folder->isFile()) {
         runAlert(ZKString::createWithFormatString(

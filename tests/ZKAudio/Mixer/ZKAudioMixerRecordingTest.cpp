@@ -207,6 +207,7 @@ TEST_F(ZKAudioMixerRecordingTest, KeepsWhatWasPlayedBeforeTheDiskWasFull) {
             return isTaken;
         });
         EXPECT_TRUE(child.succeeds());
+        const ZKPoolScope poolOfTake; // the next one gets its name
         const std::vector<float> take = read("Guitar_1.wav", 0);
         ASSERT_EQ(take.size(), (freeLength - headerLength) / sizeof(float) / 64 * 64);
         EXPECT_EQ(take.back(), static_cast<float>(take.size()) / 65536);

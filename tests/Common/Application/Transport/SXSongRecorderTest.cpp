@@ -252,6 +252,40 @@ TEST_F(SXSongRecorderPlayTempo, PutsATakeWhereItWasPlayedAndOverNoMore) {
     EXPECT_NEAR(track->getMelody()->getFirstNote()->getWaveSegment()->getPlayRate(), 1.25, 0.02) << "as it was played";
 }
 
+TEST_F(SXSongRecorderPlayTempo, KeepsATakeWhoseFileWasMovedAwayApartFromTheNext) {
+    ASSERT_TRUE(save("Song.sar"));
+    SXTrack* track = phrase->getTrackAtIndex(1);
+    recordFrom(4, track);
+    const auto getTake = [&](double time) {
+        return track->getMelody()->getTonalNoteAtTimeFrom(nullptr, time)->getWaveSegment()->getSourceWave();
+    };
+    const std::string take = getTake(4.4)->getSoundFilePath()->getPosixPath()->getUTF8String();
+    std::filesystem::rename(folder / "Song.sar Audio", folder / "Tidied");
+    tones = {{0.25, 1.2, 69}};
+    recordFrom(8, track);
+    EXPECT_THAT(takeQuestions(), IsEmpty());
+    EXPECT_NE(getTake(4.4), getTake(8.4));
+    EXPECT_FALSE(std::filesystem::exists(take));
+}
+
+// The next take would lie below the disk, once that is back.
+TEST_F(SXSongRecorderPlayTempo, RecordsNothingWhereTheDiskOfUnsavedTakesIsMissing) {
+    std::filesystem::create_directory(folder / "Takes");
+    SXSonopticApplication::storePreference("SXDefaultRecordingDirectory"_zk, pathOf("Takes"));
+    recordFrom(4, phrase->getTrackAtIndex(1));
+    ASSERT_FALSE(application->isRecording());
+    std::filesystem::rename(folder / "Takes", folder / "away");
+    std::filesystem::create_directory(folder / "Takes");
+    answer("OK");
+    perform("SXToggleRecordingAction");
+    EXPECT_FALSE(application->isRecording());
+    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("Its disk may be missing")));
+
+    ASSERT_TRUE(save("Song.sar"));
+    perform("SXToggleRecordingAction");
+    EXPECT_TRUE(application->isRecording());
+}
+
 TEST_F(SXSongRecorderPlayTempo, PutsATakeWhereItWasPlayedToASlowerMachine) {
     ASSERT_TRUE(save("Song.sar"));
     SXTimeTrack* timeTrack = phrase->getTimeTrack();
