@@ -78,7 +78,7 @@ void forgetFormerNotes(SXArrangementDocument* document) {
 
 /// The song in the file may still play what the changed one does not.
 bool saveChanges(SXArrangementDocument* document) {
-    return !document->isDocumentEdited() ||
+    return (!document->isDocumentEdited() && !document->hasRecordingsElsewhere()) ||
            (confirm(
                 textOf("The saved arrangement may still use the files, as it has been changed since. Do you want to "
                        "save it before they are deleted?"),

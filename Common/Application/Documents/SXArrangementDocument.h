@@ -9,6 +9,7 @@ class SXArrangement;
 class SXArrangementController;
 class SXEditorController;
 class SXMelody;
+class SXSourceWave;
 class ZKModelObject;
 class ZKModelObjectChangeKind;
 
@@ -41,6 +42,9 @@ public:
     bool saveAs() override;
     /// Sounds that are put beside it then would be hidden when its disk is back. The title may be null.
     bool tellIfFileIsMissing(ZKString* title);
+    /// Whether another song has taken recordings along since this one was saved. The file still refers to those beside
+    /// it.
+    bool hasRecordingsElsewhere() const;
     /// For changes to files, which can't be undone. What was to be saved still is.
     void forgetSteps();
     using ZKDocument::setDiffersFromFile;
@@ -134,6 +138,7 @@ private:
     void updateWindowTitles();
 
     void nameToneScale();
+    bool takeRecordingAlong(SXSourceWave* recording, ZKFilePath* folder);
 
     bool takeSoundFile(ZKFilePath* path);
     static ZKString* explainUnreadableFile(ZKFilePath* path);
@@ -151,8 +156,10 @@ private:
     void removeCurrentTrack();
     void showEditorWindow();
 
-    ZKListOf<ZKFilePath> _copiedSoundPaths; ///< beside a file that has not been written yet, or could not be
-    bool _lacksRecordings = false;          ///< some could not be copied when it was saved last
+    /// That they lie beside its file is only sure once that is written. Another song that plays them, too, may have
+    /// taken them along since.
+    ZKListOf<SXSourceWave> _recordingsToTakeAlong;
+    bool _lacksRecordings = false; ///< some could not be copied when it was saved last
     bool _isStartupDocument = false;
     bool _isNoteAdaptionToTempoActive = false;
     bool _hasExported = false;

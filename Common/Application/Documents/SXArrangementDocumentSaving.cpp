@@ -13,6 +13,10 @@
 #include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/ZKFoundation.h"
 
+#include <algorithm>
+#include <span>
+#include <vector>
+
 namespace {
 
 /// Never null.
@@ -47,7 +51,7 @@ bool SXArrangementDocument::writeReferredFiles(ZKFilePath* path) {
 bool SXArrangementDocument::writeFileItself(ZKFilePath* path) {
     const bool isWritten = whileBusy([&] { return writePhrase(path); });
     if (isWritten)
-        _copiedSoundPaths.removeAll();
+        _recordingsToTakeAlong.removeAll();
     return isWritten;
 }
 
@@ -122,7 +126,48 @@ bool isMissingFromFolder(ZKFilePath* soundFilePath, ZKFilePath* folder) {
     return place->isEqual(soundFilePath) && !place->isFile(); // the sound's own path may remember that it was there
 }
 
+using Documents = std::vector<ZKRef<SXArrangementDocument>>;
+
+Documents findOthersThatPlay(SXSourceWave* recording, SXArrangementDocument* document) {
+    Documents others;
+    ZKList* documents = SXSonopticApplication::getApplication()->getArrangementDocuments();
+    for (SXArrangementDocument* other : ZKEach<SXArrangementDocument>(documents))
+        if (other != document && other->getArrangement()->getSourceWaves()->containsObjectIdenticalTo(recording))
+            others.emplace_back(other);
+    return others;
+}
+
+/// Their files refer to where the recording was, and it stays there.
+bool copyWithoutStepsOf(std::span<const ZKRef<SXArrangementDocument>> others, SXSourceWave* recording,
+                        ZKFilePath* folder) {
+    if (others.empty())
+        return recording->copySoundFileToDirectory(folder, true);
+    const ZKUndoPause pause(others.front()->getUndoManager());
+    return copyWithoutStepsOf(others.subspan(1), recording, folder);
+}
+
 } // namespace
+
+bool SXArrangementDocument::hasRecordingsElsewhere() const {
+    if (!getFilePath())
+        return false;
+    const ZKRef<ZKFilePath> folder =
+        SXSonopticApplication::getApplication()->getRecordingFolderForDocument(getFilePath());
+    return std::ranges::any_of(_recordingsToTakeAlong, [&](SXSourceWave* recording) {
+        return !isInFolder(recording->getSoundFilePath(), folder);
+    });
+}
+
+bool SXArrangementDocument::takeRecordingAlong(SXSourceWave* recording, ZKFilePath* folder) {
+    const bool isMissing = SXSourceWavePool::isSoundFileMissing(recording);
+    const Documents others = isMissing ? Documents() : findOthersThatPlay(recording, this);
+    if (!copyWithoutStepsOf(others, recording, folder))
+        return false;
+    _recordingsToTakeAlong->addObjectIfAbsent(recording);
+    for (SXArrangementDocument* other : others)
+        other->_recordingsToTakeAlong->addObjectIfAbsent(recording);
+    return true;
+}
 
 bool SXArrangementDocument::copySoundFilesForArrangement(ZKList* sourceWaves, ZKFilePath* target) {
     SXSonopticApplication* application = SXSonopticApplication::getApplication();
@@ -133,7 +178,7 @@ bool SXArrangementDocument::copySoundFilesForArrangement(ZKList* sourceWaves, ZK
         ZKFilePath* path = sourceWave->getSoundFilePath();
         return sourceWave->isSoundFileInDefaultRecordingDirectory() || isMissingFromFolder(path, folder) ||
                isMissingFromFolder(path, formerFolder) ||
-               (_copiedSoundPaths.contains(path) && !isInFolder(path, folder));
+               (_recordingsToTakeAlong.contains(sourceWave) && !isInFolder(path, folder));
     };
     _lacksRecordings = false;
     const ZKRef<ZKList> recordings = ZKNew<ZKList>();
@@ -146,10 +191,8 @@ bool SXArrangementDocument::copySoundFilesForArrangement(ZKList* sourceWaves, ZK
         return false;
     for (SXSourceWave* recording : ZKEach<SXSourceWave>(recordings)) {
         const ZKRef<ZKString> name = getName(recording->getSoundFilePath());
-        if (recording->copySoundFileToDirectory(folder, true)) {
-            _copiedSoundPaths.add(recording->getSoundFilePath());
+        if (takeRecordingAlong(recording, folder))
             continue;
-        }
         _lacksRecordings = true;
         ask("Save",
             formatText("The audio file '%@' could not be copied to the '%@' directoy.", name.get(), getName(folder)));

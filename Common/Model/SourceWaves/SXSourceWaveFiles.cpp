@@ -6,6 +6,7 @@
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/SourceWaves/SXUnreadableSound.h"
+#include "Platform/Files.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
@@ -18,6 +19,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
+#include <vector>
 
 // The sound file as a file, and the small entries of the analysis file.
 
@@ -43,6 +46,31 @@ ZKFilePath* findFreePath(ZKFilePath* path, bool isSplitStereo) {
     return freePartner ? findFreePath(ZKSoundFile::getPartnerFilePath(freePartner, nullptr, false), true) : nullptr;
 }
 
+/// Also where neither is there.
+bool haveSameContent(ZKFilePath* path, ZKFilePath* other) {
+    constexpr size_t blockLength = 65536;
+    platform::File files[] = {platform::File::open(path->getPosixPath()->getUTF8String()),
+                              platform::File::open(other->getPosixPath()->getUTF8String())};
+    if (!files[0] || !files[1])
+        return !path->isFile() && !other->isFile();
+    std::vector<char> blocks[] = {std::vector<char>(blockLength), std::vector<char>(blockLength)};
+    for (int64_t position = 0;; position += blockLength) {
+        const std::optional<size_t> length = files[0].readAt(position, blocks[0].data(), blockLength);
+        if (!length || files[1].readAt(position, blocks[1].data(), blockLength) != length ||
+            !std::equal(blocks[0].begin(), blocks[0].begin() + static_cast<ptrdiff_t>(*length), blocks[1].begin()))
+            return false;
+        if (*length < blockLength)
+            return true;
+    }
+}
+
+/// The sound with its analysis, as from when the song was saved before that plays it from there.
+bool isCopyThere(ZKFilePath* path, ZKFilePath* copy) {
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    return SXSourceWavePool::isOutsideFileArchive(path) && copy->isFile() && !pool->findSourceWaveOfFile(copy) &&
+           haveSameContent(path, copy) && haveSameContent(pool->getSXDFilePath(path), pool->getSXDFilePath(copy));
+}
+
 } // namespace
 
 bool SXSourceWave::copySoundFileToDirectory(ZKFilePath* directory, bool copiesSXDFile) {
@@ -51,16 +79,21 @@ bool SXSourceWave::copySoundFileToDirectory(ZKFilePath* directory, bool copiesSX
     ZKFilePath* oldFilePath = _soundFile->getFilePath();
     ZKAssert(oldFilePath);
     ZKString* name = SXGetNameOfSoundCopy(oldFilePath->getLastPathComponent());
-    ZKFilePath* newFilePath = findFreePath(directory->getPathToFileWithName(name), _soundFile->isSplitStereo());
-    if (!newFilePath || !copySoundFileToPath(newFilePath))
-        return false;
+    ZKFilePath* newFilePath = directory->getPathToFileWithName(name);
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    const bool hasOwnSXDFile = !pool->isSXDFileSavedByOthers(this);
+    const bool isThere =
+        hasOwnSXDFile && !_soundFile->isSplitStereo() && isCopyThere(oldFilePath, newFilePath) && !hasOtherSoundFile();
+    if (!isThere) {
+        newFilePath = findFreePath(newFilePath, _soundFile->isSplitStereo());
+        if (!newFilePath || !copySoundFileToPath(newFilePath))
+            return false;
+    }
     // Whoever plays the old file goes on until it is given the new one.
     const ZKRef<ZKSoundFile> newFile = openSoundFileAtPath(newFilePath);
     if (!newFile)
         return false;
 
-    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
-    const bool hasOwnSXDFile = !pool->isSXDFileSavedByOthers(this);
     const bool isSXDFileCopied = copiesSXDFile && hasOwnSXDFile && !_needsSXDWrite &&
                                  copyFile(pool->getSXDFilePath(oldFilePath), pool->getSXDFilePath(newFilePath));
     _soundFile = newFile;

@@ -168,6 +168,28 @@ TEST_F(SXAudioFolderPanelTest, KeepsWhatTheSavedSongPlaysUntilItIsSavedWithoutIt
     EXPECT_TRUE(application->getCurrentDocument());
 }
 
+// Until the song is saved again it plays the other one's copy, but its file does not.
+TEST_F(SXAudioFolderPanelTest, KeepsATakeThatAnotherSongWasSavedWithSince) {
+    std::filesystem::create_directory(folder / "Recordings");
+    SXSonopticApplication::storePreference("SXDefaultRecordingDirectory"_zk, pathOf("Recordings"));
+    writeMelody("Recordings/Take.wav");
+    const ZKRef<SXArrangementDocument> other = openNewDocument();
+    for (SXArrangementDocument* song : {document.get(), other.get()}) {
+        ASSERT_TRUE(song->importSoundFile(pathOf("Recordings/Take.wav")));
+        song->getUndoManager()->closeCurrentFrame();
+    }
+    ASSERT_TRUE(document->save());
+    chooser.answer = {folder / "Other.sar"};
+    ASSERT_TRUE(other->save());
+    ASSERT_FALSE(document->isDocumentEdited());
+    application->setCurrentController(document->getArrangementController());
+    show();
+    select(inFolder(), {0});
+    EXPECT_THAT(press("Delete Unused Files", {"OK", "Save", "OK"}),
+                ElementsAre(_, HasSubstr("may still use the files"), HasSubstr("could not be deleted")));
+    EXPECT_TRUE(exists("Song.sar Audio/Take.wav"));
+}
+
 TEST_F(SXAudioFolderPanelTest, DeletesNothingThatASongMayPlayWhichSomebodyElseHasSaved) {
     document->save();
     writeMelody("Song.sar Audio/Theirs.wav");

@@ -73,6 +73,30 @@ TEST_F(SXSongRecorderTest, RecordsNothingWhereTheDiskOfTheSongIsMissing) {
     EXPECT_TRUE(application->isRecording());
 }
 
+// Both play the same recording until they are opened again.
+TEST_F(SXSongRecorderTest, LaysATakeBesideEachSongThatPlaysIt) {
+    std::filesystem::create_directory(folder / "Recordings");
+    SXSonopticApplication::storePreference("SXDefaultRecordingDirectory"_zk, pathOf("Recordings"));
+    writeMelody("Recordings/Take.wav");
+    const ZKRef<SXArrangementDocument> songs[] = {openNewDocument(), openNewDocument()};
+    const std::string names[] = {"Gig", "Solo"};
+    for (const auto& song : songs)
+        ASSERT_TRUE(song->importSoundFile(pathOf("Recordings/Take.wav")));
+    for (int32_t round = 0; round < 3; ++round)
+        for (const int32_t index : {0, 1}) {
+            SCOPED_TRACE(names[index] + std::to_string(round));
+            songs[index]->getArrangement()->addNewTrack();
+            songs[index]->getUndoManager()->closeCurrentFrame();
+            chooser.answer = {folder / (names[index] + ".sar")};
+            ASSERT_TRUE(songs[index]->save());
+            auto* played = songs[index]->getArrangement()->getSourceWaves()->getFirstObject<SXSourceWave>();
+            EXPECT_TRUE(played->getSoundFilePath()->isEqual(pathOf(names[index] + ".sar Audio/Take.wav")));
+            EXPECT_FALSE(songs[index]->hasRecordingsElsewhere());
+            EXPECT_EQ(songs[1 - index]->isDocumentEdited(), index == 0 && round == 0);
+            EXPECT_EQ(songs[1 - index]->hasRecordingsElsewhere(), index == 1 || round > 0);
+        }
+}
+
 TEST_F(SXSongRecorderTest, RecordsOnBeyondTheCycle) {
     ASSERT_TRUE(save("Song.sar"));
     phrase->setPlayRangeUnsnapped(1, 2, true);
