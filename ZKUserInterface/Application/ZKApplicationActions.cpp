@@ -68,7 +68,7 @@ ZKActionTable<ZKApplication>& ZKApplication::getActions() {
     };
     constexpr auto canRevert = [](App& application) {
         ZKDocument* document = application.getKeyDocument();
-        return document && document->getFilePath() && document->isDocumentEdited();
+        return document && document->validateAction("performRevert"_zk);
     };
     static auto& actions = *new ZKActionTable<App>{
         {"-9999", showAllocationMonitor, ZKAlways},

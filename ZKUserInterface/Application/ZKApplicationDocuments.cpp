@@ -90,10 +90,20 @@ bool isThere(ZKFilePath* path) {
     return path->isFile() || path->isDirectory();
 }
 
+// Somebody else may have saved it since. What the user has changed himself stays, and he is asked when he saves it.
+void showPresentFile(ZKDocument* document) {
+    if (!document->allowsUndo()) // while he records into it
+        return;
+    document->gatherChanges();
+    if (!document->isDocumentEdited() && document->hasFileChanged() && !document->isFileMissing())
+        document->revert();
+}
+
 } // namespace
 
 bool ZKApplication::openDocumentWithFilePath(ZKFilePath* path) {
-    if (ZKDocument* document = getDocumentForFilePath(path)) {
+    if (const ZKRef<ZKDocument> document = getDocumentForFilePath(path)) {
+        showPresentFile(document);
         document->showWindows();
         return true;
     }
@@ -158,7 +168,7 @@ int32_t ZKApplication::askSaveChanges(ZKDocument* document) {
 
 int32_t ZKApplication::askRevert(ZKDocument* document) {
     if (!document->isDocumentEdited())
-        return NothingToRevert;
+        return document->hasFileChanged() ? Revert : NothingToRevert;
     if (!document->getFilePath())
         return CancelReverting;
     ZKString* format = ZKLocalizedString("Do you want to revert to the most recently saved version of %@? Your changes "

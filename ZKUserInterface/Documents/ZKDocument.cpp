@@ -460,7 +460,9 @@ const ZKActionTable<ZKDocument>& ZKDocument::getActions() {
         {"ZKUndo", &Document::undo, &Document::canUndo},
         {"ZKRedo", &Document::redo, &Document::canRedo},
         {"performRevert", &Document::revert,
-         [](Document& document) { return document._filePath && document.isDocumentEdited(); }},
+         [](Document& document) {
+             return document._filePath && (document.isDocumentEdited() || document.hasFileChanged());
+         }},
         {"ZKUndoHistory", [](Document& document, ZKAction* action) { document.performUndoSteps(action->getTag()); },
          [](Document& document) { return document.getUndoManager() != nullptr; }},
     };

@@ -173,6 +173,28 @@ TEST_F(ZKDocumentTest, AsksBeforeItReplacesWhatSomebodyElseHasSaved) {
     EXPECT_EQ(product.folder.read("Air.txt"), "March");
 }
 
+TEST_F(ZKDocumentTest, ShowsWhatSomebodyElseHasSavedUnlessItIsEdited) {
+    product.write("Air.txt", "Air");
+    ASSERT_TRUE(document->openFile(product.pathOf("Air.txt")));
+    product.application->addDocument(document);
+    const auto openAgain = [&] { return product.application->openDocumentWithFilePath(document->getFilePath()); };
+    EXPECT_FALSE(isAble("performRevert"));
+    product.write("Air.txt", "Hymn");
+    EXPECT_TRUE(isAble("performRevert"));
+    perform("performRevert");
+    EXPECT_EQ(document->text(), "Hymn");
+    product.write("Air.txt", "Ode");
+    EXPECT_TRUE(openAgain());
+    EXPECT_EQ(document->text(), "Ode");
+    EXPECT_FALSE(document->isDocumentEdited());
+
+    document->edit("March"_zk);
+    product.write("Air.txt", "Psalm");
+    EXPECT_TRUE(openAgain());
+    EXPECT_EQ(document->text(), "March");
+    document->undo();
+}
+
 TEST_F(ZKDocumentTest, AsksBeforeItIsSavedWhereItsFileIsGone) {
     product.write("Stick/Air.txt", "Air");
     ASSERT_TRUE(document->openFile(product.pathOf("Stick/Air.txt")));
