@@ -187,6 +187,7 @@ void ZKReportLastCrash() {
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     if (!run.isNew() || !preferences)
         return;
+    preferences->getStoredObjectForKey(SXSettings::hasCrashed.getKey()); // the last one may have ended just now
     hasNewCrashRecord = takeNewCrashRecord(preferences);
     const bool hasCrashed = hasNewCrashRecord || SXSettings::hasCrashed.get(); // who is killed leaves no record
     holdsCrashFlag = true;

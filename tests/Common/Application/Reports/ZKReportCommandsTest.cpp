@@ -271,6 +271,18 @@ TEST_F(ZKReportCommandsTest, ReportEachCrashOnceWithItsRecord) {
     EXPECT_EQ(startAgain(), "no minidump @ " + record);
 }
 
+TEST_F(ZKReportCommandsTest, TakeARunThatEndsWhileTheNextOneStartsForNoCrash) {
+    set("applicationCrashed", ZKNumber::createWithBool(true));
+    ASSERT_TRUE(ZKPreferences::getDefaultPreferences()->save());
+    launch();
+    const auto preferencesOfLastRun = ZKNew<ZKPreferences>();
+    preferencesOfLastRun->setObjectForKey(ZKNumber::createWithBool(false), "applicationCrashed"_zk);
+    ASSERT_TRUE(preferencesOfLastRun->save());
+    ZKReportLastCrash();
+    EXPECT_FALSE(getLastDocument<ZKBugReportDocument>());
+    EXPECT_EQ(getSetting("applicationCrashed"), "YES") << "until it ends itself";
+}
+
 // Who asks it to end may lose his patience while a question is open.
 TEST_F(ZKReportCommandsTest, TakeARunThatWasAskedToEndForNoCrash) {
     SXSonopticApplication* application = launch();
