@@ -408,11 +408,16 @@ void XWindow::bringToFront() {
     xcb_flush(_connection);
 }
 
+// Floating windows follow a document at once, not only when it has the keyboard: a panel that is opened meanwhile would
+// still belong to the former one, and Xfwm brings that one to the front together with its panel.
 void XWindow::activate() const {
-    if (_isManaged)
-        _connection.sendMessage(_connection.root(), _id, _connection.atom("_NET_ACTIVE_WINDOW"),
-                                {1, _system.lastEventTime(), 0, 0, 0},
-                                XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY);
+    if (!_isManaged)
+        return;
+    _connection.sendMessage(_connection.root(), _id, _connection.atom("_NET_ACTIVE_WINDOW"),
+                            {1, _system.lastEventTime(), 0, 0, 0},
+                            XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY);
+    if (isDocument())
+        _system.documentWasUsed(*this);
 }
 
 void XWindow::sendToBack() {
@@ -422,6 +427,7 @@ void XWindow::sendToBack() {
 }
 
 void XWindow::setMinimized(bool isMinimized) {
+    _comesBack = _isMinimized && !isMinimized;
     if (isMinimized)
         _connection.sendMessage(_connection.root(), _id, _connection.atom("WM_CHANGE_STATE"),
                                 {XCB_ICCCM_WM_STATE_ICONIC, 0, 0, 0, 0},
@@ -456,6 +462,7 @@ void XWindow::didChangeState() {
         return setMinimized(false);
     }
     _keepingTime = -1;
+    _comesBack = _comesBack && isMinimized;
     if (std::exchange(_isMinimized, isMinimized) == isMinimized)
         return;
     _system.passFloatingWindowsOn();
@@ -594,7 +601,7 @@ void XWindow::keyboardWasMoved(bool isHere) {
 }
 
 void XWindow::didChangeKeyboard(bool hasKeyboard) {
-    if (hasKeyboard && _options.kind == WindowKind::Document && !_options.isPanel)
+    if (hasKeyboard && isDocument())
         _system.documentWasUsed(*this);
     const bool hasJustReturned = _system.now() < _returnTime + longestAnswer;
     XWindow* owner = hasKeyboard && hasJustReturned ? _system.find(_system.floatingWindowsOwner()) : nullptr;

@@ -59,6 +59,8 @@ public:
     PixelPoint origin() const;
     /// Whether the desktop has drawn a frame around it.
     bool hasDesktopFrame() const { return _isManaged && _isOnScreen; }
+    /// False also once it was asked to come back.
+    bool staysMinimized() const { return _isMinimized && !_comesBack; }
     /// For floating windows that belong to whatever document is in front.
     void updateOwner();
     /// Brings a window that was shown to the screen.
@@ -80,6 +82,7 @@ public:
     void passKeyOn(const xcb_key_press_event_t& event) const;
 
 private:
+    bool isDocument() const { return _options.kind == WindowKind::Document && !_options.isPanel; }
     bool isSharedByDocuments() const { return _options.kind == WindowKind::Floating && !_options.parent; }
     std::string_view typeForDesktop() const;
     void setGroup() const;
@@ -132,6 +135,7 @@ private:
     bool _comesToFront = false;
     bool _isVisible = false;
     bool _isMinimized = false;
+    bool _comesBack = false; ///< after it was minimised
     bool _isMaximized = false;
     bool _hasKeyboard = false;
 };

@@ -11,6 +11,7 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <ranges>
 
 namespace platform {
 
@@ -106,14 +107,16 @@ void XWindowSystem::documentWasUsed(const XWindow& document) {
     passFloatingWindowsOn();
 }
 
+// The newest first: each is put right above the owner, below those before it. Xfwm takes the last one for raised
+// already, and that must not be a panel that waits for the user.
 void XWindowSystem::passFloatingWindowsOn() {
     const auto document = std::ranges::find_if(_documents, [this](xcb_window_t id) {
         const XWindow* window = find(id);
-        return window && window->hasDesktopFrame() && !window->isMinimized();
+        return window && window->hasDesktopFrame() && !window->staysMinimized();
     });
     const xcb_window_t owner = document == _documents.end() ? _connection.root() : *document;
     if (std::exchange(_floatingWindowsOwner, owner) != owner)
-        for (const auto& [id, window] : _windows)
+        for (const auto& [id, window] : std::views::reverse(_windows))
             window->updateOwner();
 }
 

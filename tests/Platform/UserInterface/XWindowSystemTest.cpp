@@ -68,6 +68,8 @@ public:
                 resize(request.window, request.width, request.height);
             if (request.value_mask == XCB_CONFIG_WINDOW_STACK_MODE)
                 stack(request.window, request.stack_mode);
+            if (request.value_mask & XCB_CONFIG_WINDOW_SIBLING)
+                _lastPutAboveAnother = request.window;
         }
         finish();
     }
@@ -82,6 +84,8 @@ public:
         finish();
     }
     uintptr_t withdrawnWindow() const { return _withdrawnWindow; }
+    /// Xfwm takes it for raised already, and does not raise it when it is asked to.
+    uintptr_t lastPutAboveAnother() const { return _lastPutAboveAnother; }
     void resize(uintptr_t window, uint32_t width, uint32_t height) {
         const uint32_t size[] = {width, height};
         xcb_configure_window(_connection, static_cast<xcb_window_t>(window),
@@ -158,6 +162,7 @@ private:
 
     XConnection _connection;
     uintptr_t _withdrawnWindow = 0;
+    uintptr_t _lastPutAboveAnother = 0;
 };
 
 /// A window of another program, and what it is told.
@@ -597,6 +602,31 @@ TEST_F(XWindowSystemTest, KeepsFloatingWindowsInFrontOfTheSongThatIsUsed) {
     EXPECT_EQ(owner(), others.connection.root());
 }
 
+// Before the window manager has given it the keyboard: a panel may be opened at once.
+TEST_F(XWindowSystemTest, OpensPanelsInFrontOfTheSongThatWasJustAskedFor) {
+    SlowWindowManager manager;
+    Stranger others({0, 0, 1, 1});
+    const auto editor = open({0, 0, 100, 100}, handler);
+    const auto song = open({100, 0, 100, 100}, handler);
+    const auto hiddenSong = desktop.system->createWindow({.frame = {200, 0, 100, 100}}, handler);
+    const auto minimizedSong = open({300, 0, 100, 100}, handler);
+    manager.work();
+    manager.minimize(minimizedSong->handle());
+    for (const auto& [name, window] :
+         {std::pair{"open", song.get()}, {"hidden", hiddenSong.get()}, {"minimized", minimizedSong.get()}}) {
+        editor->bringToFront();
+        editor->takeKeyboard();
+        desktop.settle();
+        window->show();
+        window->setMinimized(false);
+        window->bringToFront();
+        const auto panel = desktop.system->createWindow({.kind = WindowKind::Floating, .frame = {0, 0, 9, 9}}, handler);
+        panel->show();
+        desktop.settle();
+        EXPECT_EQ(others.property(panel->handle(), "WM_TRANSIENT_FOR").at(0), window->handle()) << name;
+    }
+}
+
 TEST_F(XWindowSystemTest, AsksForFloatingWindowsThatStayWhileAnotherOneIsUsed) {
     SlowWindowManager manager;
     Stranger others({0, 0, 1, 1});
@@ -657,6 +687,12 @@ TEST_F(XWindowSystemTest, AsksInFrontOfTheOtherFloatingWindows) {
         manager.work();
         EXPECT_EQ(manager.frontWindow(), windows.back()->handle()) << title;
     }
+    const auto song = open({0, 0, 100, 100}, handler);
+    manager.work();
+    song->takeKeyboard();
+    desktop.settle();
+    manager.work();
+    EXPECT_EQ(manager.lastPutAboveAnother(), windows.front()->handle());
 }
 
 TEST_F(XWindowSystemTest, TellsAtOnceHowFarTheWheelWasTurnedMeanwhile) {
