@@ -160,8 +160,8 @@ bool SXArrangementDocument::hasRecordingsElsewhere() const {
 
 bool SXArrangementDocument::takeRecordingAlong(SXSourceWave* recording, ZKFilePath* folder) {
     const bool isMissing = SXSourceWavePool::isSoundFileMissing(recording);
-    const Documents others = isMissing ? Documents() : findOthersThatPlay(recording, this);
-    if (!copyWithoutStepsOf(others, recording, folder))
+    const Documents others = findOthersThatPlay(recording, this);
+    if (!copyWithoutStepsOf(isMissing ? Documents() : others, recording, folder))
         return false;
     _recordingsToTakeAlong->addObjectIfAbsent(recording);
     for (SXArrangementDocument* other : others)

@@ -97,6 +97,22 @@ TEST_F(SXSongRecorderTest, LaysATakeBesideEachSongThatPlaysIt) {
         }
 }
 
+TEST_F(SXSongRecorderTest, LaysATakeWhoseFileIsGoneBesideEachSongThatPlaysIt) {
+    std::filesystem::create_directory(folder / "Recordings");
+    SXSonopticApplication::storePreference("SXDefaultRecordingDirectory"_zk, pathOf("Recordings"));
+    writeMelody("Recordings/Take.wav");
+    const ZKRef<SXArrangementDocument> songs[] = {openNewDocument(), openNewDocument()};
+    for (const auto& song : songs)
+        ASSERT_TRUE(song->importSoundFile(pathOf("Recordings/Take.wav")));
+    std::filesystem::remove(folder / "Recordings/Take.wav");
+    for (const std::string name : {"Gig", "Solo"}) {
+        const auto& song = songs[name == "Solo"];
+        chooser.answer = {folder / (name + ".sar")};
+        ASSERT_TRUE(song->save());
+        EXPECT_TRUE(std::filesystem::exists(folder / (name + ".sar Audio/Take.wav"))) << name;
+    }
+}
+
 TEST_F(SXSongRecorderTest, RecordsOnBeyondTheCycle) {
     ASSERT_TRUE(save("Song.sar"));
     phrase->setPlayRangeUnsnapped(1, 2, true);
