@@ -210,7 +210,8 @@ void SXSonopticApplication::setUpAudioHardware() {
         device->run();
     if (ZKAudioTimeManager::getDefaultTimeManager()->getClientMode() == ZKAudioTimeManager::BridgeClient)
         requireRecordingDirectory(this);
-    updateSync();
+    updateFollowing();
+    updateLeading();
 }
 
 void SXSonopticApplication::registerAppearanceStyles() {

@@ -140,9 +140,14 @@ void SXApplicationPreferences::applyBufferSize() {
         device->setBufferSize(getPreferences()->getIntForKey("SXAudioDeviceBufferSize"_zk));
 }
 
-void SXApplicationPreferences::updateSynchronisation() {
+void SXApplicationPreferences::updateLeading() {
     if (SXSongRecorder* transport = SXSongRecorder::get())
-        transport->updateSync();
+        transport->updateLeading();
+}
+
+void SXApplicationPreferences::updateFollowing() {
+    if (SXSongRecorder* transport = SXSongRecorder::get())
+        transport->updateFollowing();
 }
 
 // Once is enough, and only where the user has changed it himself.
@@ -167,10 +172,10 @@ const SXApplicationPreferences::Reaction SXApplicationPreferences::reactions[] =
     {"SXDefaultRecordingDirectory", &SXApplicationPreferences::createRecordingDirectory},
     {"SXDefaultMidiOut", &SXApplicationPreferences::applyDefaultMidiOutput},
     {"SXDefaultMidiIn", &SXApplicationPreferences::applyDefaultMidiInput},
-    {"SXMidiClockMaster", &SXApplicationPreferences::updateSynchronisation},
-    {"SXMidiClockSlave", &SXApplicationPreferences::updateSynchronisation},
-    {"SXMTCMaster", &SXApplicationPreferences::updateSynchronisation},
-    {"SXMTCSlave", &SXApplicationPreferences::updateSynchronisation},
+    {"SXMidiClockMaster", &SXApplicationPreferences::updateFollowing},
+    {"SXMidiClockSlave", &SXApplicationPreferences::updateLeading},
+    {"SXMTCMaster", &SXApplicationPreferences::updateFollowing},
+    {"SXMTCSlave", &SXApplicationPreferences::updateLeading},
     {"ZKLoggingEnabled", &SXApplicationPreferences::tellToRestart},
     {"ZKDirectSoundBufferCount", &SXApplicationPreferences::tellToRestart},
     {"ZKDirectSoundUseNoficiations", &SXApplicationPreferences::tellToRestart},

@@ -52,7 +52,8 @@ private:
     void applyAppearanceStyle();
     void applySampleRate();
     void applyBufferSize();
-    void updateSynchronisation();
+    void updateLeading();
+    void updateFollowing();
     void applyLocalPlayback();
     void tellToRestart();
 

@@ -35,7 +35,9 @@ public:
     bool isSyncMaster() const { return _isSyncMaster; }
     void setSyncSlave(bool isSlave);
     bool isSyncSlave() const { return _isSyncSlave; }
-    void updateSync();
+    /// By the ports that are chosen now. A song that follows another machine goes on when others are to follow it.
+    void updateLeading();
+    void updateFollowing();
     /// For ports that were chosen before they were there. Who leads or follows already goes on.
     void connectSyncPorts();
     void setSmpteType(int32_t type);

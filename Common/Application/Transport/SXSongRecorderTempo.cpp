@@ -35,14 +35,14 @@ void postTempoRecordingDidChange(int32_t style = ZKPostNow) {
 void SXSongRecorder::setSyncMaster(bool isMaster) {
     if (std::exchange(_isSyncMaster, isMaster) == isMaster)
         return;
-    updateSync();
+    updateLeading();
     post("SXSyncMasterChangedNotification"_zk);
 }
 
 void SXSongRecorder::setSyncSlave(bool isSlave) {
     if (std::exchange(_isSyncSlave, isSlave) == isSlave)
         return;
-    updateSync();
+    updateFollowing();
     post("SXSyncSlaveChangedNotification"_zk);
 }
 
@@ -73,19 +73,26 @@ void disconnect(ZKMidiComponent* component) {
 
 } // namespace
 
-void SXSongRecorder::updateSync() {
+void SXSongRecorder::updateFollowing() {
     ZKAudioTimeManager* timeManager = getTimeManager();
     if (timeManager->getClientMode() != ZKAudioTimeManager::StandAlone)
         return;
     if (timeManager->isPlaying() && timeManager->getSyncMode() == ZKAudioTimeManager::Synchronous)
         timeManager->stop(); // nobody would hear any more how the song goes on, nor when it ends
     disconnect(timeManager->getMidiClockReceiver());
-    disconnect(timeManager->getMidiClockSender());
     disconnect(timeManager->getMTCReceiver());
-    disconnect(timeManager->getMTCSender());
     timeManager->setMidiClockReceiver(nullptr);
-    timeManager->setMidiClockSender(nullptr);
     timeManager->setMTCReceiver(nullptr);
+    connectSyncPorts();
+}
+
+void SXSongRecorder::updateLeading() {
+    ZKAudioTimeManager* timeManager = getTimeManager();
+    if (timeManager->getClientMode() != ZKAudioTimeManager::StandAlone)
+        return;
+    disconnect(timeManager->getMidiClockSender());
+    disconnect(timeManager->getMTCSender());
+    timeManager->setMidiClockSender(nullptr);
     timeManager->setMTCSender(nullptr);
     connectSyncPorts();
 }

@@ -172,6 +172,12 @@ TEST_F(SXSongRecorderTempoTest, FollowsTheMachineThatHasStartedTheSong) {
     }
     ASSERT_TRUE(timeManager->isPlaying());
     EXPECT_NEAR(application->getPlayingSongTime(), songTime + 79 * quarterFrame, 0.03);
+    const ZKRef<ZKMTCReceiver> receiver = timeManager->getMTCReceiver();
+    application->setSyncMaster(true);
+    SXSonopticApplication::storePreference("SXMTCSlave"_zk, "All"_zk);
+    application->setSyncMaster(false);
+    EXPECT_TRUE(timeManager->isPlaying()) << "it still follows, whoever follows it";
+    EXPECT_EQ(timeManager->getMTCReceiver(), receiver);
     application->setSyncSlave(false);
     EXPECT_FALSE(timeManager->isPlaying());
 }
