@@ -128,12 +128,20 @@ bool isMissingFromFolder(ZKFilePath* soundFilePath, ZKFilePath* folder) {
 
 using Documents = std::vector<ZKRef<SXArrangementDocument>>;
 
-Documents findOthersThatPlay(SXSourceWave* recording, SXArrangementDocument* document) {
+bool plays(SXArrangement* arrangement, SXSourceWave* recording) {
+    return arrangement->getSourceWaves()->containsObjectIdenticalTo(recording);
+}
+
+/// Now, or again when the user takes a step back.
+Documents findOthersThatMayPlay(SXSourceWave* recording, SXArrangementDocument* document) {
     Documents others;
     ZKList* documents = SXSonopticApplication::getApplication()->getArrangementDocuments();
-    for (SXArrangementDocument* other : ZKEach<SXArrangementDocument>(documents))
-        if (other != document && other->getArrangement()->getSourceWaves()->containsObjectIdenticalTo(recording))
+    for (SXArrangementDocument* other : ZKEach<SXArrangementDocument>(documents)) {
+        ZKUndoManager* undoManager = other->getUndoManager();
+        const bool hasSteps = undoManager && (undoManager->canUndo() || undoManager->canRedo());
+        if (other != document && (hasSteps || plays(other->getArrangement(), recording)))
             others.emplace_back(other);
+    }
     return others;
 }
 
@@ -154,13 +162,13 @@ bool SXArrangementDocument::hasRecordingsElsewhere() const {
     const ZKRef<ZKFilePath> folder =
         SXSonopticApplication::getApplication()->getRecordingFolderForDocument(getFilePath());
     return std::ranges::any_of(_recordingsToTakeAlong, [&](SXSourceWave* recording) {
-        return !isInFolder(recording->getSoundFilePath(), folder);
+        return plays(_arrangement, recording) && !isInFolder(recording->getSoundFilePath(), folder);
     });
 }
 
 bool SXArrangementDocument::takeRecordingAlong(SXSourceWave* recording, ZKFilePath* folder) {
     const bool isMissing = SXSourceWavePool::isSoundFileMissing(recording);
-    const Documents others = findOthersThatPlay(recording, this);
+    const Documents others = findOthersThatMayPlay(recording, this);
     if (!copyWithoutStepsOf(isMissing ? Documents() : others, recording, folder))
         return false;
     _recordingsToTakeAlong->addObjectIfAbsent(recording);

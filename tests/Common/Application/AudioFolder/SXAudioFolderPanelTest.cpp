@@ -179,8 +179,12 @@ TEST_F(SXAudioFolderPanelTest, KeepsATakeThatAnotherSongWasSavedWithSince) {
         song->getUndoManager()->closeCurrentFrame();
     }
     ASSERT_TRUE(document->save());
+    phrase->getUndoManager()->closeCurrentFrame();
+    phrase->removeTrack(phrase->getTrackAtIndex(1)); // and back, so that it does not play the take meanwhile
+    phrase->getUndoManager()->closeCurrentFrame();
     chooser.answer = {folder / "Other.sar"};
     ASSERT_TRUE(other->save());
+    document->undo();
     ASSERT_FALSE(document->isDocumentEdited());
     application->setCurrentController(document->getArrangementController());
     show();
