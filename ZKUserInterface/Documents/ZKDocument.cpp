@@ -246,7 +246,7 @@ ZKFilePath* ZKDocument::createFileForCopy(ZKFilePath* folder, ZKFilePath* neighb
 
 // -- Reading the file again
 
-// Whatever comes of it, the way back of earlier edits leads to objects that may be gone.
+// The way back of earlier edits leads to the former objects, which stay when the file can't be read.
 void ZKDocument::revert() {
     if (!_filePath || getApplication()->askRevert(this) != ZKApplication::Revert)
         return;
@@ -256,7 +256,8 @@ void ZKDocument::revert() {
     documentWillRevert();
     _differsFromFile = false;
     const bool isRead = openFile(_filePath);
-    clearUndoHistory();
+    if (isRead)
+        clearUndoHistory();
     _differsFromFile = _differsFromFile || !isRead;
     documentDidRevert();
     if (!isRead)

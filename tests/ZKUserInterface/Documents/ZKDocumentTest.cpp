@@ -151,6 +151,7 @@ TEST_F(ZKDocumentTest, StaysEditedWhenItsFileFails) {
     EXPECT_EQ(revert(), "Reading Air.txt failed.");
     EXPECT_EQ(document->text(), "Hymn");
     EXPECT_TRUE(document->isDocumentEdited());
+    EXPECT_TRUE(isAble("ZKUndo"));
 }
 
 TEST_F(ZKDocumentTest, AsksBeforeItReplacesWhatSomebodyElseHasSaved) {
