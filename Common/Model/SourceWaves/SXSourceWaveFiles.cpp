@@ -128,8 +128,10 @@ bool writeSoundToPath(ZKSoundFile* soundFile, ZKFilePath* path) {
 
 bool SXSourceWave::copySoundFileToPath(ZKFilePath* path) {
     const ZKRef<ZKSoundFile> present = openSoundFileAtPath(_soundFile->getFilePath());
-    const bool isOther = !present || (!isAsLongAs(present) && !SXIsCutBehindNotes(this));
-    if (isOther)
+    const auto hasOtherContent = [&] { // as a take of the same name between the same punch points
+        return getSoundChecksum() != 0 && SXCalcSoundChecksum(present) != getSoundChecksum();
+    };
+    if (!present || (isAsLongAs(present) ? hasOtherContent() : !SXIsCutBehindNotes(this)))
         return writeSoundToPath(_soundFile, path);
     if (!_soundFile->getFilePathOfChannel(0)->copyToPath(path))
         return false;

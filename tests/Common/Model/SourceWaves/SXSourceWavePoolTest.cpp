@@ -342,6 +342,18 @@ TEST_F(SXSourceWavePoolTest, CopiesTheSoundThatIsPlayedInPlaceOfALongerOne) {
     }
 }
 
+TEST_F(SXSourceWavePoolTest, CopiesTheSoundThatIsPlayedInPlaceOfAnotherOneOfTheSameLength) {
+    std::filesystem::create_directory(folder / "Copies");
+    ZKNew<SampleAnalysis>()->write(folder, "Take.wav");
+    const std::string former = folder.read("Take.wav");
+    SXSourceWave* wave = open(pathOf(folder / "Take.wav"));
+    ASSERT_TRUE(wave);
+    std::filesystem::remove(folder / "Take.wav");
+    folder.write("Take.wav", former.substr(0, former.size() - 1000) + std::string(1000, 'x'));
+    ASSERT_TRUE(wave->copySoundFileToDirectory(pathOf(folder / "Copies"), true));
+    EXPECT_EQ(folder.read("Copies/Take.wav"), former);
+}
+
 TEST_F(SXSourceWavePoolTest, CopiesASoundWhoseEndWasCutOff) {
     std::filesystem::create_directory(folder / "Copies");
     ZKNew<SampleAnalysis>()->write(folder, "Take.wav");
