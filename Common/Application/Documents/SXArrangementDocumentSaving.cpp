@@ -199,7 +199,7 @@ bool SXArrangementDocument::copySoundFilesForArrangement(ZKList* sourceWaves, ZK
         return false;
     for (SXSourceWave* recording : ZKEach<SXSourceWave>(recordings)) {
         const ZKRef<ZKString> name = getName(recording->getSoundFilePath());
-        if (takeRecordingAlong(recording, folder))
+        if (!goesAlong(recording) || takeRecordingAlong(recording, folder)) // it may have come with another one
             continue;
         _lacksRecordings = true;
         ask("Save",

@@ -81,6 +81,9 @@ bool SXSourceWave::copySoundFileToDirectory(ZKFilePath* directory, bool copiesSX
     ZKString* name = SXGetNameOfSoundCopy(oldFilePath->getLastPathComponent());
     ZKFilePath* newFilePath = directory->getPathToFileWithName(name);
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    SXSourceWave* former = pool->findSourceWaveOfFile(newFilePath);
+    if (former != this && SXSourceWavePool::isSoundFileMissing(former))
+        former->copySoundFileToDirectory(directory, copiesSXDFile); // or who plays it would find this one there
     const bool hasOwnSXDFile = !pool->isSXDFileSavedByOthers(this);
     const bool isThere =
         hasOwnSXDFile && !_soundFile->isSplitStereo() && isCopyThere(oldFilePath, newFilePath) && !hasOtherSoundFile();

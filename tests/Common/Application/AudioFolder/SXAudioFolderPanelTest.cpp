@@ -229,6 +229,22 @@ TEST_F(SXAudioFolderPanelTest, LeavesWhatSomebodyElseRecordsOrPlays) {
     EXPECT_TRUE(exists("Lead.wav"));
 }
 
+TEST_F(SXAudioFolderPanelTest, MovesNoSoundToWhereAnotherOneIsMissing) {
+    document->importSoundFile(writeMelody("Song.sar Audio/Lead.wav", ZKSoundFileWAVE, {{0, 1, 72}, {1, 2.5, 71}}));
+    document->save();
+    std::filesystem::rename(folder / "Song.sar Audio", folder / "Tidied");
+    show();
+    select(elsewhere(), {0});
+    press("Move to Audio Folder", {"OK", "Save"});
+    const ZKRef<ZKList> sounds = phrase->getSourceWaves();
+    ASSERT_EQ(sounds->getCount(), 2);
+    for (SXSourceWave* sound : ZKEach<SXSourceWave>(sounds)) {
+        const ZKRef<ZKSoundFile> file = ZKSoundFile::soundFileWithPath(sound->getSoundFilePath());
+        ASSERT_TRUE(file);
+        EXPECT_EQ(file->getSampleCount(), sound->getSoundFile()->getSampleCount());
+    }
+}
+
 TEST_F(SXAudioFolderPanelTest, DeletesNothingBehindALink) {
     std::filesystem::create_directory(folder / "Music");
     writeMelody("Music/Mine.wav");
