@@ -1,6 +1,7 @@
 // Files that come into the audio folder, and go from it.
 
 #include "Common/Application/Application/SXCurrentWork.h"
+#include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/AudioFolder/SXAudioFolderPanel.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Documents/SXMakeAudioFolder.h"
@@ -10,6 +11,7 @@
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Platform/FileVersion.h"
+#include "Platform/Files.h"
 #include "Platform/OpenFiles.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
@@ -166,6 +168,17 @@ const char* copySound(CopiedSound& sound, ZKFilePath* folder) {
     return nullptr;
 }
 
+/// Whose file may refer to the sound there, also where the song plays the copy by now.
+bool isBesideOpenSong(ZKFilePath* soundPath) {
+    ZKList* songs = SXSonopticApplication::getApplication()->getArrangementDocuments();
+    return std::ranges::any_of(ZKEach<SXArrangementDocument>(songs), [soundPath](SXArrangementDocument* song) {
+        ZKFilePath* path = song->getFilePath();
+        ZKFilePath* folder = path ? SXSongRecorder::get()->getRecordingFolderForDocument(path) : nullptr;
+        return folder && platform::isSameFile(folder->getPosixPath()->getUTF8String(),
+                                              soundPath->getDirectory()->getPosixPath()->getUTF8String());
+    });
+}
+
 } // namespace
 
 struct SXAudioFolderPanel::CopiedFiles {
@@ -177,7 +190,8 @@ bool SXAudioFolderPanel::deleteMovedSounds(const CopiedFiles& copied) {
     bool areDeleted = true;
     for (const CopiedSound& sound : copied.sounds | std::views::reverse) {
         const ZKRef<ZKList> files = getFilesOfSound(sound.formerPath);
-        areDeleted = sound.isStillAtFormerPath() && !isUsedByOthers(files) && throwAwayFiles(files) &&
+        areDeleted = !isBesideOpenSong(sound.formerPath) && sound.isStillAtFormerPath() && !isUsedByOthers(files) &&
+                     throwAwayFiles(files) &&
                      throwAwayIfThere(SXSourceWavePool::getSharedPool()->getSXDFilePath(sound.formerPath)) &&
                      areDeleted;
     }

@@ -194,6 +194,27 @@ TEST_F(SXAudioFolderPanelTest, KeepsATakeThatAnotherSongWasSavedWithSince) {
     EXPECT_TRUE(exists("Song.sar Audio/Take.wav"));
 }
 
+TEST_F(SXAudioFolderPanelTest, MovesNoTakeAwayFromAnotherSongThatPlaysIt) {
+    std::filesystem::create_directory(folder / "Recordings");
+    SXSonopticApplication::storePreference("SXDefaultRecordingDirectory"_zk, pathOf("Recordings"));
+    writeMelody("Recordings/Take.wav");
+    const ZKRef<SXArrangementDocument> other = openNewDocument();
+    for (SXArrangementDocument* song : {document.get(), other.get()})
+        ASSERT_TRUE(song->importSoundFile(pathOf("Recordings/Take.wav")));
+    ASSERT_TRUE(document->save());
+    chooser.answer = {folder / "Other.sar"};
+    ASSERT_TRUE(other->save());
+    application->setCurrentController(document->getArrangementController());
+    show();
+    const std::vector<std::string> used = names(elsewhere()->getDisplayedObjects());
+    const auto take = std::ranges::find(used, "Take.wav");
+    ASSERT_NE(take, used.end());
+    select(elsewhere(), {static_cast<int32_t>(take - used.begin())});
+    press("Move to Audio Folder", {"OK", "Save", "OK"});
+    EXPECT_TRUE(exists("Song.sar Audio/Take.wav"));
+    EXPECT_TRUE(exists("Other.sar Audio/Take.wav"));
+}
+
 TEST_F(SXAudioFolderPanelTest, DeletesNothingThatASongMayPlayWhichSomebodyElseHasSaved) {
     document->save();
     writeMelody("Song.sar Audio/Theirs.wav");
