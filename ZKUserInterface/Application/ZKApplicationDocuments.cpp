@@ -168,7 +168,7 @@ int32_t ZKApplication::askSaveChanges(ZKDocument* document) {
 
 int32_t ZKApplication::askRevert(ZKDocument* document) {
     if (!document->isDocumentEdited())
-        return document->hasFileChanged() ? Revert : NothingToRevert;
+        return document->allowsUndo() && document->hasFileChanged() ? Revert : NothingToRevert;
     if (!document->getFilePath())
         return CancelReverting;
     ZKString* format = ZKLocalizedString("Do you want to revert to the most recently saved version of %@? Your changes "

@@ -462,7 +462,8 @@ const ZKActionTable<ZKDocument>& ZKDocument::getActions() {
         {"ZKRedo", &Document::redo, &Document::canRedo},
         {"performRevert", &Document::revert,
          [](Document& document) {
-             return document._filePath && (document.isDocumentEdited() || document.hasFileChanged());
+             return document._filePath &&
+                    (document.isDocumentEdited() || (document.allowsUndo() && document.hasFileChanged()));
          }},
         {"ZKUndoHistory", [](Document& document, ZKAction* action) { document.performUndoSteps(action->getTag()); },
          [](Document& document) { return document.getUndoManager() != nullptr; }},

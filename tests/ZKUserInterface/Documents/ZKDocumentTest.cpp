@@ -34,6 +34,7 @@ public:
         setFilePath(path);
         return true;
     }
+    bool allowsUndo() override { return !isRecording; }
     bool writeToFile(ZKFilePath* path) override { return canWrite && piece->_title->writeToFile(path); }
     void makeWindowControllers() override {
         for (int32_t count = 0; count < 2; ++count)
@@ -49,6 +50,7 @@ public:
     ZKRef<SamplePiece> piece = SamplePiece::newWithTitle("Air");
     bool canRead = true;
     bool canWrite = true;
+    bool isRecording = false;
     std::function<void()> meanwhile = [] {}; ///< happens while it asks something else, or copies
     ZKRef<ZKList> usedFilePaths = ZKNew<ZKList>();
 
@@ -181,6 +183,11 @@ TEST_F(ZKDocumentTest, ShowsWhatSomebodyElseHasSavedUnlessItIsEdited) {
     const auto openAgain = [&] { return product.application->openDocumentWithFilePath(document->getFilePath()); };
     EXPECT_FALSE(isAble("performRevert"));
     product.write("Air.txt", "Hymn");
+    document->isRecording = true;
+    EXPECT_FALSE(isAble("performRevert"));
+    perform("performRevert");
+    EXPECT_EQ(document->text(), "Air");
+    document->isRecording = false;
     EXPECT_TRUE(isAble("performRevert"));
     perform("performRevert");
     EXPECT_EQ(document->text(), "Hymn");
