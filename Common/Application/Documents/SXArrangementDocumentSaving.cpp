@@ -50,8 +50,9 @@ bool SXArrangementDocument::writeReferredFiles(ZKFilePath* path) {
 
 bool SXArrangementDocument::writeFileItself(ZKFilePath* path) {
     const bool isWritten = whileBusy([&] { return writePhrase(path); });
-    if (isWritten)
-        _recordingsToTakeAlong.removeAll();
+    if (isWritten) // those that only undo can bring back may still lie beside another song
+        for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(_arrangement->getSourceWaves()))
+            _recordingsToTakeAlong->removeObjectIfPresent(sourceWave);
     return isWritten;
 }
 

@@ -95,6 +95,17 @@ TEST_F(SXSongRecorderTest, LaysATakeBesideEachSongThatPlaysIt) {
             EXPECT_EQ(songs[1 - index]->isDocumentEdited(), index == 0 && round == 0);
             EXPECT_EQ(songs[1 - index]->hasRecordingsElsewhere(), index == 1 || round > 0);
         }
+
+    const ZKRef<SXArrangement> gig = songs[0]->getArrangement();
+    for (SXTrack* track : ZKEach<SXTrack>(ZKList::createWithList(gig->getTracks())))
+        if (track->getMelody() && track->getMelody()->getMelodyNotes()->getCount() > 0)
+            gig->removeTrack(track);
+    songs[0]->getUndoManager()->closeCurrentFrame();
+    ASSERT_TRUE(songs[0]->save());
+    songs[0]->undo();
+    ASSERT_TRUE(songs[0]->save());
+    auto* played = gig->getSourceWaves()->getFirstObject<SXSourceWave>();
+    EXPECT_TRUE(played->getSoundFilePath()->isEqual(pathOf("Gig.sar Audio/Take.wav"))) << "brought back by undo";
 }
 
 TEST_F(SXSongRecorderTest, LaysATakeWhoseFileIsGoneBesideEachSongThatPlaysIt) {
