@@ -417,7 +417,7 @@ void XWindow::activate() const {
                             {1, _system.lastEventTime(), 0, 0, 0},
                             XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY);
     if (isDocument())
-        _system.documentWasUsed(*this);
+        _system.documentWasAskedFor(*this);
 }
 
 void XWindow::sendToBack() {
@@ -602,7 +602,7 @@ void XWindow::keyboardWasMoved(bool isHere) {
 
 void XWindow::didChangeKeyboard(bool hasKeyboard) {
     if (hasKeyboard && isDocument())
-        _system.documentWasUsed(*this);
+        _system.documentHasKeyboard(*this);
     const bool hasJustReturned = _system.now() < _returnTime + longestAnswer;
     XWindow* owner = hasKeyboard && hasJustReturned ? _system.find(_system.floatingWindowsOwner()) : nullptr;
     if (owner)

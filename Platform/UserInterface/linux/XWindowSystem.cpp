@@ -101,6 +101,19 @@ XWindow* XWindowSystem::findDropTarget(xcb_window_t id) const {
     return find(id);
 }
 
+void XWindowSystem::documentWasAskedFor(const XWindow& document) {
+    _askedDocument = document.id();
+    _timeOfAsking = now();
+    documentWasUsed(document);
+}
+
+// A window that closes may give it to another one first, before the desktop does as it was asked.
+void XWindowSystem::documentHasKeyboard(const XWindow& document) {
+    constexpr double longestAnswer = 0.3;
+    if (document.id() == _askedDocument || now() > _timeOfAsking + longestAnswer)
+        documentWasUsed(document);
+}
+
 void XWindowSystem::documentWasUsed(const XWindow& document) {
     std::erase(_documents, document.id());
     _documents.insert(_documents.begin(), document.id());

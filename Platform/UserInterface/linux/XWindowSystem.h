@@ -59,7 +59,8 @@ public:
     /// Floating windows without an owner belong to the document that was used last, as KWin would put a new document in
     /// front of them; to the root, which stands for the group, while no document is seen.
     xcb_window_t floatingWindowsOwner() const { return _floatingWindowsOwner; }
-    void documentWasUsed(const XWindow& document);
+    void documentWasAskedFor(const XWindow& document);
+    void documentHasKeyboard(const XWindow& document);
     void passFloatingWindowsOn();
     /// Where the user has the keyboard, too.
     bool isPointerOnUsedFloatingWindow() const;
@@ -79,6 +80,7 @@ public:
     uint8_t operationsOffered(xcb_window_t source, xcb_atom_t action);
 
 private:
+    void documentWasUsed(const XWindow& document);
     struct Press {
         xcb_window_t window = noWindow;
         uint8_t button = 0;
@@ -110,7 +112,9 @@ private:
     std::map<xcb_window_t, XWindow*> _windows;
     xcb_window_t _windowGroup = noWindow;
     xcb_window_t _floatingWindowsOwner = noWindow;
-    std::vector<xcb_window_t> _documents; ///< the one that was used last first
+    std::vector<xcb_window_t> _documents;   ///< the one that was used last first
+    xcb_window_t _askedDocument = noWindow; ///< which was to come to the front last
+    double _timeOfAsking = -1000;
     std::vector<xcb_window_t> _newWindows;
     std::vector<xcb_window_t> _windowsWithToldFrame;
     XReply<xcb_generic_event_t> _eventAhead;

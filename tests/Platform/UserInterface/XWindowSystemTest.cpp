@@ -620,6 +620,8 @@ TEST_F(XWindowSystemTest, OpensPanelsInFrontOfTheSongThatWasJustAskedFor) {
         window->show();
         window->setMinimized(false);
         window->bringToFront();
+        editor->takeKeyboard(); // as when a question has closed
+        desktop.settle();
         const auto panel = desktop.system->createWindow({.kind = WindowKind::Floating, .frame = {0, 0, 9, 9}}, handler);
         panel->show();
         desktop.settle();
