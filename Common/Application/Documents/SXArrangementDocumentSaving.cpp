@@ -50,7 +50,7 @@ bool SXArrangementDocument::writeReferredFiles(ZKFilePath* path) {
 
 bool SXArrangementDocument::writeFileItself(ZKFilePath* path) {
     const bool isWritten = whileBusy([&] { return writePhrase(path); });
-    if (isWritten) // those that only undo can bring back may still lie beside another song
+    if (isWritten && !_lacksRecordings) // those that only undo can bring back may still lie beside another song
         for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(_arrangement->getSourceWaves()))
             _recordingsToTakeAlong->removeObjectIfPresent(sourceWave);
     return isWritten;

@@ -124,6 +124,27 @@ TEST_F(SXSongRecorderTest, LaysATakeWhoseFileIsGoneBesideEachSongThatPlaysIt) {
     }
 }
 
+TEST_F(SXSongRecorderTest, LaysATakeBesideTheOtherSongThatPlaysItOnceItCanBeCopied) {
+    std::filesystem::create_directory(folder / "Recordings");
+    SXSonopticApplication::storePreference("SXDefaultRecordingDirectory"_zk, pathOf("Recordings"));
+    writeMelody("Recordings/Take.wav");
+    const ZKRef<SXArrangementDocument> songs[] = {openNewDocument(), openNewDocument()};
+    for (const auto& song : songs)
+        ASSERT_TRUE(song->importSoundFile(pathOf("Recordings/Take.wav")));
+    chooser.answer = {folder / "Gig.sar"};
+    ASSERT_TRUE(songs[0]->save());
+    const std::string take = folder.read("Gig.sar Audio/Take.wav");
+    std::filesystem::resize_file(folder / "Gig.sar Audio/Take.wav", 0);
+    chooser.answer = {folder / "Solo.sar"};
+    answer("OK");
+    ASSERT_TRUE(songs[1]->save());
+    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("'Take.wav' could not be copied")));
+
+    folder.write("Gig.sar Audio/Take.wav", take);
+    ASSERT_TRUE(songs[1]->save());
+    EXPECT_TRUE(folder.read("Solo.sar Audio/Take.wav") == take);
+}
+
 TEST_F(SXSongRecorderTest, RecordsOnBeyondTheCycle) {
     ASSERT_TRUE(save("Song.sar"));
     phrase->setPlayRangeUnsnapped(1, 2, true);
