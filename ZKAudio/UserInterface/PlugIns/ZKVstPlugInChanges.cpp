@@ -99,10 +99,10 @@ ZKVstPlugInChanges::Former ZKVstPlugInChanges::takeValues(ZKAudioVSTPlugIn* plug
         const auto index = static_cast<int32_t>(place);
         Parameter& parameter = _parameters[place];
         Movement movement = plugIn->takeMovementOfParameter(index);
-        if (movement == Movement::Rendered && hand != Hand::AtWork && hand != Hand::JustAtWork) {
+        if (movement == Movement::Rendered && hand == Hand::Away) {
             movement = Movement::None;
             if (!parameter.isInDoubt())
-                parameter.settle(plugIn->getParameterValue(index));
+                parameter.answer(plugIn->getParameterValue(index), now); // a meter goes on below the pointer
         }
         const Hand mover = movement == Movement::Touched ? Hand::AtWork : hand;
         const bool isAnswering = isAnswerExpected(now) || parameter.isAnswering(now);

@@ -313,6 +313,23 @@ TEST_F(ZKAudioProcessorVSTControllerTest, RecordsAKnobThatWaitsForTheNextBuffer)
     render(0.25f);
     pass(20);
     EXPECT_FALSE(song->_undoManager->isEdited()) << "it may be a meter";
+    const auto showLevels = [&] {
+        for (int32_t look = 0; look < 20; ++look) {
+            render(look % 2 == 0 ? 0.1f : 0.4f);
+            pass(1);
+        }
+    };
+    showLevels();
+    desktop.movePointer(inside);
+    showLevels();
+    pass(40);
+    EXPECT_FALSE(song->_undoManager->isEdited()) << "it goes on below the pointer";
+    render(0.25f); // with the wheel
+    pass(40);
+    EXPECT_TRUE(song->_undoManager->isEdited());
+    song->undo();
+    EXPECT_EQ(plugIn->getParameterValue(0), 0.4f);
+    pass(20);
     desktop.press(inside);
     render(0.75f);
     pass(1);
@@ -320,7 +337,7 @@ TEST_F(ZKAudioProcessorVSTControllerTest, RecordsAKnobThatWaitsForTheNextBuffer)
     pass(20);
     EXPECT_TRUE(song->_undoManager->isEdited());
     song->undo();
-    EXPECT_EQ(plugIn->getParameterValue(0), 0.25f);
+    EXPECT_EQ(plugIn->getParameterValue(0), 0.4f);
     plugIn->stop();
 }
 
