@@ -59,6 +59,8 @@ void XWindowSystem::add(XWindow& window) { _windows[window.id()] = &window; }
 void XWindowSystem::remove(XWindow& window) {
     _windows.erase(window.id());
     std::erase(_documents, window.id());
+    if (_askedDocument == window.id())
+        _timeOfAsking = -1000; // the next one may have the keyboard at once
     passFloatingWindowsOn();
     if (_pointerHolder == window.id())
         _pointerHolder = noWindow;
