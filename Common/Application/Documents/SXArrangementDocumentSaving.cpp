@@ -90,10 +90,9 @@ ZKList* SXArrangementDocument::getUsedFilePaths() {
 
 void SXArrangementDocument::saveSourceWaveAnalyses(ZKList* sourceWaves) {
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
-    constexpr int32_t latestForm = 17;
     const bool updatesForm = SXSettings::updatesAnalysesOnSaving.get();
     for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(sourceWaves)) {
-        const bool isOldForm = updatesForm && sourceWave->getAnalysisVersion() < latestForm;
+        const bool isOldForm = updatesForm && !sourceWave->isAnalysisCurrent();
         if (!pool->canWriteSXDFile(sourceWave) || (!sourceWave->needsSXDWrite() && !isOldForm))
             continue;
         ZKFilePath* path = pool->getSXDFilePath(sourceWave->getSoundFilePath());

@@ -84,7 +84,7 @@ public:
     bool isDetecting() const { return _isDetecting; }
     /// The version of the archive that the analysis was read from, or the present one.
     int32_t getAnalysisVersion() const { return _analysisVersion; }
-    /// False for an analysis that an early version of the detection made.
+    /// False where its file is one that an early version of the program wrote.
     bool isAnalysisCurrent() const { return _isAnalysisCurrent; }
     /// How often the analysis file was written.
     int32_t getSaveCount() const { return _saveCount; }

@@ -122,6 +122,7 @@ bool SXSourceWavePool::writeSXDFile(SXSourceWave* sourceWave) {
     _unwrittenSourceWaves->removeObject(sourceWave);
     if (isWritten) {
         takeSXDFileVersion(sourceWave);
+        sourceWave->_isAnalysisCurrent = true;
         sourceWave->_isWriteFailureTold = false;
         return true;
     }

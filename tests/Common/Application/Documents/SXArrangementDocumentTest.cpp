@@ -2,11 +2,13 @@
 
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "DescribePhrase.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "tests/Common/Model/SourceWaves/SampleAnalysis.h"
 #include "tests/Common/Model/SourceWaves/SampleServices.h"
 #include "tests/Platform/Child.h"
 
@@ -811,6 +813,22 @@ TEST_F(SXMissingSoundsTest, HaveTheAnalysisThatASongKnowsAlsoWhereAnEarlierOneIs
 }
 
 // -- What belongs to it
+
+TEST_F(SXArrangementDocumentTest, AsksOnceWhetherAnEarlyAnalysisIsWrittenAnew) {
+    SXSettings::updatesAnalysesOnSaving.set(true);
+    const ZKRef<SampleAnalysis> analysis = ZKNew<SampleAnalysis>();
+    analysis->version = 16;
+    analysis->write(folder, "Old.wav");
+    ASSERT_TRUE(document->importSoundFile(pathOf("Old.wav")));
+    document->setFilePath(pathOf("Song.sar"));
+    for (const char* button : {"Skip", "Save"}) {
+        answer(button);
+        ASSERT_TRUE(document->save());
+        EXPECT_THAT(takeQuestions(), ElementsAre("Save melody definition of Old.wav?"));
+    }
+    ASSERT_TRUE(document->save());
+    EXPECT_THAT(takeQuestions(), IsEmpty());
+}
 
 TEST_F(SXArrangementDocumentTest, IsSavedWithSoundsOfReadOnlyDisks) {
     std::filesystem::create_directory(folder / "Lead.wav.sxd"); // no analysis can be written
