@@ -1,15 +1,12 @@
 // Playing and recording, other machines, and where the tempo map comes from.
 
 #include "Common/Application/Actions/SXApplicationActions.h"
-#include "Common/Application/Application/SXCurrentWork.h"
 #include "Common/Application/Application/SXSonopticApplication.h"
-#include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Midi/SXMidiFileTimeMapReader.h"
 #include "Common/Model/Preferences/SXPreferences.h"
 #include "Common/Model/Time/SXMusicalTime.h"
 #include "Common/Model/Time/SXTimeTrack.h"
-#include "Common/UserInterface/Views/Melody/SXLocatorHold.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -206,22 +203,16 @@ ZKRef<SXMidiFileTimeMapReader> readTimeMap(App& app, ZKFilePath* path) {
     }
 }
 
-template <SXArrangement::RebuildMode mode>
+template <bool stretches>
 void takeTempoFromMidiFile(App& app) {
     const ZKRef<SXArrangement> arrangement = app.getCurrentArrangement();
-    const ZKRef<SXArrangementDocument> document = app.getCurrentDocument();
     ZKList* types = ZKList::createWithObjects(ZKMidiFileReader::getFileType());
     const ZKList* paths = arrangement ? app.runOpenPanel(nullptr, types, false, false) : nullptr;
     if (!paths || paths->getCount() != 1)
         return;
     const ZKRef<SXMidiFileTimeMapReader> reader = readTimeMap(app, paths->getFirstObject<ZKFilePath>());
-    if (!reader)
-        return;
-    const bool isSetByClock = SXCurrentWork::get()->getTimeDisplayMode() != SXZoroView::BarsAndBeats;
-    const SXLocatorHold hold(arrangement, isSetByClock && mode != SXArrangement::MoveNotes);
-    arrangement->rebuildTimeScaleFromTimingEvents(reader->getTimeMap(), SXTimingFromMidiFile, 1, 1, mode);
-    document->postTimeScaleChange();
-    app.nameUndoStep("Changing Tempo");
+    if (reader && arrangement == app.getCurrentArrangement())
+        app.takeTempoFromBeats(reader->getTimeMap(), SXTimingFromMidiFile, stretches);
 }
 
 template <int32_t noteValue>
@@ -240,9 +231,8 @@ const SXApplicationActions& SXGetTempoRecordingActions() {
         {"SXTakeTimeFromHostApplicationAndStretchAction", toggleTempoRecording<&Items::tempoFromHostWithStretch, true>,
          withStretch<canRecordHost>},
         {"SXTakeTimeFromTempoTappingAction", &App::toggleTempoTapping, canRecordTaps},
-        {"SXTakeTimeFromMidiFileAction", takeTempoFromMidiFile<SXArrangement::FindScorePositions>, hasArrangement},
-        {"SXTakeTimeFromMidiFileAndStretchAction", takeTempoFromMidiFile<SXArrangement::MoveNotes>,
-         withStretch<hasArrangement>},
+        {"SXTakeTimeFromMidiFileAction", takeTempoFromMidiFile<false>, hasArrangement},
+        {"SXTakeTimeFromMidiFileAndStretchAction", takeTempoFromMidiFile<true>, withStretch<hasArrangement>},
         {"SXTempoTappingHalfBeatAction", tapBeat<2>, ZKAlways},
         {"SXTempoTappingQuarterBeatAction", tapBeat<4>, ZKAlways},
         {"SXTempoTappingEighthBeatAction", tapBeat<8>, ZKAlways},

@@ -228,7 +228,7 @@ void SXSongRecorder::finishPlaying() {
     finishRecordingFromClock();
     finishTempoTapping();
     uncheckTempoRecordingItems();
-    ZKBeginDeviceStep();
+    ZKBeginDeviceStep(); // whoever takes back a tempo that he has tapped keeps his take
     takeRecordedFiles();
 }
 

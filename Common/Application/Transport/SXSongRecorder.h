@@ -64,6 +64,8 @@ public:
     void setAutostretchRecording(bool stretches) { _tempoRecording.stretches = stretches; }
     void setTempoEditingByMovingBackground(bool edits);
     ZKList* getTimeMap() override { return _tempoRecording.lastAppliedBeats; }
+    /// Gives the current arrangement the tempo of such beats. Its notes stay where they are, or stretch to follow.
+    void takeTempoFromBeats(ZKList* beats, int32_t source, bool stretches);
 
     // -- What the time manager asks and tells
 
@@ -96,7 +98,6 @@ private:
     ZKRef<ZKList> endTapping();
     void finishRecordingFromClock();
     void finishTempoTapping();
-    void applyRecordedBeats(ZKList* beats, int32_t source, bool stretches);
 
     bool _isPunchIn = false;
     bool _isPunchOut = false;

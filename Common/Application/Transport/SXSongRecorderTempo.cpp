@@ -243,7 +243,7 @@ void SXSongRecorder::finishRecordingFromClock() {
     const bool wasRecording = timeManager->isExclusiveProcessing();
     const bool hasHost = timeManager->getClientMode() != ZKAudioTimeManager::StandAlone;
     if (const ZKRef<ZKList> beats = timeManager->getExclusiveProcessor(); beats && getArrangement())
-        applyRecordedBeats(beats, hasHost ? SXTimingFromBeatStamps : SXTimingFromClockTicks,
+        takeTempoFromBeats(beats, hasHost ? SXTimingFromBeatStamps : SXTimingFromClockTicks,
                            hasHost && !wasRecording ? true : _tempoRecording.stretches);
     timeManager->setExclusiveProcessing(false);
     if (wasRecording && getArrangement())
@@ -256,7 +256,7 @@ void SXSongRecorder::finishTempoTapping() {
         return;
     const bool followsScrubbing = getTimeManager()->getSyncMode() == ZKAudioTimeManager::Scrubbing;
     if (beats->getCount() > 0) {
-        applyRecordedBeats(beats, followsScrubbing ? SXTimingFromTappedBeats : SXTimingFromBeatSequence,
+        takeTempoFromBeats(beats, followsScrubbing ? SXTimingFromTappedBeats : SXTimingFromBeatSequence,
                            followsScrubbing);
         if (!followsScrubbing)
             _tempoRecording.lastAppliedBeats = beats;
@@ -265,7 +265,7 @@ void SXSongRecorder::finishTempoTapping() {
     postTempoRecordingDidChange(ZKPostWhenIdle);
 }
 
-void SXSongRecorder::applyRecordedBeats(ZKList* beats, int32_t source, bool stretches) {
+void SXSongRecorder::takeTempoFromBeats(ZKList* beats, int32_t source, bool stretches) {
     const SXLocatorHold hold(getArrangement(), !stretches && _work.getTimeDisplayMode() != SXZoroView::BarsAndBeats);
     getArrangement()->rebuildTimeScaleFromTimingEvents(
         beats, source, 1, 1, stretches ? SXArrangement::MoveNotes : SXArrangement::FindScorePositions);

@@ -1,3 +1,6 @@
+#include "Common/Model/Midi/SXMidiEvent.h"
+#include "Common/Model/Midi/SXMidiFile.h"
+#include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
@@ -68,6 +71,21 @@ TEST_F(SXSongRecorderTempoTest, LeavesLocatorsThatWereSetByTheClockWhereTheyAreW
                 0.6, 0.01);
     EXPECT_EQ(phrase->getArrPlayRangeStartPos(), 1);
     EXPECT_EQ(phrase->getArrPlayRangeEndPos(), 2);
+}
+
+TEST_F(SXSongRecorderTempoTest, TakesTheTempoOfAMidiFile) {
+    SXMidiFile::writeTracksToPath(ZKList::createWithObjects(ZKList::createWithObjects(SXMidiEvent::createTempo(0, 50))),
+                                  pathOf("Song.mid"));
+    chooser.answer = {folder / "Song.mid"};
+    application->getCurrentZoroView()->setTimeDisplayMode(SXZoroView::Seconds);
+    const double length = phrase->getLastNoteEndTime();
+    phrase->setPlayRangeUnsnapped(1, 2, true);
+    perform("SXTakeTimeFromMidiFileAction");
+    EXPECT_NEAR(phrase->getTimeTrack()->getFirstBarPosition()->getTempo(), 50, 1e-6);
+    EXPECT_NEAR(phrase->getLastNoteEndTime(), length, 1e-6);
+    EXPECT_EQ(phrase->getArrPlayRangeStartPos(), 1);
+    EXPECT_EQ(phrase->getArrPlayRangeEndPos(), 2);
+    EXPECT_EQ(takeUndoTitle(), "Changing Tempo");
 }
 
 TEST_F(SXSongRecorderTempoTest, CanTakeTheTempoBackThoughAnotherMachineHasStoppedTheSong) {
