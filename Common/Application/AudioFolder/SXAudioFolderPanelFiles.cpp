@@ -11,7 +11,6 @@
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Platform/FileVersion.h"
-#include "Platform/Files.h"
 #include "Platform/OpenFiles.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
@@ -174,8 +173,7 @@ bool isBesideOpenSong(ZKFilePath* soundPath) {
     return std::ranges::any_of(ZKEach<SXArrangementDocument>(songs), [soundPath](SXArrangementDocument* song) {
         ZKFilePath* path = song->getFilePath();
         ZKFilePath* folder = path ? SXSongRecorder::get()->getRecordingFolderForDocument(path) : nullptr;
-        return folder && platform::isSameFile(folder->getPosixPath()->getUTF8String(),
-                                              soundPath->getDirectory()->getPosixPath()->getUTF8String());
+        return folder && SXSourceWavePool::isSameFile(folder, soundPath->getDirectory());
     });
 }
 

@@ -187,7 +187,8 @@ void ZKReportLastCrash() {
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     if (!run.isNew() || !preferences)
         return;
-    preferences->getStoredObjectForKey(SXSettings::hasCrashed.getKey()); // the last one may have ended just now
+    // Reads it anew: the last one may have ended just now.
+    preferences->getStoredObjectForKey(SXSettings::hasCrashed.getKey());
     hasNewCrashRecord = takeNewCrashRecord(preferences);
     const bool hasCrashed = hasNewCrashRecord || SXSettings::hasCrashed.get(); // who is killed leaves no record
     holdsCrashFlag = true;

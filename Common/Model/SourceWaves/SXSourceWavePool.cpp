@@ -71,7 +71,7 @@ ZKDictionary* SXSourceWavePool::getSourceWaveDictionaryForPath(ZKFilePath* path)
 namespace {
 
 /// A folder of sounds may be a link to another disk. A link to a sound has an analysis of its own.
-ZKFilePath* getPathWithoutLinks(ZKFilePath* path) {
+ZKFilePath* getPathInRealFolder(ZKFilePath* path) {
     ZKFilePath* folder = SXSourceWavePool::isOutsideFileArchive(path) ? path->getDirectory() : nullptr;
     if (!folder)
         return path;
@@ -84,12 +84,12 @@ ZKFilePath* getPathWithoutLinks(ZKFilePath* path) {
 
 void SXSourceWavePool::setSourceWaveForPath(ZKDictionary* sourceWaves, SXSourceWave* sourceWave, ZKFilePath* path) {
     sourceWaves->setObjectForKey(sourceWave, path);
-    sourceWaves->setObjectForKey(sourceWave, getPathWithoutLinks(path));
+    sourceWaves->setObjectForKey(sourceWave, getPathInRealFolder(path));
 }
 
 SXSourceWave* SXSourceWavePool::getSourceWaveForPath(ZKDictionary* sourceWaves, ZKFilePath* path) {
     auto* sourceWave = sourceWaves->getObjectForKey<SXSourceWave>(path);
-    return sourceWave ? sourceWave : sourceWaves->getObjectForKey<SXSourceWave>(getPathWithoutLinks(path));
+    return sourceWave ? sourceWave : sourceWaves->getObjectForKey<SXSourceWave>(getPathInRealFolder(path));
 }
 
 SXSourceWave* SXSourceWavePool::findOpenSourceWave(ZKFilePath* soundFilePath) {
