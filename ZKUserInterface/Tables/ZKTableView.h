@@ -99,7 +99,6 @@ public:
     ZKStorage* getSelectedRowNumbers() const;
     void selectNextRow();
     void selectPreviousRow();
-    void setSelectionEnabled(bool isEnabled) { _selectionEnabled = isEnabled; }
     void setMultipleSelectionAllowed(bool isAllowed);
     bool isSelectionVisible();
     ZKRect getSelectionBounds();
