@@ -97,6 +97,20 @@ protected:
                "format raw " +
                option + " \"" + folder / name + "\" } } }";
     }
+    static std::unique_ptr<SoundCard> openCard() {
+        SoundCard::Error error;
+        std::unique_ptr<SoundCard> card = SoundCards::current().open("Desktop Sound", error);
+        EXPECT_TRUE(card) << error.text;
+        return card;
+    }
+    /// Ends the card after that many buffers.
+    static void play(std::unique_ptr<SoundCard> card, Cable& cable, int count) {
+        ASSERT_TRUE(card->createBuffers(2, 2, frameCount, cable));
+        ASSERT_TRUE(card->start());
+        const double latest = monotonicSeconds() + 20;
+        while (cable.count < count && !cable.isResetRequested && monotonicSeconds() < latest)
+            sleepFor(Milliseconds(1));
+    }
     std::vector<float> readOutput() const {
         const std::string bytes = folder.read("output");
         std::vector<float> samples(bytes.size() / sizeof(float));
@@ -108,9 +122,8 @@ protected:
 };
 
 TEST_F(AlsaSoundCardTest, RecordsAndPlaysBufferByBuffer) {
-    SoundCard::Error error;
-    std::unique_ptr<SoundCard> card = SoundCards::current().open("Desktop Sound", error);
-    ASSERT_TRUE(card) << error.text;
+    std::unique_ptr<SoundCard> card = openCard();
+    ASSERT_TRUE(card);
     EXPECT_EQ(card->sampleRate(), 0);
     EXPECT_FALSE(card->setSampleRate(44100));
     EXPECT_EQ(card->sampleRate(), 48000) << "its only one";
@@ -119,12 +132,7 @@ TEST_F(AlsaSoundCardTest, RecordsAndPlaysBufferByBuffer) {
     ASSERT_TRUE(card->bufferSizes());
 
     Cable cable(*card);
-    ASSERT_TRUE(card->createBuffers(2, 2, frameCount, cable));
-    ASSERT_TRUE(card->start());
-    const double end = monotonicSeconds() + 20;
-    while (cable.count <= bufferCount && !cable.isResetRequested && monotonicSeconds() < end)
-        sleepFor(Milliseconds(1));
-    card = nullptr; // ends it
+    play(std::move(card), cable, bufferCount + 1);
     EXPECT_TRUE(cable.isPositionRight);
 
     const std::vector<float> played = readOutput();
@@ -137,17 +145,11 @@ TEST_F(AlsaSoundCardTest, RecordsAndPlaysBufferByBuffer) {
 }
 
 TEST_F(AlsaSoundCardTest, TellsTheSameWayAfterAHitchAndFollowsAChange) {
-    SoundCard::Error error;
-    std::unique_ptr<SoundCard> card = SoundCards::current().open("Desktop Sound", error);
-    ASSERT_TRUE(card) << error.text;
+    std::unique_ptr<SoundCard> card = openCard();
+    ASSERT_TRUE(card);
     card->setSampleRate(48000);
     Cable cable(*card);
-    ASSERT_TRUE(card->createBuffers(2, 2, frameCount, cable));
-    ASSERT_TRUE(card->start());
-    const double latest = monotonicSeconds() + 20;
-    while (cable.count < end && !cable.isResetRequested && monotonicSeconds() < latest)
-        sleepFor(Milliseconds(1));
-    card = nullptr;
+    play(std::move(card), cable, end);
     ASSERT_GE(cable.ways.size(), end);
     for (size_t index = readingsInRound - 1; index < changeToHeadphones; ++index)
         ASSERT_EQ(cable.ways[index], frameCount + wayToLoudspeakers) << "a take would lie elsewhere at " << index;
@@ -156,9 +158,8 @@ TEST_F(AlsaSoundCardTest, TellsTheSameWayAfterAHitchAndFollowsAChange) {
 
 // This one is always out of samples, as PulseAudio is once it has come too late: it gets some silence ahead again.
 TEST_F(AlsaSoundCardTest, StartsAnewWhereNothingIsLeftToBeHeard) {
-    SoundCard::Error error;
-    std::unique_ptr<SoundCard> card = SoundCards::current().open("Desktop Sound", error);
-    ASSERT_TRUE(card) << error.text;
+    std::unique_ptr<SoundCard> card = openCard();
+    ASSERT_TRUE(card);
     card->setSampleRate(48000);
     Cable cable(*card);
     cable.pause = Milliseconds(10);
@@ -174,9 +175,8 @@ TEST_F(AlsaSoundCardTest, StartsAnewWhereNothingIsLeftToBeHeard) {
 // Sound servers are particular: one takes no channels side by side, this one no floats.
 TEST_F(AlsaSoundCardTest, PlaysAndRecordsInTheDesktopsOwnForm) {
     writeSettings("pcm.!default { type linear slave { format S16_LE pcm { type null } } }\n");
-    SoundCard::Error error;
-    const std::unique_ptr<SoundCard> card = SoundCards::current().open("Desktop Sound", error);
-    ASSERT_TRUE(card) << error.text;
+    const std::unique_ptr<SoundCard> card = openCard();
+    ASSERT_TRUE(card);
     card->setSampleRate(44100);
     Cable cable(*card);
     EXPECT_TRUE(card->createBuffers(2, 2, frameCount, cable));
