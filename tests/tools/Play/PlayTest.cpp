@@ -96,6 +96,19 @@ protected:
         DemoSoundbank::write(folder / name, piano, progress);
     }
 
+    /// Opens the editor on a desktop of its own. The script uses that and ends it; the answer says how it has ended.
+    std::string useEditor(const std::string& script) const {
+        TestDesktop desktop;
+        writePiano("piano.vaspen");
+        const std::string start = R"(
+            export HOME="$1" XDG_CACHE_HOME="$1/caches"; cd "$1"
+            "$0" --editor --soundbank piano.vaspen > output 2> errors & editor=$!
+            until window=$(xdotool search --onlyvisible --name 'Vaspen Instrument'); do sleep 0.1; done
+            )";
+        const std::string finish = "\nwait $editor; echo ended with $?; cat errors >&2";
+        return desktop.run("sh", {"-c", start + script + finish, PLAY, folder.path()});
+    }
+
     static std::vector<float> readLeft(const std::string& path) {
         const ZKRef<ZKSoundFile> file = ZKNew<ZKSoundFile>();
         file->openForReading(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(path)));
@@ -232,63 +245,43 @@ TEST_F(PlayTest, LeavesNothingBehindWhenItIsStopped) {
 }
 
 TEST_F(PlayTest, EndsWhileItsEditorWaitsForTheUser) {
-    TestDesktop desktop;
-    writePiano("piano.vaspen");
     const char* const stopWhileAMenuIsOpen = R"(
-        export HOME="$1" XDG_CACHE_HOME="$1/caches"; cd "$1"
-        "$0" --editor --soundbank piano.vaspen > output & editor=$!
-        until window=$(xdotool search --onlyvisible --name 'Vaspen Instrument'); do sleep 0.1; done
         until xdotool search --onlyvisible --name Menu; do
             xdotool mousemove --window $window 635 97 click 1; sleep 1
         done
-        kill $editor; wait $editor; echo ended with $?)";
-    EXPECT_THAT(desktop.run("sh", {"-c", stopWhileAMenuIsOpen, PLAY, folder.path()}), HasSubstr("ended with 0"));
+        kill $editor)";
+    EXPECT_THAT(useEditor(stopWhileAMenuIsOpen), HasSubstr("ended with 0"));
     EXPECT_FALSE(folder.read("caches/orvo/Editor.session").empty()) << "what was done there is lost";
 }
 
 TEST_F(PlayTest, KeepsWhatWasDoneInItsEditorBeforeItCrashes) {
-    TestDesktop desktop;
-    writePiano("piano.vaspen");
-    const char* const crash = R"(
-        export HOME="$1" XDG_CACHE_HOME="$1/caches"; cd "$1"
-        "$0" --editor --soundbank piano.vaspen > output & editor=$!
+    useEditor(R"(
         for i in $(seq 600); do [ -s caches/orvo/Editor.session ] && break; sleep 0.1; done
-        kill -KILL $editor; wait $editor)";
-    desktop.run("sh", {"-c", crash, PLAY, folder.path()});
+        kill -KILL $editor)");
     EXPECT_FALSE(folder.read("caches/orvo/Editor.session").empty());
 }
 
 TEST_F(PlayTest, KeepsWhatWasDoneInItsEditorElsewhereWhereItsDiskFails) {
-    TestDesktop desktop;
-    writePiano("piano.vaspen");
     folder.write("Editor.session", "kept before");
     const char* const closeEditor = R"(
-        export HOME="$1" XDG_CACHE_HOME="$1/caches"; cd "$1"
-        "$0" --editor --soundbank piano.vaspen > output 2> errors & editor=$!
-        until xdotool search --onlyvisible --name 'Vaspen Instrument'; do sleep 0.1; done
         rm -f caches/orvo/Editor.session; mkdir caches/orvo/Editor.session # nothing can be written there any more
-        kill $editor; wait $editor; echo ended with $?)";
-    EXPECT_THAT(desktop.run("sh", {"-c", closeEditor, PLAY, folder.path()}), HasSubstr("ended with 1"));
+        kill $editor)";
+    EXPECT_THAT(useEditor(closeEditor), HasSubstr("ended with 1"));
     EXPECT_THAT(folder.read("errors"), HasSubstr("is in " + folder / "Editor 2.session"));
     EXPECT_FALSE(folder.read("Editor 2.session").empty());
     EXPECT_EQ(folder.read("Editor.session"), "kept before");
 }
 
 TEST_F(PlayTest, SetsASessionOfItsEditorAsideThatItCannotRead) {
-    TestDesktop desktop;
-    writePiano("piano.vaspen");
     std::filesystem::create_directories(folder / "caches/orvo");
     folder.write("caches/orvo/Editor.session", "of a newer version");
     const char* const raiseTempo = R"(
-        export HOME="$1" XDG_CACHE_HOME="$1/caches"; cd "$1"
-        "$0" --editor --soundbank piano.vaspen > output & editor=$!
-        until window=$(xdotool search --onlyvisible --name 'Vaspen Instrument'); do sleep 0.1; done
         for i in $(seq 60); do
             xdotool mousemove --window $window 232 61 click 1; sleep 1
             [ -s "caches/orvo/Editor (unreadable).session" ] && break
         done
-        kill $editor; wait $editor)";
-    desktop.run("sh", {"-c", raiseTempo, PLAY, folder.path()});
+        kill $editor)";
+    useEditor(raiseTempo);
     EXPECT_EQ(folder.read("caches/orvo/Editor (unreadable).session"), "of a newer version");
     EXPECT_GT(folder.read("caches/orvo/Editor.session").size(), 100U);
 }
