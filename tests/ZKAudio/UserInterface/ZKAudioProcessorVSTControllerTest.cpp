@@ -165,6 +165,22 @@ protected:
                 return candidate;
         return nullptr;
     }
+    platform::PixelRect getEffectFrame() {
+        return static_cast<platform::MemoryWindow*>(findInnerWindow())->screenFrame();
+    }
+    platform::PixelPoint getPlaceInEffect() {
+        const platform::PixelRect frame = getEffectFrame();
+        return {frame.x + 10, frame.y + 10};
+    }
+
+    static constexpr platform::PixelPoint inOtherWindow{650, 450};
+    static ZKRef<ZKWindow> openOtherWindow() {
+        const ZKRef<ZKWindow> window = ZKNew<ZKWindow>();
+        window->initWithStyleMask(ZKWindow::DocumentStyle);
+        window->setContentRect({600, 400, 100, 100});
+        window->show();
+        return window;
+    }
 
     template <class T>
     std::vector<T*> findViews(ZKView* view) {
@@ -256,8 +272,8 @@ TEST_F(ZKAudioProcessorVSTControllerTest, RecordsNothingWhileNobodyTouchesTheEff
     show("Editor");
     bool& isMeter = inEffect<bool>("getMeterSwitch");
     const ZKScopeExit end([&] { isMeter = false; });
-    const platform::PixelRect frame = static_cast<platform::MemoryWindow*>(findInnerWindow())->screenFrame();
-    const platform::PixelPoint inside{frame.x + 10, frame.y + 10};
+    const platform::PixelPoint inside = getPlaceInEffect();
+    const platform::PixelRect frame = getEffectFrame();
     desktop.movePointer({frame.x + 10, frame.y + frame.height + 10}); // to "File" and the programs
     passTime();
     isMeter = true;
@@ -308,8 +324,7 @@ TEST_F(ZKAudioProcessorVSTControllerTest, RecordsAKnobThatWaitsForTheNextBuffer)
         std::array<float*, 2> channels{&samples[0], &samples[1]};
         plugIn->process(channels.data(), channels.data(), 1);
     };
-    const platform::PixelRect frame = static_cast<platform::MemoryWindow*>(findInnerWindow())->screenFrame();
-    const platform::PixelPoint inside{frame.x + 10, frame.y + 10};
+    const platform::PixelPoint inside = getPlaceInEffect();
     render(0.25f);
     pass(20);
     EXPECT_FALSE(song->_undoManager->isEdited()) << "it may be a meter";
@@ -360,7 +375,7 @@ TEST_F(ZKAudioProcessorVSTControllerTest, RecordsAPresetThatTakesItsTimeToLoad) 
     for (const bool closesWindow : {false, true}) {
         SCOPED_TRACE(closesWindow);
         show("Editor");
-        const platform::PixelRect frame = static_cast<platform::MemoryWindow*>(findInnerWindow())->screenFrame();
+        const platform::PixelRect frame = getEffectFrame();
         desktop.movePointer({frame.x + 10, frame.y + (closesWindow ? 10 : frame.height + 10)});
         passTime();
         inEffect<float>("getLatePreset") = 0.2f;
@@ -381,8 +396,7 @@ TEST_F(ZKAudioProcessorVSTControllerTest, RecordsAPresetThatTakesItsTimeToLoad) 
 TEST_F(ZKAudioProcessorVSTControllerTest, TellsTheWheelFromAMeter) {
     ZKUndoManager::setCurrentUndoManager(song->_undoManager);
     show("Editor");
-    const platform::PixelRect frame = static_cast<platform::MemoryWindow*>(findInnerWindow())->screenFrame();
-    desktop.movePointer({frame.x + 10, frame.y + 10});
+    desktop.movePointer(getPlaceInEffect());
     const auto move = [&](int32_t looks, const auto& getValue) {
         for (int32_t look = 1; look <= looks; ++look) {
             inEffect<float>("getLatePreset") = getValue(look);
@@ -496,10 +510,9 @@ TEST_F(ZKAudioProcessorVSTControllerTest, RecordsNoClock) {
     EXPECT_FALSE(song->_undoManager->isEdited());
     EXPECT_TRUE(song->_undoManager->canRedo());
 
-    const platform::PixelRect frame = static_cast<platform::MemoryWindow*>(findInnerWindow())->screenFrame();
-    desktop.press({frame.x + 10, frame.y + 10});
+    desktop.press(getPlaceInEffect());
     makeGesture("load 5b");
-    desktop.release({frame.x + 10, frame.y + 10});
+    desktop.release(getPlaceInEffect());
     EXPECT_EQ(getSettings(), "5b");
     document->undo();
     EXPECT_EQ(getSettings(), "5a");
@@ -543,14 +556,11 @@ TEST_F(ZKAudioProcessorVSTControllerTest, RecordsNothingWithinAnotherAction) {
     application->runAlertPanel(nullptr, "Wait"_zk);
     expectOwnStep();
 
-    const ZKRef<ZKWindow> other = ZKNew<ZKWindow>();
-    other->initWithStyleMask(ZKWindow::DocumentStyle);
-    other->setContentRect({600, 400, 100, 100});
-    other->show();
+    const ZKRef<ZKWindow> other = openOtherWindow();
     makeGesture("load 5b");
-    desktop.press({650, 450});
+    desktop.press(inOtherWindow);
     expectNoRecord();
-    desktop.release({650, 450});
+    desktop.release(inOtherWindow);
     expectOwnStep();
     other->close();
 }
@@ -559,18 +569,14 @@ TEST_F(ZKAudioProcessorVSTControllerTest, EndsItsStepWhereTheNextActionBegins) {
     ZKUndoManager::setCurrentUndoManager(song->_undoManager);
     show("Impulse");
     const ZKRef<ZKParametricEqualizer> equalizer = ZKNew<ZKParametricEqualizer>();
-    const ZKRef<ZKWindow> other = ZKNew<ZKWindow>();
-    other->initWithStyleMask(ZKWindow::DocumentStyle);
-    other->setContentRect({600, 400, 100, 100});
-    other->show();
-    const platform::PixelRect frame = static_cast<platform::MemoryWindow*>(findInnerWindow())->screenFrame();
-    desktop.press({frame.x + 10, frame.y + 10});
+    const ZKRef<ZKWindow> other = openOtherWindow();
+    desktop.press(getPlaceInEffect());
     makeGesture("wheel 6");
-    desktop.release({frame.x + 10, frame.y + 10});
+    desktop.release(getPlaceInEffect());
     EXPECT_TRUE(song->_undoManager->hasUncommittedChanges()) << "he may go on";
-    desktop.press({650, 450});
+    desktop.press(inOtherWindow);
     ZKAudioProcessorEdits::newForProcessor(equalizer, song)->setParameterValue(0.25F, 0);
-    desktop.release({650, 450});
+    desktop.release(inOtherWindow);
     document->undo();
     EXPECT_EQ(getSettings(), "6a");
     document->undo();
@@ -581,18 +587,15 @@ TEST_F(ZKAudioProcessorVSTControllerTest, EndsItsStepWhereTheNextActionBegins) {
 TEST_F(ZKAudioProcessorVSTControllerTest, TakesNoAnswerForAChangeThatComesDuringADrag) {
     ZKUndoManager::setCurrentUndoManager(song->_undoManager);
     show("Impulse");
-    const ZKRef<ZKWindow> other = ZKNew<ZKWindow>();
-    other->initWithStyleMask(ZKWindow::DocumentStyle);
-    other->setContentRect({600, 400, 100, 100});
-    other->show();
+    const ZKRef<ZKWindow> other = openOtherWindow();
     for (const char* gesture : {"turn 6", "load 6b"}) {
         SCOPED_TRACE(gesture);
         makeGesture(gesture);
         pass(20);
         document->undo();
-        desktop.press({650, 450});
+        desktop.press(inOtherWindow);
         pass(20);
-        desktop.release({650, 450});
+        desktop.release(inOtherWindow);
         EXPECT_EQ(getSettings(), "5a");
         EXPECT_TRUE(song->_undoManager->canRedo());
         EXPECT_FALSE(song->_undoManager->canUndo());
