@@ -16,6 +16,10 @@ using Open = ZKFile* (ZKFilePath::*)();
 constexpr Open ways[] = {&ZKFilePath::openFileForWriting, &ZKFilePath::openFileForAppending,
                          &ZKFilePath::openFileForReplacing};
 
+ZKFilePath* ownPathOf(const std::string& path, ZKFilePath* usersFile = nullptr) {
+    return ZKOwnFilePath::createWithPosixPath(ZKString::createWithUTF8String(path), usersFile);
+}
+
 bool write(ZKFilePath* path, Open open) {
     ZKFile* file = (path->*open)();
     return file && file->writeBytes("new", 3) && file->close();
@@ -28,8 +32,7 @@ TEST(ZKOwnFilePath, TakesThePlaceOfALink) {
             const TestFolder folder;
             folder.write("precious", "old");
             std::filesystem::create_symlink(target, folder / "log");
-            EXPECT_TRUE(
-                write(ZKOwnFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "log")), open));
+            EXPECT_TRUE(write(ownPathOf(folder / "log"), open));
             EXPECT_EQ(folder.read("log"), "new");
             EXPECT_EQ(folder.read("precious"), "old");
             EXPECT_EQ(folder.count(), 2u);
@@ -43,10 +46,9 @@ TEST(ZKOwnFilePath, HidesANewFileFromWhoCantReadTheUsersFile) {
         for (const auto& [rights, expected] :
              {std::pair(0600, 0600), {0400, 0600}, {0640, 0640}, {0604, 0604}, {0444, 0644}, {0666, 0644}}) {
             const TestFolder folder;
-            ZKFilePath* sound = ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder.write("a", "")));
+            ZKFilePath* sound = pathOf(folder.write("a", ""));
             ASSERT_EQ(chmod((folder / "a").c_str(), static_cast<mode_t>(rights)), 0);
-            EXPECT_TRUE(write(
-                ZKOwnFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "a.sxd"), sound), open));
+            EXPECT_TRUE(write(ownPathOf(folder / "a.sxd", sound), open));
             EXPECT_EQ(std::filesystem::status(folder / "a.sxd").permissions(), std::filesystem::perms(expected))
                 << "beside " << std::oct << rights;
         }
@@ -57,10 +59,9 @@ TEST(ZKOwnFilePath, HidesWhatLiesInAFolderOfAPrivateFile) {
     umask(022);
     for (const auto& [rights, expected] : {std::pair(0600, 0700), {0640, 0750}, {0644, 0755}}) {
         const TestFolder folder;
-        ZKFilePath* song = ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder.write("a", "")));
+        ZKFilePath* song = pathOf(folder.write("a", ""));
         ASSERT_EQ(chmod((folder / "a").c_str(), static_cast<mode_t>(rights)), 0);
-        EXPECT_TRUE(ZKOwnFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "a Audio"), song)
-                        ->createDirectory());
+        EXPECT_TRUE(ownPathOf(folder / "a Audio", song)->createDirectory());
         EXPECT_EQ(std::filesystem::status(folder / "a Audio").permissions(), std::filesystem::perms(expected));
     }
 }
@@ -78,15 +79,13 @@ TEST(ZKOwnFilePath, LetsThoseWriteWhoMayWriteBesideIt) {
                                                  {0777, 0600, 0700},
                                                  {01777, 0644, 0755}}) {
         const TestFolder folder;
-        ZKFilePath* path = ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder.write("a", "")));
+        ZKFilePath* path = pathOf(folder.write("a", ""));
         ASSERT_EQ(chmod((folder / "a").c_str(), song), 0);
         ASSERT_EQ(chmod(folder.path().c_str(), around), 0);
-        EXPECT_TRUE(ZKOwnFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "a Audio"), path)
-                        ->createDirectory());
+        EXPECT_TRUE(ownPathOf(folder / "a Audio", path)->createDirectory());
         EXPECT_EQ(std::filesystem::status(folder / "a Audio").permissions(), std::filesystem::perms(expected))
             << std::oct << around << " around " << song;
-        EXPECT_TRUE(write(ZKOwnFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "a.sxd"), path),
-                          &ZKFilePath::openFileForReplacing));
+        EXPECT_TRUE(write(ownPathOf(folder / "a.sxd", path), &ZKFilePath::openFileForReplacing));
         EXPECT_EQ(std::filesystem::status(folder / "a.sxd").permissions(), std::filesystem::perms(expected & 0666))
             << std::oct << around << " around " << song;
     }
@@ -107,9 +106,8 @@ TEST(ZKOwnFilePath, LetsNobodyWriteWhoMayOnlyReadTheUsersFile) {
                 GTEST_SKIP() << "only the administrator has files of such groups";
             ASSERT_EQ(chmod(folder.path().c_str(), 0775), 0);
             ASSERT_EQ(chmod(song.c_str(), 0640), 0);
-            ZKFilePath* path = ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(song));
-            EXPECT_TRUE(write(
-                ZKOwnFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "a.sxd"), path), open));
+            ZKFilePath* path = pathOf(song);
+            EXPECT_TRUE(write(ownPathOf(folder / "a.sxd", path), open));
             EXPECT_EQ(std::filesystem::status(folder / "a.sxd").permissions(), std::filesystem::perms(0640));
         }
 }
@@ -127,9 +125,8 @@ TEST(ZKOwnFilePath, LetsEverybodyWriteInAFolderOfAForeignGroup) {
         umask(022);
         if (setgroups(0, nullptr) != 0 || setgid(somebody) != 0 || setuid(somebody) != 0)
             return false;
-        ZKFilePath* song = ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder.write("a", "")));
-        return write(ZKOwnFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "a.sxd"), song),
-                     &ZKFilePath::openFileForReplacing);
+        ZKFilePath* song = pathOf(folder.write("a", ""));
+        return write(ownPathOf(folder / "a.sxd", song), &ZKFilePath::openFileForReplacing);
     };
     EXPECT_EXIT(std::_Exit(writeAsSomebody() ? 0 : 1), testing::ExitedWithCode(0), "");
     EXPECT_EQ(std::filesystem::status(folder / "a.sxd").permissions(), std::filesystem::perms(0666));
