@@ -42,7 +42,7 @@ protected:
     }
     /// Of two notes.
     ZKFilePath* writeSound() {
-        ZKFilePath* path = ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "Lead.wav"));
+        ZKFilePath* path = pathOf("Lead.wav");
         std::vector<float> samples = renderTones(std::vector<SampleTone>{{0, 0.5, 60}, {0.5, 1, 64}}, 1.1, 44100);
         ZKSoundFile* file = ZKSoundFile::soundFileForWriting(path, ZKSoundFileWAVE, ZKAudioMono, 44100, ZKAudioInt16);
         float* channels[] = {samples.data()};
@@ -79,7 +79,7 @@ TEST_F(SXSonopticApplicationTest, SaysWhatItIs) {
 // -- Documents
 
 TEST_F(SXSonopticApplicationTest, ReplacesTheEmptyDocumentOfItsStart) {
-    ZKFilePath* path = ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "Song.sar"));
+    ZKFilePath* path = pathOf("Song.sar");
     const ZKRef<SXArrangementDocument> song = openNewDocument();
     ASSERT_TRUE(song->writeToFile(path));
     song->closeWindows();
@@ -110,13 +110,11 @@ TEST_F(SXSonopticApplicationTest, ReplacesTheEmptyDocumentOfItsStart) {
 // Its recordings are put beside the song, and not beside the link.
 TEST_F(SXSonopticApplicationTest, OpensTheSongThatALinkLeadsTo) {
     const ZKRef<SXArrangementDocument> song = openNewDocument();
-    ASSERT_TRUE(
-        song->writeToFile(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "Song.sar"))));
+    ASSERT_TRUE(song->writeToFile(pathOf("Song.sar")));
     song->closeWindows();
     std::filesystem::create_directory(folder / "Mine");
     std::filesystem::create_symlink("../Song.sar", folder / "Mine/Link.sar");
-    const ZKRef<ZKFilePath> link =
-        ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "Mine/Link.sar"));
+    const ZKRef<ZKFilePath> link = pathOf("Mine/Link.sar");
     ASSERT_TRUE(application->openDocumentWithFilePath(link));
     auto* opened = application->getArrangementDocuments()->getLastObject<SXArrangementDocument>();
     EXPECT_EQ(std::string(opened->getFilePath()->getPosixPath()->getUTF8String()), folder / "Song.sar");
@@ -184,7 +182,7 @@ TEST_F(SXSonopticApplicationTest, ShowsAndPlaysASongThatWasReadAgain) {
 
 TEST_F(SXSonopticApplicationTest, TellsWhyAScriptFails) {
     folder.write("Broken.xml", "<plist><dict><key>actions</key><array><dict/></array></dict></plist>");
-    ZKFilePath* path = ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "Broken.xml"));
+    ZKFilePath* path = pathOf("Broken.xml");
     bool isOpen = true;
     EXPECT_THAT(answerAlert(desktop, "OK", [&] { isOpen = application->openDocumentWithFilePath(path); }),
                 StartsWith("Cannot open script: "));

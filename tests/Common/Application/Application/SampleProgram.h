@@ -35,6 +35,9 @@ public:
 
     /// Settings may be made before.
     SXSonopticApplication* launch();
+    ZKFilePath* pathOf(const std::string& name) const {
+        return ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / name));
+    }
     void passTime(double seconds);
     static void set(const char* key, ZKObject* value);
     /// What the user finds in the preferences, as a text.

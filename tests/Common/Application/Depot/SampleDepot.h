@@ -26,9 +26,6 @@ class SampleDepot : public SampleProgram {
 public:
     SampleDepot() { makeFolder("Sounds"); }
 
-    ZKFilePath* pathOf(const std::string& name) const {
-        return ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / name));
-    }
     void makeFolder(const std::string& name) const { pathOf(name)->createDirectoryPath(); }
 
     /// Three notes, unless others are given.

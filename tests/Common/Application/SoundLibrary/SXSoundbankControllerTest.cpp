@@ -54,7 +54,7 @@ TEST_F(SXSoundbankControllerTest, TakesLibrariesThatAreDroppedThere) {
     writeLibrary(folder / "Cello.sbl", "com.tarvinox.cello", "Solo Cello");
     writeLibrary(folder / "Flute.vaspen", "com.kestrelhorn.flute", "Wooden Flute");
     writeLibrary(folder / "Moved.sbl", "com.tarvinox.cello", "Solo Cello");
-    dataOf("text")->writeToFile(pathOf(folder / "Notes.txt"));
+    dataOf("text")->writeToFile(pathOf("Notes.txt"));
     EXPECT_NE(drop(folder / "Cello.sbl"), platform::NoDragOperation);
     EXPECT_NE(drop(folder / "Flute.vaspen"), platform::NoDragOperation);
     EXPECT_EQ(drop(folder / "Notes.txt"), platform::NoDragOperation);
