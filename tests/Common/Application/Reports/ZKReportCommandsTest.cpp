@@ -53,7 +53,7 @@ protected:
     }
     void writeLog(const std::string& text) {
         folder.write("Sonoptic.log", text);
-        ZKSetLogFilePath(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "Sonoptic.log")));
+        ZKSetLogFilePath(pathOf("Sonoptic.log"));
     }
     /// With the settings as they come from the disk. Answers the first line of the crash report that opens, if one
     /// does.
@@ -114,8 +114,7 @@ protected:
         all->addSubitem(makeChapter("Transport"_zk, "Plays"_zk));
         ZKApplication* application = program->getApplication();
         const std::string name = application->getTitle()->getUTF8String() + ".bctemplate";
-        ASSERT_TRUE(ZKNew<ZKKeyValueArchiver>()->writeRootObjectToFile(
-            all, ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / name))));
+        ASSERT_TRUE(ZKNew<ZKKeyValueArchiver>()->writeRootObjectToFile(all, pathOf(name)));
         application->addResourceDirectory(
             ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder.path())));
     }
@@ -167,7 +166,9 @@ TEST_F(ZKReportCommandsTest, KeepTheWordsThatAreBeingTypedInACrash) {
     perform(launch(), "newBugReport");
     auto* document = getLastDocument<ZKBugReportDocument>();
     ZKWindow* window = ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>();
-    findEditableText(window->getRootView())->beginEditing(nullptr);
+    window->displayIfNeeded();
+    const ZKPoint place = findEditableText(window->getRootView())->convertPointToScreen({5, 5});
+    desktop.click({ZKTruncate(place.x), ZKTruncate(place.y)});
     desktop.type(u"It is out of tune.");
     ZKList* sentences = program->getApplication()->keepCopies();
     EXPECT_EQ(sentences->getFirstObject<ZKString>()->getUTF8String(),
@@ -175,8 +176,7 @@ TEST_F(ZKReportCommandsTest, KeepTheWordsThatAreBeingTypedInACrash) {
     EXPECT_TRUE(document->isDocumentEdited());
     EXPECT_EQ(document->getFilePath(), nullptr);
     const ZKRef<ZKBugReportDocument> copy = ZKNew<ZKBugReportDocument>();
-    ASSERT_TRUE(copy->readFromFile(
-        ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "Untitled (unsaved changes).zkbr"))));
+    ASSERT_TRUE(copy->readFromFile(pathOf("Untitled (unsaved changes).zkbr")));
     EXPECT_THAT(copy->getReport()->getBugReport()->getUTF8String(), HasSubstr("It is out of tune."));
 }
 
