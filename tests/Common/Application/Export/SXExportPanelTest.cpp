@@ -137,9 +137,6 @@ protected:
         EXPECT_TRUE(phrase()->getAudioMixer()->getDevice());
     }
 
-    ZKFilePath* pathOf(const std::string& name) const {
-        return ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / name));
-    }
     ZKFilePath* writeMelody(const std::string& name, double duration = 2.1) const {
         constexpr SampleTone tones[] = {{0, 0.5, 60}, {0.5, 1, 64}, {1, 1.5, 67}, {1.5, 2, 72}};
         std::vector<float> samples = renderTones(tones, duration, sampleRate);
@@ -157,9 +154,29 @@ protected:
     }
     SXArrangement* phrase() { return document->getArrangement(); }
     void exportTo(const char* name) {
+        confirmLater(name);
+        SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+    }
+    /// With the menu, which knows whether it is the first time for this song.
+    void exportByCommand(const char* name) {
+        confirmLater(name);
+        document->performAction(ZKAction::actionWithName("SXExportAudioAction"_zk));
+    }
+    void confirmLater(const char* name) {
         chooser.answer = {folder / name};
         desktop.later([this] { pressButton(desktop, "Save As ..."); });
+    }
+    /// Over "Song.wav", and gives up once the alert has come that says why.
+    void failToExport(const char* form) {
+        questions.clear();
+        chooser.answer = {folder / "Song.wav"};
+        desktop.later([this, form] {
+            pressButton(desktop, form);
+            pressButton(desktop, "Save As ...");
+            pressButton(desktop, "Cancel");
+        });
         SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+        passTime(1);
     }
     void chooseAFileForEachNote() {
         desktop.later([] {
@@ -215,26 +232,24 @@ protected:
     }
     SXAudioExportPeaks exportTrack(ZKAudioMixerTrack* track, const char* name, double start, double end,
                                    bool ringsOut = false) {
+        SXAudioExportRequest request = requestTrack(track, name, start, end);
+        request.ringsOut = ringsOut;
         SXAudioExportPeaks peaks;
-        EXPECT_TRUE(SXExportPanel::getSharedPanel()->exportAudio(phrase(),
-                                                                 {.mixerTracks = ZKList::createWithObjects(track),
-                                                                  .path = pathOf(name),
-                                                                  .fileFormat = ZKSoundFileWAVE,
-                                                                  .sampleFormat = ZKAudioFloat32,
-                                                                  .start = start,
-                                                                  .end = end,
-                                                                  .ringsOut = ringsOut},
-                                                                 &peaks));
+        EXPECT_TRUE(SXExportPanel::getSharedPanel()->exportAudio(phrase(), request, &peaks));
         return peaks;
     }
     bool canExport(ZKAudioMixerTrack* track, bool isMixdown = false) {
-        return SXExportPanel::getSharedPanel()->exportAudio(phrase(), {.mixerTracks = ZKList::createWithObjects(track),
-                                                                       .path = pathOf("Track.wav"),
-                                                                       .fileFormat = ZKSoundFileWAVE,
-                                                                       .sampleFormat = ZKAudioFloat32,
-                                                                       .isMixdown = isMixdown,
-                                                                       .start = 0,
-                                                                       .end = 1});
+        SXAudioExportRequest request = requestTrack(track, "Track.wav", 0, 1);
+        request.isMixdown = isMixdown;
+        return SXExportPanel::getSharedPanel()->exportAudio(phrase(), request);
+    }
+    SXAudioExportRequest requestTrack(ZKAudioMixerTrack* track, const char* name, double start, double end) const {
+        return {.mixerTracks = ZKList::createWithObjects(track),
+                .path = pathOf(name),
+                .fileFormat = ZKSoundFileWAVE,
+                .sampleFormat = ZKAudioFloat32,
+                .start = start,
+                .end = end};
     }
     void giveUpAfterExport() {
         desktop.later([this] {
@@ -246,6 +261,9 @@ protected:
     double getDuration(const char* name) const {
         const ZKRef<ZKSoundFile> file = ZKSoundFile::soundFileWithPath(pathOf(name));
         return file ? file->getDuration() : 0;
+    }
+    int32_t getSampleFormat(const char* name) const {
+        return ZKSoundFile::soundFileWithPath(pathOf(name))->getSampleFormat();
     }
     static ZKControl* findControl(ZKView* view, ZKString* actionName) {
         if (auto* control = ZKCast<ZKControl>(view); control && actionName->isEqual(control->getActionName()))
@@ -466,10 +484,8 @@ TEST_F(SXExportPanelTest, ProposesTheSameForASongThatWasReverted) {
     set("SXExportSampleFormat", ZKNumber::createWithInt(ZKAudioInt24));
     ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
     for (const char* name : {"Before.wav", "After.wav"}) {
-        chooser.answer = {folder / name};
-        desktop.later([this] { pressButton(desktop, "Save As ..."); });
-        document->performAction(ZKAction::actionWithName("SXExportAudioAction"_zk));
-        EXPECT_EQ(ZKSoundFile::soundFileWithPath(pathOf(name))->getSampleFormat(), ZKAudioInt16) << name;
+        exportByCommand(name);
+        EXPECT_EQ(getSampleFormat(name), ZKAudioInt16) << name;
         ASSERT_TRUE(document->readFromFile(pathOf("Song.sar")));
     }
 }
@@ -485,17 +501,12 @@ TEST_F(SXExportPanelTest, ProposesTheSameForASongAfterAnotherOne) {
     for (const auto& [song, name] : exports) {
         document = song;
         editDocument();
-        chooser.answer = {folder / name};
-        desktop.later([this] { pressButton(desktop, "Save As ..."); });
-        song->performAction(ZKAction::actionWithName("SXExportAudioAction"_zk));
-        EXPECT_EQ(ZKSoundFile::soundFileWithPath(pathOf(name))->getSampleFormat(), ZKAudioInt16) << name;
+        exportByCommand(name);
+        EXPECT_EQ(getSampleFormat(name), ZKAudioInt16) << name;
     }
 }
 
 TEST_F(SXExportPanelTest, KeepsTheUsersChoicesForTheNextSong) {
-    const auto getSampleFormat = [this](const char* name) {
-        return ZKSoundFile::soundFileWithPath(pathOf(name))->getSampleFormat();
-    };
     set("SXExportSampleFormat", ZKNumber::createWithInt(ZKAudioInt24));
     SXExportPanel::getSharedPanel()->setIsFirstExport(true);
     for (const char* name : {"Alike.wav", "Again.wav"}) {
@@ -525,7 +536,7 @@ TEST_F(SXExportPanelTest, ProposesWhatAScriptHasSet) {
     ASSERT_TRUE(document->importSoundFile(writeMelody("Second.wav")));
     SXExportPanel::getSharedPanel()->setFileSettings(pathOf("Files"), ZKSoundFileWAVE, ZKAudioInt24, 44100);
     exportTo("Files");
-    EXPECT_EQ(ZKSoundFile::soundFileWithPath(pathOf("Files/Second.wav"))->getSampleFormat(), ZKAudioInt24);
+    EXPECT_EQ(getSampleFormat("Files/Second.wav"), ZKAudioInt24);
 }
 
 TEST_F(SXExportPanelTest, GivesEveryTrackAVisibleFile) {
@@ -667,14 +678,7 @@ TEST_F(SXExportPanelTest, WritesNoFileOfAnEmptyTimeRange) {
     set("SXExportTimeRange", ZKNumber::createWithInt(SXExportPanel::BetweenLocators));
     answerAlerts("OK");
     for (const char* form : {"Stereo Mix", "Save each track as a single file"}) {
-        questions.clear();
-        chooser.answer = {folder / "Song.wav"};
-        desktop.later([&] {
-            pressButton(desktop, form);
-            pressButton(desktop, "Save As ...");
-            pressButton(desktop, "Cancel");
-        });
-        SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+        failToExport(form);
         EXPECT_THAT(questions, ElementsAre(HasSubstr("The chosen time range is empty."))) << form;
         EXPECT_FALSE(std::filesystem::exists(folder / "Song.wav")) << form;
     }
@@ -718,15 +722,9 @@ TEST_F(SXExportPanelTest, LeavesTheFormerMixUntilANewOneIsWhole) {
 // As when the disk has gone on which they lie.
 TEST_F(SXExportPanelTest, LeavesTheFormerMixWhereItsSoundsCannotBeRead) {
     folder.write("Song.wav", "of last year");
-    chooser.answer = {folder / "Song.wav"};
     std::filesystem::resize_file(folder / "Lead.wav", 10'000);
     answerAlerts("OK");
-    desktop.later([&] {
-        pressButton(desktop, "Save As ...");
-        pressButton(desktop, "Cancel");
-    });
-    SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
-    passTime(1);
+    failToExport("Stereo Mix");
     EXPECT_EQ(folder.read("Song.wav"), "of last year");
     EXPECT_THAT(questions, ElementsAre(AllOf(HasSubstr("Export failed."), HasSubstr("Lead.wav cannot be read"))));
 }
@@ -737,18 +735,10 @@ TEST_F(SXExportPanelTest, LeavesTheFormerMixWhereAnEffectFails) {
     failAtSound(getLastEffect("Gain"));
     folder.write("Song.wav", "of last year");
     answerAlerts("OK");
-    for (const char* kind : {"Stereo Mix", "Save each track as a single file"}) {
-        questions.clear();
-        chooser.answer = {folder / "Song.wav"};
-        desktop.later([&] {
-            pressButton(desktop, kind);
-            pressButton(desktop, "Save As ...");
-            pressButton(desktop, "Cancel");
-        });
-        SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
-        passTime(1);
-        EXPECT_EQ(folder.read("Song.wav"), "of last year") << kind;
-        EXPECT_THAT(questions, ElementsAre(AllOf(HasSubstr("Export failed."), HasSubstr("Gain has failed.")))) << kind;
+    for (const char* form : {"Stereo Mix", "Save each track as a single file"}) {
+        failToExport(form);
+        EXPECT_EQ(folder.read("Song.wav"), "of last year") << form;
+        EXPECT_THAT(questions, ElementsAre(AllOf(HasSubstr("Export failed."), HasSubstr("Gain has failed.")))) << form;
     }
     phrase()->getTrackAtIndex(0)->getMixerTrack()->getInsertAtIndex(0)->setIsBypassing(true);
     exportTo("Dry.wav");
