@@ -67,6 +67,13 @@ public:
         return pathOf(name);
     }
 
+    /// As one that was made before its song had a file: it is laid beside that when the song is saved.
+    ZKFilePath* writeTake() {
+        std::filesystem::create_directory(folder / "Recordings");
+        SXSonopticApplication::storePreference("SXDefaultRecordingDirectory"_zk, pathOf("Recordings"));
+        return writeMelody("Recordings/Take.wav");
+    }
+
     SXArrangementDocument* openNewDocument() {
         const ZKRef<SXArrangementDocument> document = ZKNew<SXArrangementDocument>();
         application->addDocument(document);

@@ -170,12 +170,10 @@ TEST_F(SXAudioFolderPanelTest, KeepsWhatTheSavedSongPlaysUntilItIsSavedWithoutIt
 
 // Until the song is saved again it plays the other one's copy, but its file does not.
 TEST_F(SXAudioFolderPanelTest, KeepsATakeThatAnotherSongWasSavedWithSince) {
-    std::filesystem::create_directory(folder / "Recordings");
-    SXSonopticApplication::storePreference("SXDefaultRecordingDirectory"_zk, pathOf("Recordings"));
-    writeMelody("Recordings/Take.wav");
+    const ZKRef<ZKFilePath> take = writeTake();
     const ZKRef<SXArrangementDocument> other = openNewDocument();
     for (SXArrangementDocument* song : {document.get(), other.get()}) {
-        ASSERT_TRUE(song->importSoundFile(pathOf("Recordings/Take.wav")));
+        ASSERT_TRUE(song->importSoundFile(take));
         song->getUndoManager()->closeCurrentFrame();
     }
     ASSERT_TRUE(document->save());
@@ -195,21 +193,19 @@ TEST_F(SXAudioFolderPanelTest, KeepsATakeThatAnotherSongWasSavedWithSince) {
 }
 
 TEST_F(SXAudioFolderPanelTest, MovesNoTakeAwayFromAnotherSongThatPlaysIt) {
-    std::filesystem::create_directory(folder / "Recordings");
-    SXSonopticApplication::storePreference("SXDefaultRecordingDirectory"_zk, pathOf("Recordings"));
-    writeMelody("Recordings/Take.wav");
+    const ZKRef<ZKFilePath> take = writeTake();
     const ZKRef<SXArrangementDocument> other = openNewDocument();
     for (SXArrangementDocument* song : {document.get(), other.get()})
-        ASSERT_TRUE(song->importSoundFile(pathOf("Recordings/Take.wav")));
+        ASSERT_TRUE(song->importSoundFile(take));
     ASSERT_TRUE(document->save());
     chooser.answer = {folder / "Other.sar"};
     ASSERT_TRUE(other->save());
     application->setCurrentController(document->getArrangementController());
     show();
     const std::vector<std::string> used = names(elsewhere()->getDisplayedObjects());
-    const auto take = std::ranges::find(used, "Take.wav");
-    ASSERT_NE(take, used.end());
-    select(elsewhere(), {static_cast<int32_t>(take - used.begin())});
+    const auto shown = std::ranges::find(used, "Take.wav");
+    ASSERT_NE(shown, used.end());
+    select(elsewhere(), {static_cast<int32_t>(shown - used.begin())});
     press("Move to Audio Folder", {"OK", "Save", "OK"});
     EXPECT_TRUE(exists("Song.sar Audio/Take.wav"));
     EXPECT_TRUE(exists("Other.sar Audio/Take.wav"));

@@ -291,12 +291,16 @@ protected:
     SXSourceWave* getSourceWave() const {
         return document->getArrangement()->getSourceWaves()->getFirstObject<SXSourceWave>();
     }
+    int32_t getMaterialMode() const { return getSourceWave()->getDetectSoundfileParameters()->getNoteSeparationMode(); }
     static float getCenter(SXArrangementDocument* song) { return getThirdNote(song)->getOrigPitchCenter(); }
     static void correctByAnOctave(SXArrangementDocument* song) {
         SXMelodyNote* note = getThirdNote(song);
         note->_setPitchDetectCorrection(1200);
         note->getSourceWave()->redetectNotePitches(ZKList::createWithObjects(note), false, false, true);
         ::pool()->writeEditedSXDFile(note->getSourceWave());
+    }
+    void setRightsOfAnalysis(int32_t rights) const {
+        std::filesystem::permissions(folder / "Lead.wav.sxd", std::filesystem::perms(rights));
     }
     /// The questions that came.
     std::vector<std::string> open(const std::string& song, Button button) {
@@ -508,7 +512,7 @@ TEST_F(SXLibrarySoundsTest, KeepTheirNewAnalysisInTheSong) {
         EXPECT_THAT(takeQuestions(), IsEmpty());
         closeSong();
         EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
-        EXPECT_EQ(getSourceWave()->getDetectSoundfileParameters()->getNoteSeparationMode(), percussive);
+        EXPECT_EQ(getMaterialMode(), percussive);
         EXPECT_EQ(notes(), before);
     }
 
@@ -516,7 +520,7 @@ TEST_F(SXLibrarySoundsTest, KeepTheirNewAnalysisInTheSong) {
     ::pool()->lookIntoDocument([this] { EXPECT_TRUE(document->writeToFile(pathOf("Copy.sar"))); });
     closeSong();
     EXPECT_THAT(open("Copy.sar", Cancel), IsEmpty());
-    EXPECT_EQ(getSourceWave()->getDetectSoundfileParameters()->getNoteSeparationMode(), percussive);
+    EXPECT_EQ(getMaterialMode(), percussive);
 }
 
 // One song has corrected the sound, the other one plays it, too.
@@ -541,7 +545,7 @@ TEST_F(SXLibrarySoundsTest, SoundAlikeInWhateverOrderSongsAreOpened) {
             EXPECT_TRUE(other->readFromFile(pathOf("Other.sar")));
         }
         EXPECT_EQ(other->getArrangement()->getSourceWaves()->getFirstObject<SXSourceWave>(), getSourceWave());
-        EXPECT_EQ(getSourceWave()->getDetectSoundfileParameters()->getNoteSeparationMode(), percussive);
+        EXPECT_EQ(getMaterialMode(), percussive);
         EXPECT_EQ(getSourceWave()->getSaveCount(), saveCount);
         EXPECT_EQ(notes(), before);
         other->closeDocument();
@@ -601,7 +605,7 @@ TEST_F(SXMissingSoundsTest, HaveOneAnalysisThatOnlyASongKnowsAlsoWhereALinkLeads
     const ZKRef<SXSourceWave> wave = getSourceWave();
     EXPECT_THAT(open("Other.sar", Cancel), IsEmpty());
     EXPECT_EQ(getSourceWave(), wave);
-    EXPECT_EQ(getSourceWave()->getDetectSoundfileParameters()->getNoteSeparationMode(), percussive);
+    EXPECT_EQ(getMaterialMode(), percussive);
     first->closeDocument();
 }
 
@@ -631,7 +635,7 @@ TEST_F(SXMissingSoundsTest, DoNotBringBackAnalysesThatAreOlderThanTheFile) {
     ASSERT_TRUE(std::filesystem::is_regular_file(folder / "Lead.wav.sxd"));
     closeSong();
     EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
-    EXPECT_EQ(getSourceWave()->getDetectSoundfileParameters()->getNoteSeparationMode(), percussive);
+    EXPECT_EQ(getMaterialMode(), percussive);
     EXPECT_FALSE(getSourceWave()->needsSXDWrite());
 }
 
@@ -654,7 +658,7 @@ TEST_F(SXMissingSoundsTest, KeepCorrectionsThatAreMadeWhileTheirDiskIsAway) {
     EXPECT_THAT(takeQuestions(), ElementsAre("Save melody definition of Lead.wav?"));
     closeSong();
     EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
-    EXPECT_EQ(getSourceWave()->getDetectSoundfileParameters()->getNoteSeparationMode(), percussive);
+    EXPECT_EQ(getMaterialMode(), percussive);
 }
 
 // The song brings it back with the correction: nothing has failed.
@@ -670,7 +674,7 @@ TEST_F(SXMissingSoundsTest, KeepCorrectionsOfRecordingsThatSomebodyHasDeleted) {
     EXPECT_THAT(takeQuestions(), IsEmpty());
     closeSong();
     EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
-    EXPECT_EQ(getSourceWave()->getDetectSoundfileParameters()->getNoteSeparationMode(), percussive);
+    EXPECT_EQ(getMaterialMode(), percussive);
 }
 
 // Somebody else corrects the same sound for a song of his own, again and again.
@@ -704,7 +708,7 @@ TEST_F(SXMissingSoundsTest, KeepTheAnalysisThatTheirUserHasChosen) {
         closeSong();
         saveAsOthers(count);
         EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
-        EXPECT_EQ(getSourceWave()->getDetectSoundfileParameters()->getNoteSeparationMode(), percussive);
+        EXPECT_EQ(getMaterialMode(), percussive);
         EXPECT_EQ(notes(), before);
         EXPECT_EQ(folder.read("Lead.wav.sxd"), others[count]);
     }
@@ -723,17 +727,14 @@ TEST_F(SXMissingSoundsTest, KeepTheCorrectionsOfWhoMayOnlyReadTheirAnalysis) {
     folder.write("Lead.wav.sxd", former);
     document = ZKNew<SXArrangementDocument>();
     ASSERT_TRUE(document->importSoundFile(pathOf("Lead.wav")));
-    const auto setRights = [&](int32_t rights) {
-        std::filesystem::permissions(folder / "Lead.wav.sxd", std::filesystem::perms(rights));
-    };
-    setRights(0444);
+    setRightsOfAnalysis(0444);
     const float heard = getCenter(document) + 1200;
     correctByAnOctave(document);
     ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
     EXPECT_THAT(std::exchange(services.questions, {}), ElementsAre(HasSubstr("Permission denied")));
     answer("Skip");
     ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
-    setRights(0644);
+    setRightsOfAnalysis(0644);
     ASSERT_TRUE(::pool()->writeSXDFile(getSourceWave())); // so that only the song has it when the program begins anew
     closeSong();
     folder.write("Lead.wav.sxd", others);
@@ -744,25 +745,22 @@ TEST_F(SXMissingSoundsTest, KeepTheCorrectionsOfWhoMayOnlyReadTheirAnalysis) {
 
 // His disk was locked for a while.
 TEST_F(SXMissingSoundsTest, KeepTheLaterCorrectionsOfTheirOwner) {
-    const auto setRights = [&](int32_t rights) {
-        std::filesystem::permissions(folder / "Lead.wav.sxd", std::filesystem::perms(rights));
-    };
     ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
-    setRights(0444);
+    setRightsOfAnalysis(0444);
     correctByAnOctave(document);
     ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
     services.questions.clear();
     answer("Skip");
     ASSERT_TRUE(document->writeToFile(pathOf("Other.sar")));
     takeQuestions();
-    setRights(0644);
+    setRightsOfAnalysis(0644);
     getSourceWave()->changeMaterialMode(percussive);
     ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
     closeSong();
     EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
     const ZKRef<SXArrangementDocument> first = document;
     EXPECT_THAT(open("Other.sar", Cancel), IsEmpty());
-    EXPECT_EQ(getSourceWave()->getDetectSoundfileParameters()->getNoteSeparationMode(), percussive);
+    EXPECT_EQ(getMaterialMode(), percussive);
     EXPECT_FALSE(getSourceWave()->needsSXDWrite());
     first->closeDocument();
 }
@@ -843,9 +841,7 @@ TEST_F(SXArrangementDocumentTest, IsSavedWithSoundsOfReadOnlyDisks) {
 TEST_F(SXArrangementDocumentTest, TakesRecordingsAlong) {
     umask(022);
     std::filesystem::permissions(folder.path(), std::filesystem::perms(0775));
-    std::filesystem::create_directory(folder / "Recordings");
-    ZKPreferences::getDefaultPreferences()->setObjectForKey(pathOf("Recordings"), "SXDefaultRecordingDirectory"_zk);
-    ASSERT_TRUE(document->importSoundFile(writeMelody("Recordings/Take.wav")));
+    ASSERT_TRUE(document->importSoundFile(writeTake()));
     ASSERT_TRUE(document->importSoundFile(writeMelody("Loop.wav")));
 
     folder.write("Song.sar Audio", "in the way");
@@ -894,9 +890,7 @@ TEST_F(SXArrangementDocumentTest, TakesRecordingsAlongThatAreGone) {
 
 // A full disk may have taken them, but not the song.
 TEST_F(SXArrangementDocumentTest, TakesRecordingsAlongFromWhereItCouldNotBeSaved) {
-    std::filesystem::create_directory(folder / "Recordings");
-    ZKPreferences::getDefaultPreferences()->setObjectForKey(pathOf("Recordings"), "SXDefaultRecordingDirectory"_zk);
-    ASSERT_TRUE(document->importSoundFile(writeMelody("Recordings/Take.wav")));
+    ASSERT_TRUE(document->importSoundFile(writeTake()));
     std::filesystem::create_directories(folder / "Full/Song.sar");
     for (int32_t attempt = 0; attempt < 2; ++attempt) {
         chooser.answer = {folder / "Full/Song.sar"};
@@ -917,9 +911,7 @@ TEST_F(SXArrangementDocumentTest, TakesRecordingsAlongFromWhereItCouldNotBeSaved
 
 // As when its disk is pulled out for a while.
 TEST_F(SXArrangementDocumentTest, CanBeSavedAgainWhenARecordingCouldNotBeCopied) {
-    std::filesystem::create_directory(folder / "Recordings");
-    ZKPreferences::getDefaultPreferences()->setObjectForKey(pathOf("Recordings"), "SXDefaultRecordingDirectory"_zk);
-    ASSERT_TRUE(document->importSoundFile(writeMelody("Recordings/Take.wav")));
+    ASSERT_TRUE(document->importSoundFile(writeTake()));
     const std::string take = folder.read("Recordings/Take.wav");
     std::filesystem::resize_file(folder / "Recordings/Take.wav", 0);
     chooser.answer = {folder / "Song.sar"};

@@ -6,6 +6,8 @@
 
 #include <gmock/gmock.h>
 
+#include <array>
+
 using namespace testing;
 
 namespace {
@@ -23,6 +25,14 @@ protected:
     bool save(const char* name) {
         chooser.answer = {folder / name};
         return document->save();
+    }
+    /// Both play the same one.
+    std::array<ZKRef<SXArrangementDocument>, 2> openSongsWithTake() {
+        const ZKRef<ZKFilePath> take = writeTake();
+        std::array<ZKRef<SXArrangementDocument>, 2> songs{openNewDocument(), openNewDocument()};
+        for (const auto& song : songs)
+            EXPECT_TRUE(song->importSoundFile(take));
+        return songs;
     }
 };
 
@@ -75,13 +85,8 @@ TEST_F(SXSongRecorderTest, RecordsNothingWhereTheDiskOfTheSongIsMissing) {
 
 // Both play the same recording until they are opened again.
 TEST_F(SXSongRecorderTest, LaysATakeBesideEachSongThatPlaysIt) {
-    std::filesystem::create_directory(folder / "Recordings");
-    SXSonopticApplication::storePreference("SXDefaultRecordingDirectory"_zk, pathOf("Recordings"));
-    writeMelody("Recordings/Take.wav");
-    const ZKRef<SXArrangementDocument> songs[] = {openNewDocument(), openNewDocument()};
+    const auto songs = openSongsWithTake();
     const std::string names[] = {"Gig", "Solo"};
-    for (const auto& song : songs)
-        ASSERT_TRUE(song->importSoundFile(pathOf("Recordings/Take.wav")));
     for (int32_t round = 0; round < 3; ++round)
         for (const int32_t index : {0, 1}) {
             SCOPED_TRACE(names[index] + std::to_string(round));
@@ -109,12 +114,7 @@ TEST_F(SXSongRecorderTest, LaysATakeBesideEachSongThatPlaysIt) {
 }
 
 TEST_F(SXSongRecorderTest, LaysATakeWhoseFileIsGoneBesideEachSongThatPlaysIt) {
-    std::filesystem::create_directory(folder / "Recordings");
-    SXSonopticApplication::storePreference("SXDefaultRecordingDirectory"_zk, pathOf("Recordings"));
-    writeMelody("Recordings/Take.wav");
-    const ZKRef<SXArrangementDocument> songs[] = {openNewDocument(), openNewDocument()};
-    for (const auto& song : songs)
-        ASSERT_TRUE(song->importSoundFile(pathOf("Recordings/Take.wav")));
+    const auto songs = openSongsWithTake();
     std::filesystem::remove(folder / "Recordings/Take.wav");
     for (const std::string name : {"Gig", "Solo"}) {
         const auto& song = songs[name == "Solo"];
@@ -125,12 +125,7 @@ TEST_F(SXSongRecorderTest, LaysATakeWhoseFileIsGoneBesideEachSongThatPlaysIt) {
 }
 
 TEST_F(SXSongRecorderTest, LaysATakeBesideTheOtherSongThatPlaysItOnceItCanBeCopied) {
-    std::filesystem::create_directory(folder / "Recordings");
-    SXSonopticApplication::storePreference("SXDefaultRecordingDirectory"_zk, pathOf("Recordings"));
-    writeMelody("Recordings/Take.wav");
-    const ZKRef<SXArrangementDocument> songs[] = {openNewDocument(), openNewDocument()};
-    for (const auto& song : songs)
-        ASSERT_TRUE(song->importSoundFile(pathOf("Recordings/Take.wav")));
+    const auto songs = openSongsWithTake();
     chooser.answer = {folder / "Gig.sar"};
     ASSERT_TRUE(songs[0]->save());
     const std::string take = folder.read("Gig.sar Audio/Take.wav");
