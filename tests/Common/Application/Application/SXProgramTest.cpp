@@ -173,8 +173,13 @@ TEST_F(SXProgramTest, AsksForAnAudioDeviceAtItsFirstStart) {
 
 TEST_F(SXProgramTest, ProposesTheAudioDeviceThatWasChosenBefore) {
     set("ZKDefaultAudioDeviceName", "Desktop Sound"_zk); // it is shown by another name
-    desktop.later([this] { pressButton(desktop, "OK"); });
+    bool isAsked = false;
+    desktop.later([&] {
+        isAsked = true;
+        pressButton(desktop, "OK");
+    });
     launchWithCards({"Studio", "Desktop Sound"});
+    EXPECT_TRUE(isAsked);
     EXPECT_EQ(getSetting("ZKDefaultAudioDeviceName"), "Desktop Sound");
 }
 
