@@ -126,16 +126,16 @@ void ZKAudioProcessorVSTController::fillProgramMenu(ZKList* names) {
         menu->addItemWithResponder(names->getObjectAtIndex<ZKString>(index), selectionActionName(), nullptr, this)
             ->setTag(index);
     _programButton->setMenu(menu);
-    checkProgram(getPlugIn()->getProgram(), true);
+    markProgram(getPlugIn()->getProgram());
 }
 
 // An effect may name a program that it does not have.
-void ZKAudioProcessorVSTController::checkProgram(int32_t index, bool isChecked) {
+void ZKAudioProcessorVSTController::markProgram(int32_t index) {
     const ZKMenu* menu = _programButton->getMenu();
-    if (isChecked)
-        _markedProgram = index;
-    if (index >= 0 && index < menu->getNumberOfItems())
-        menu->getItemAtIndex(index)->setChecked(isChecked);
+    const int32_t former = std::exchange(_markedProgram, index);
+    for (const int32_t program : {former, index})
+        if (program >= 0 && program < menu->getNumberOfItems())
+            menu->getItemAtIndex(program)->setChecked(program == index);
 }
 
 // -- The effect's own editor
@@ -324,10 +324,9 @@ void ZKAudioProcessorVSTController::chooseProgram(int32_t index) {
     if (index < 0 || index >= plugIn->getProgamCount())
         return;
     beginSetting();
-    checkProgram(plugIn->getProgram(), false);
     plugIn->setProgram(index);
     _programNameField->setStringValue(plugIn->getProgramName());
-    checkProgram(index, true);
+    markProgram(index);
     updateFromProcessor();
 }
 

@@ -33,7 +33,7 @@ private:
     void addProgramControls();
     ZKMenu* createFileMenu();
     void fillProgramMenu(ZKList* names);
-    void checkProgram(int32_t index, bool isChecked);
+    void markProgram(int32_t index);
 
     void expectAnswer();
     void recordChanges(bool mustKnowNow);
