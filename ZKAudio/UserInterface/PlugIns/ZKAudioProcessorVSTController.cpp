@@ -198,16 +198,16 @@ void ZKAudioProcessorVSTController::recordChanges(bool mustKnowNow) {
     const ZKRef<ZKAudioVSTPlugIn> plugIn = getPlugIn();
     const Hand hand = _plugInView ? _plugInView->watchHand() : Hand::Near;
     const ZKVstPlugInChanges::Former former = _changes.take(plugIn, hand, getTime(), mustKnowNow);
-    const bool hasChanges = former.state || !former.values.empty();
-    if (hasChanges)
+    if (!former.isEmpty()) {
         ZKContinueDeviceStep(this); // so that it ends where the user begins anything else
-    if (recordStep(former.olderState, former.olderValues)) {
-        _endOfStep = 0;
-        endStep();
-    }
-    recordStep(former.state, former.values);
-    if (hasChanges)
+        if (!former.older.isEmpty()) {
+            recordFormer(former.older);
+            _endOfStep = 0;
+            endStep();
+        }
+        recordFormer(former);
         _endOfStep = getTime() + (former.isComplete ? 0 : longestRest);
+    }
     if (!plugIn->takeEndOfMovement())
         return;
     if (_plugInView)
@@ -216,13 +216,11 @@ void ZKAudioProcessorVSTController::recordChanges(bool mustKnowNow) {
         _endOfStep = 0;
 }
 
-bool ZKAudioProcessorVSTController::recordStep(ZKData* formerState,
-                                               const std::vector<ZKAudioProcessorEdits::Value>& formerValues) {
-    if (formerState)
-        getEdits()->recordFormerState(formerState);
-    else if (!formerValues.empty())
-        getEdits()->recordFormerValues(formerValues);
-    return formerState || !formerValues.empty();
+void ZKAudioProcessorVSTController::recordFormer(const ZKVstPlugInChanges::Settings& settings) {
+    if (settings.state)
+        getEdits()->recordFormerState(settings.state);
+    else
+        getEdits()->recordFormerValues(settings.values);
 }
 
 // For whoever can't wait until it has come to rest.

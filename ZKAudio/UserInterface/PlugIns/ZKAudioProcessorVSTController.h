@@ -37,8 +37,7 @@ private:
 
     void expectAnswer();
     void recordChanges(bool mustKnowNow);
-    /// Whether there was anything to record.
-    bool recordStep(ZKData* formerState, const std::vector<ZKAudioProcessorEdits::Value>& formerValues);
+    void recordFormer(const ZKVstPlugInChanges::Settings& settings);
     void recordUntilNow();
     void beginSetting();
     void endStep();

@@ -50,12 +50,12 @@ ZKVstPlugInChanges::Former ZKVstPlugInChanges::take(ZKAudioVSTPlugIn* plugIn, Ha
     if (!former.values.empty()) {
         _isClicked = false;
         if (former.isInHand && _state)
-            former.olderState = takeFormerState(now, true);
+            former.older.state = takeFormerState(now, true);
         const auto state = std::exchange(_state, std::nullopt);
         if (std::exchange(_changeOfDisplay, std::nullopt) || state != _latestState)
             former.state = state.value_or(nullptr); // a preset may hold more than values
         if (former.state)
-            former.olderValues.clear(); // which it holds, too
+            former.older.values.clear(); // which it holds, too
         return former;
     }
     const bool isMoving =
@@ -80,7 +80,7 @@ ZKVstPlugInChanges::Former ZKVstPlugInChanges::takeProgram(ZKAudioVSTPlugIn* plu
     for (size_t place = 0; place < _parameters.size(); ++place) {
         Parameter& parameter = _parameters[place];
         if (parameter.rest(now, true))
-            former.olderValues.push_back({static_cast<int32_t>(place), parameter.getFormerValue()});
+            former.older.values.push_back({static_cast<int32_t>(place), parameter.getFormerValue()});
         parameter.settle(parameter.getValue());
     }
     takeOtherValues(plugIn, former.values);

@@ -25,11 +25,14 @@ public:
 
     /// How it was before the user changed it: all of the effect, where that is known and the change may be more than
     /// values.
-    struct Former {
+    struct Settings {
+        bool isEmpty() const { return !state && values.empty(); }
+
         std::vector<ZKAudioProcessorEdits::Value> values;
         ZKRef<ZKData> state;
-        ZKRef<ZKData> olderState; ///< before another change, which the user had made when he began this one
-        std::vector<ZKAudioProcessorEdits::Value> olderValues; ///< the same, where it was one of values
+    };
+    struct Former : Settings {
+        Settings older;         ///< before another change, which the user had made when he began this one
         bool isComplete = true; ///< the change has come to rest, and is not in the user's hand any more
         bool isInHand = false;  ///< as is seen, and not only likely
     };
