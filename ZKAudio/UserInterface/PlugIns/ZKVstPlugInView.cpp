@@ -58,10 +58,6 @@ std::optional<EffectKey> translateKey(ZKEvent* event) {
     return character ? std::optional(EffectKey{character, 0, modifiers}) : std::nullopt;
 }
 
-} // namespace
-
-namespace {
-
 constexpr platform::InnerWindowErrorHandler errorHandler = {
     .didFail = [](const char* description) { ZKLog("An effect's window has made a mistake: %s", description); },
     .didLoseDesktop = [] { ZKEventLoop::getMainLoop().tellOfDesktopLoss(); }};
@@ -78,7 +74,7 @@ public:
                 {.kind = platform::WindowKind::Embedded, .frame = _frame, .parent = parent->handle()}, *this);
         if (_window)
             _window->show();
-        if (auto* around = dynamic_cast<platform::WindowAroundOthers*>(_window.get()))
+        if (platform::WindowAroundOthers* around = findAround())
             around->keepKeys();
         platform::handleErrorsOfInnerWindows(errorHandler);
     }
@@ -88,12 +84,12 @@ public:
     void follow(ZKView* view) {
         _frame = getFrameOf(view);
         _window->setFrame(_frame);
-        if (auto* around = dynamic_cast<platform::WindowAroundOthers*>(_window.get()))
+        if (platform::WindowAroundOthers* around = findAround())
             around->fillWithInnerWindow();
     }
 
     platform::WindowAroundOthers::PointerUse getPointerUse() const {
-        auto* around = dynamic_cast<platform::WindowAroundOthers*>(_window.get());
+        platform::WindowAroundOthers* around = findAround();
         return around ? around->pointerUse() : platform::WindowAroundOthers::PointerUse::Over;
     }
 
@@ -101,6 +97,10 @@ public:
     bool handleInput(const platform::InputEvent&) override { return false; }
 
 private:
+    platform::WindowAroundOthers* findAround() const {
+        return dynamic_cast<platform::WindowAroundOthers*>(_window.get());
+    }
+
     static platform::PixelRect getFrameOf(ZKView* view) {
         const ZKPoint corner = view->convertPointToRootView({});
         const ZKRect bounds = view->getBounds();
