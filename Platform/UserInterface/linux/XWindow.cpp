@@ -21,9 +21,7 @@ constexpr uint32_t pointerEvents =
 constexpr uint32_t groundColor = 0x1C2220;
 constexpr uint32_t outlineColor = 0x4C5952;
 
-// In seconds: so long may a desktop take to do as it was asked.
-constexpr double longestAnswer = 0.3;
-// And so long may it take to move a window, or to put its frame around a new one.
+// In seconds: so long may a desktop take to move a window, or to put its frame around a new one.
 constexpr double longestWay = 1;
 
 uint16_t sizeOf(int side) { return static_cast<uint16_t>(std::clamp(side, 1, 32767)); }
@@ -273,7 +271,7 @@ void XWindow::didTellFrame(const xcb_configure_notify_event_t& event, uint32_t r
 bool XWindow::takeToldFrame() {
     if (!_toldFrame)
         return true;
-    if (_isManaged && !_toldFrame->hasSizeOf(_frame) && _system.now() < _lastResizingTime + longestAnswer)
+    if (_isManaged && !_toldFrame->hasSizeOf(_frame) && _system.isAnswerExpected(_lastResizingTime))
         return false;
     if (!_isPlaced && _system.now() < _toldTime + longestWay)
         return false;
@@ -472,7 +470,7 @@ void XWindow::didChangeState() {
 
 // The window manager may take it away only after it was asked to keep it, or to bring it back.
 void XWindow::didDisappear() {
-    if (_system.now() < _keepingTime + longestAnswer)
+    if (_system.isAnswerExpected(_keepingTime))
         setMinimized(false);
     else if (_isMinimized)
         updateOwner();
@@ -603,7 +601,7 @@ void XWindow::keyboardWasMoved(bool isHere) {
 void XWindow::didChangeKeyboard(bool hasKeyboard) {
     if (hasKeyboard && isDocument())
         _system.documentHasKeyboard(*this);
-    const bool hasJustReturned = _system.now() < _returnTime + longestAnswer;
+    const bool hasJustReturned = _system.isAnswerExpected(_returnTime);
     XWindow* owner = hasKeyboard && hasJustReturned ? _system.find(_system.floatingWindowsOwner()) : nullptr;
     if (owner)
         owner->activate(); // nobody has asked for this one

@@ -60,7 +60,7 @@ void XWindowSystem::remove(XWindow& window) {
     _windows.erase(window.id());
     std::erase(_documents, window.id());
     if (_askedDocument == window.id())
-        _timeOfAsking = -1000; // the next one may have the keyboard at once
+        _askedDocument = noWindow; // the next one may have the keyboard at once
     passFloatingWindowsOn();
     if (_pointerHolder == window.id())
         _pointerHolder = noWindow;
@@ -77,6 +77,11 @@ XWindow* XWindowSystem::find(xcb_window_t id) const {
 
 bool XWindowSystem::hasWindowManager() {
     return _connection.property(_connection.root(), _connection.atom("_NET_SUPPORTING_WM_CHECK")).type != noAtom;
+}
+
+bool XWindowSystem::isAnswerExpected(double timeOfAsking) const {
+    constexpr double longestAnswer = 0.3; // seconds
+    return now() < timeOfAsking + longestAnswer;
 }
 
 bool XWindowSystem::hidesUtilityWindows() {
@@ -111,8 +116,8 @@ void XWindowSystem::documentWasAskedFor(const XWindow& document) {
 
 // A window that closes may give it to another one first, before the desktop does as it was asked.
 void XWindowSystem::documentHasKeyboard(const XWindow& document) {
-    constexpr double longestAnswer = 0.3;
-    if (document.id() == _askedDocument || now() > _timeOfAsking + longestAnswer)
+    const bool isOtherExpected = _askedDocument != noWindow && _askedDocument != document.id();
+    if (!isOtherExpected || !isAnswerExpected(_timeOfAsking))
         documentWasUsed(document);
 }
 

@@ -48,6 +48,8 @@ public:
     XWindow* find(xcb_window_t id) const;
     /// Whether somebody draws frames around windows, and moves them.
     bool hasWindowManager();
+    /// Whether the desktop may still be about to do what it was asked for at that time.
+    bool isAnswerExpected(double timeOfAsking) const;
     /// KWin does so while another window than their owner is used: the transport bar would be missing beside the mixer.
     bool hidesUtilityWindows();
     /// One of ours that has such a frame, or the root where none has.
@@ -80,7 +82,6 @@ public:
     uint8_t operationsOffered(xcb_window_t source, xcb_atom_t action);
 
 private:
-    void documentWasUsed(const XWindow& document);
     struct Press {
         xcb_window_t window = noWindow;
         uint8_t button = 0;
@@ -92,6 +93,7 @@ private:
     XReply<xcb_generic_event_t> nextEvent();
     bool wait(Milliseconds timeout);
     void showNewWindows();
+    void documentWasUsed(const XWindow& document);
     void takeToldFrames();
     void handle(const xcb_generic_event_t& event);
     void handleFrame(const xcb_generic_event_t& event);
@@ -114,7 +116,7 @@ private:
     xcb_window_t _floatingWindowsOwner = noWindow;
     std::vector<xcb_window_t> _documents;   ///< the one that was used last first
     xcb_window_t _askedDocument = noWindow; ///< which was to come to the front last
-    double _timeOfAsking = -1000;
+    double _timeOfAsking = 0;
     std::vector<xcb_window_t> _newWindows;
     std::vector<xcb_window_t> _windowsWithToldFrame;
     XReply<xcb_generic_event_t> _eventAhead;
