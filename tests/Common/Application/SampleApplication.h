@@ -6,12 +6,12 @@
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
-#include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKPostEventProcessing.h"
 #include "ZKUserInterface/Monitors/ZKProgressPanel.h"
 #include "tests/Common/Model/Detection/SampleTones.h"
 #include "tests/Platform/TestFolder.h"
+#include "tests/ZKAudio/SoundFiles/MonoSound.h"
 #include "tests/ZKUserInterface/Alerts.h"
 
 /// The editing application on a desktop in memory, with a folder of its own.
@@ -58,13 +58,9 @@ public:
                             std::vector<SampleTone> tones = {{0, 0.5, 60}, {0.5, 1, 64}, {1, 1.5, 67}, {1.5, 2, 72}},
                             double duration = 0) {
         constexpr double sampleRate = 44100;
-        std::vector<float> samples = renderTones(tones, duration > 0 ? duration : tones.back().end + 0.1, sampleRate);
-        ZKSoundFile* file =
-            ZKSoundFile::soundFileForWriting(pathOf(name), format, ZKAudioMono, sampleRate, ZKAudioInt16);
-        float* channels[] = {samples.data()};
-        file->appendSamples(channels, static_cast<int32_t>(samples.size()));
-        file->close();
-        return pathOf(name);
+        return writeMonoSound(pathOf(name),
+                              renderTones(tones, duration > 0 ? duration : tones.back().end + 0.1, sampleRate),
+                              sampleRate, ZKAudioInt16, format);
     }
 
     /// As one that was made before its song had a file: it is laid beside that when the song is saved.

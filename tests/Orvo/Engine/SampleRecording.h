@@ -2,6 +2,7 @@
 
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "tests/ZKAudio/SoundFiles/MonoSound.h"
 
 #include <cmath>
 #include <filesystem>
@@ -30,14 +31,8 @@ public:
         }
         return writeSound(name, sound);
     }
-    ZKFilePath* writeSound(const std::string& name, std::vector<float>& sound) const {
-        ZKFilePath* path = pathOf(name);
-        ZKSoundFile* file =
-            ZKSoundFile::soundFileForWriting(path, ZKSoundFileWAVE, ZKAudioMono, sampleRate, ZKAudioInt16);
-        float* channels[] = {sound.data()};
-        file->appendSamples(channels, static_cast<int32_t>(sound.size()));
-        file->close();
-        return path;
+    ZKFilePath* writeSound(const std::string& name, std::vector<float> sound) const {
+        return writeMonoSound(pathOf(name), std::move(sound), sampleRate);
     }
     ZKFilePath* pathOf(const std::string& name = {}) const {
         return ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String((_folder / name).string()));

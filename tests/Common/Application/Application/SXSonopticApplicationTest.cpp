@@ -12,6 +12,7 @@
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "tests/Common/Model/Detection/SampleTones.h"
+#include "tests/ZKAudio/SoundFiles/MonoSound.h"
 
 #include <gmock/gmock.h>
 
@@ -42,13 +43,8 @@ protected:
     }
     /// Of two notes.
     ZKFilePath* writeSound() {
-        ZKFilePath* path = pathOf("Lead.wav");
-        std::vector<float> samples = renderTones(std::vector<SampleTone>{{0, 0.5, 60}, {0.5, 1, 64}}, 1.1, 44100);
-        ZKSoundFile* file = ZKSoundFile::soundFileForWriting(path, ZKSoundFileWAVE, ZKAudioMono, 44100, ZKAudioInt16);
-        float* channels[] = {samples.data()};
-        file->appendSamples(channels, static_cast<int32_t>(samples.size()));
-        file->close();
-        return path;
+        constexpr SampleTone tones[] = {{0, 0.5, 60}, {0.5, 1, 64}};
+        return writeMonoSound(pathOf("Lead.wav"), renderTones(tones, 1.1, 44100));
     }
     void post(const char* name, ZKObject* userInfo = nullptr) {
         ZKNotificationCenter::getDefaultCenter()->postNotification(ZKString::createStaticWithConstCString(name),

@@ -12,6 +12,7 @@
 #include "ZKUserInterface/Windows/ZKWindow.h"
 #include "tests/Common/Application/Application/SampleProgram.h"
 #include "tests/Common/Model/Detection/SampleTones.h"
+#include "tests/ZKAudio/SoundFiles/MonoSound.h"
 #include "tests/ZKUserInterface/Pictures.h"
 
 #include <functional>
@@ -32,13 +33,7 @@ public:
     ZKFilePath* writeSound(const std::string& name,
                            std::vector<SampleTone> tones = {{0, 0.5, 60}, {0.5, 1, 64}, {1, 1.5, 67}}) const {
         constexpr double sampleRate = 44100;
-        std::vector<float> samples = renderTones(tones, tones.back().end + 0.1, sampleRate);
-        ZKSoundFile* file =
-            ZKSoundFile::soundFileForWriting(pathOf(name), ZKSoundFileWAVE, ZKAudioMono, sampleRate, ZKAudioInt16);
-        float* channels[] = {samples.data()};
-        file->appendSamples(channels, static_cast<int32_t>(samples.size()));
-        file->close();
-        return pathOf(name);
+        return writeMonoSound(pathOf(name), renderTones(tones, tones.back().end + 0.1, sampleRate), sampleRate);
     }
 
     void openDepot() {

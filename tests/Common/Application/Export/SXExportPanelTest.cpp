@@ -23,6 +23,7 @@
 #include "tests/Common/Model/Detection/SampleTones.h"
 #include "tests/Platform/OpenedElsewhere.h"
 #include "tests/ZKAudio/PlugIns/SampleEffects.h"
+#include "tests/ZKAudio/SoundFiles/MonoSound.h"
 #include "tests/ZKAudio/SoundFiles/SampleHostEditor.h"
 #include "tests/ZKUserInterface/Pictures.h"
 
@@ -139,13 +140,7 @@ protected:
 
     ZKFilePath* writeMelody(const std::string& name, double duration = 2.1) const {
         constexpr SampleTone tones[] = {{0, 0.5, 60}, {0.5, 1, 64}, {1, 1.5, 67}, {1.5, 2, 72}};
-        std::vector<float> samples = renderTones(tones, duration, sampleRate);
-        ZKSoundFile* file =
-            ZKSoundFile::soundFileForWriting(pathOf(name), ZKSoundFileWAVE, ZKAudioMono, sampleRate, ZKAudioInt16);
-        float* channels[] = {samples.data()};
-        file->appendSamples(channels, static_cast<int32_t>(samples.size()));
-        file->close();
-        return pathOf(name);
+        return writeMonoSound(pathOf(name), renderTones(tones, duration, sampleRate), sampleRate);
     }
     void keepPictureOfFrontWindow(const char* name) {
         ZKWindow* window = ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>();

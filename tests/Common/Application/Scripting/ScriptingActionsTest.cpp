@@ -1,6 +1,7 @@
 #include "ZKUserInterface/Documents/ZKActionQueue.h"
 #include "tests/Common/Application/Application/SampleStudio.h"
 #include "tests/Platform/Child.h"
+#include "tests/ZKAudio/SoundFiles/MonoSound.h"
 
 #include <gmock/gmock.h>
 
@@ -64,11 +65,7 @@ TEST_F(ScriptingActionsTest, NeedNobodyBesideThem) {
     std::vector<float> samples(44100);
     for (size_t index = 0; index < samples.size(); ++index)
         samples[index] = 8 * std::sin(0.05F * static_cast<float>(index));
-    ZKSoundFile* file =
-        ZKSoundFile::soundFileForWriting(pathOf("Loud.wav"), ZKSoundFileWAVE, ZKAudioMono, 44100, ZKAudioFloat32);
-    float* channels[] = {samples.data()};
-    file->appendSamples(channels, static_cast<int32_t>(samples.size()));
-    file->close();
+    writeMonoSound(pathOf("Loud.wav"), std::move(samples), 44100, ZKAudioFloat32);
     document->closeWindows();
     for (ZKWindow* window : ZKEach<ZKWindow>(ZKList::createWithList(ZKWindow::getOpenWindows())))
         window->close(); // also the transport bar

@@ -8,8 +8,8 @@
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/SXTimeTrack.h"
-#include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "tests/Common/Model/Detection/SampleTones.h"
+#include "tests/ZKAudio/SoundFiles/MonoSound.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
 
 #include <gmock/gmock.h>
@@ -44,12 +44,7 @@ protected:
         std::vector<float> samples = renderTones(tones, 3 / tempoFactor, 44100);
         for (float& sample : samples)
             sample *= _gain;
-        ZKFilePath* path = pathOf(_folder / name);
-        ZKSoundFile* file = ZKSoundFile::soundFileForWriting(path, ZKSoundFileWAVE, ZKAudioMono, 44100, ZKAudioFloat32);
-        float* channels[] = {samples.data()};
-        file->appendSamples(channels, static_cast<int32_t>(samples.size()));
-        file->close();
-        return path;
+        return writeMonoSound(pathOf(_folder / name), std::move(samples), 44100, ZKAudioFloat32);
     }
 
     bool render(float pitchFactor, double tempoFactor, double start = 0, double end = 3) {

@@ -2,8 +2,8 @@
 
 #include "Common/Model/Midi/SXMidiEvent.h"
 #include "Common/Model/Midi/SXMidiFile.h"
-#include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "tests/ZKAudio/SoundFiles/MonoSound.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
 
 #include <cmath>
@@ -29,11 +29,7 @@ struct SampleSound {
                     samples[sample] =
                         static_cast<float>(level * std::sin(2 * M_PI * 440 * std::exp2((note.key - 69) / 12.0) * time));
             }
-        ZKSoundFile* file =
-            ZKSoundFile::soundFileForWriting(path, ZKSoundFileWAVE, ZKAudioMono, sampleRate, ZKAudioInt16);
-        float* const channels[] = {samples.data()};
-        file->appendSamples(channels, static_cast<int32_t>(samples.size()));
-        file->close();
+        writeMonoSound(path, std::move(samples), sampleRate);
     }
 
     /// At 120 quarter notes a minute. The notes begin that many seconds after the sound.
