@@ -66,15 +66,16 @@ TEST_F(ZKAudioMixerPlugInMenusTest, FollowASearch) {
     EXPECT_EQ(write(controller->getAuxEffectMenu()), "- Internal(Tarvinox Software GmbH(Reverb ) ) ");
 }
 
+// Every program sees which plug-in is at work, also that of a test that runs meanwhile: each has one of its own.
 TEST_F(ZKAudioMixerPlugInMenusTest, LeaveOutWhatHasCrashed) {
-    addPlugIn("Wreck", ZKAudioPlugInDescription::Effect, 2, 2);
+    addPlugIn("Ruin", ZKAudioPlugInDescription::Effect, 2, 2);
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    preferences->setObjectForKey("Wreck"_zk, "ZKAudioLastActivatedPlugInIdentifer"_zk);
-    EXPECT_EQ(answerAlert(desktop, "OK", [&] { show(); }), "PlugIn Wreck was disabled due to crashing on last lauch.");
+    preferences->setObjectForKey("Ruin"_zk, "ZKAudioLastActivatedPlugInIdentifer"_zk);
+    EXPECT_EQ(answerAlert(desktop, "OK", [&] { show(); }), "PlugIn Ruin was disabled due to crashing on last lauch.");
     EXPECT_THAT(getMenus(), Each("- "));
     // The user may try it once more.
     plugIns->getFirstObject<ZKAudioPlugInDescription>()->setIsEnabled(true);
-    EXPECT_EQ(getMenus()[1], "- Internal(Others(Wreck ) ) ");
+    EXPECT_EQ(getMenus()[1], "- Internal(Others(Ruin ) ) ");
 }
 
 TEST_F(ZKAudioMixerPlugInMenusTest, DoWithoutWhatHasCrashedASong) {
@@ -97,7 +98,7 @@ TEST_F(ZKAudioMixerPlugInMenusTest, DoWithoutWhatHasCrashedASong) {
 
 // The name stands in the file before the plug-in gets its chance.
 TEST_F(ZKAudioMixerPlugInMenusTest, KnowWhichOneHasCrashed) {
-    const ZKRef<ZKAudioPlugInDescription> foreign = addPlugIn("Wreck", ZKAudioPlugInDescription::Effect, 2, 2);
+    const ZKRef<ZKAudioPlugInDescription> foreign = addPlugIn("Suspect", ZKAudioPlugInDescription::Effect, 2, 2);
     foreign->setKind(ZKAudioPlugInBinary::VST);
     const auto isInFile = [&] {
         const ZKRef<ZKData> file = ZKData::createWithContentsOfFile(product.pathOf("Preferences.plist"));
