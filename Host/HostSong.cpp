@@ -19,7 +19,7 @@ public:
                 {getQuarterNote(reader), {status, data1, data2}, length, reader->getCurrentTrack()});
     }
     void tempo(ZKMidiFileReader* reader, uint32_t microsecondsPerQuarter) override {
-        if (microsecondsPerQuarter > 0)
+        if (microsecondsPerQuarter > 0 && !countsFilmFrames(reader))
             _song._tempos.push_back({getQuarterNote(reader), 0, 60e6 / microsecondsPerQuarter});
     }
     void timeSignature(ZKMidiFileReader* reader, uint8_t numerator, uint8_t denominator, uint8_t, uint8_t) override {
@@ -48,10 +48,19 @@ public:
     }
 
 private:
+    static bool countsFilmFrames(ZKMidiFileReader* reader) { return reader->getDivision() & 0x8000; }
+
     static double getQuarterNote(ZKMidiFileReader* reader) {
         const uint16_t division = reader->getDivision();
-        const bool countsFilmFrames = division & 0x8000;
-        return reader->getTicks() / (countsFilmFrames || division == 0 ? 480.0 : division);
+        if (countsFilmFrames(reader))
+            return reader->getTicks() / getTicksPerSecond(division) * 2; // at the tempo of a song that tells none
+        return reader->getTicks() / (division == 0 ? 480.0 : division);
+    }
+
+    static double getTicksPerSecond(uint16_t filmDivision) {
+        const int32_t framesPerSecond = -static_cast<int8_t>(filmDivision >> 8);
+        const int32_t ticksPerFrame = std::max(filmDivision & 0xFF, 1);
+        return (framesPerSecond == 29 ? 30 / 1.001 : framesPerSecond) * ticksPerFrame; // 29 stands for 29.97
     }
 
     HostSong& _song;

@@ -43,6 +43,16 @@ TEST(HostSong, FollowsTheTemposOfItsFile) {
     EXPECT_EQ(transport.tickPosition, 3.5 * transport.ticksPerQuarterNote);
 }
 
+TEST(HostSong, TakesAsLongAsItsFilmFrames) {
+    const TestFolder folder;
+    std::string file = folder.read(writeSong(folder).substr(folder.path().size() + 1));
+    for (const auto& [division, ticksPerSecond] :
+         {std::pair{std::string("\xE7\x28"), 25 * 40.0}, {"\xE2\x50", 30 * 80.0}, {"\xE3\x02", 29.97 * 2}}) {
+        const HostSong song = HostSong::read(folder.write("film.mid", file.replace(12, 2, division)));
+        EXPECT_NEAR(song.getDuration(), 4 * 480 / ticksPerSecond, 0.001) << "whatever its tempos are";
+    }
+}
+
 TEST(HostSong, HasWhatStandsBeforeADamage) {
     const TestFolder folder;
     const std::string path = writeSong(folder);
