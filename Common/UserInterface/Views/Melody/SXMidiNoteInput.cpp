@@ -31,6 +31,13 @@ bool mayPlayNotes() {
     return !application || !application->isRunningModally();
 }
 
+/// Most recordings begin with silence. The first note of all where nothing has a pitch.
+SXMelodyNote* findFirstTonalNote(SXMelody* melody) {
+    SXMelodyNote* first = melody->getFirstNote();
+    SXMelodyNote* tonal = first->isNonTonal() ? first->getNextTonalNote() : first;
+    return tonal ? tonal : first;
+}
+
 /// As a step of undo by itself: the user may be in the middle of another one.
 template <class Change>
 void changePitches(SXZoroView* view, Change change) {
@@ -137,7 +144,7 @@ void SXMidiNoteInput::stepToNextNote(SXMelody* melody, int32_t key, bool edits) 
         note = melody->getNoteWithNearestEnd(_view->getCurrentPosition());
     note = note ? note->getNextTonalNote() : nullptr;
     if (!note)
-        note = melody->getFirstNote();
+        note = findFirstTonalNote(melody);
     _lastStepNote = note;
 
     const ZKRef<ZKList> notes = ZKList::createWithObjects(note);

@@ -64,6 +64,13 @@ TEST_F(SXMidiNoteInputTest, GoesFromNoteToNote) {
     EXPECT_EQ(transport.takeLog(), "stop; close; range 1.0 2.0; play; ") << "with the silence behind it";
 }
 
+TEST_F(SXMidiNoteInputTest, BeginsWithTheFirstNoteThatIsSung) {
+    sample.getNote(0)->_setNoteType(SXMelodyNote::Silence);
+    press(67);
+    EXPECT_EQ(transport.takeLog(), "close; range 0.5 1.0; play; ");
+    EXPECT_NEAR(sample.getNote(1)->getPitch(), 6700, 0.1);
+}
+
 TEST_F(SXMidiNoteInputTest, IsUndoneWhateverTheUserIsInTheMiddleOf) {
     const float pitch = sample.getNote(1)->getPitch();
     sample.phrase->_setArrCurrentPos(0.5);
