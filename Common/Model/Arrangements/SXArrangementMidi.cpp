@@ -82,12 +82,13 @@ bool SXArrangement::exportMidiFiles(ZKList* mixerTracks, bool inOneFile, bool is
     const double beatTime = barPosition->getBeatStartForTime(startTime + roundingError).time;
     const int32_t startQuanta = _timeTrack->getQuantaForTime(beatTime, startGrid);
     const int32_t endQuanta = _timeTrack->getQuantaForTime(endTime, endGrid);
-    // What lies before the map counts from the bar in which it begins.
+    // Notes keep their places in the song, so its bars and tempos stand before them. What lies before the map counts
+    // from the bar in which it begins.
     int32_t offsetQuanta = std::min(startQuanta, 0);
-    _timeTrack->getTimeOfBarAtOrBeforeQuanta(&offsetQuanta);
+    const double fileStart = _timeTrack->getTimeOfBarAtOrBeforeQuanta(&offsetQuanta);
 
     ZKList* tempoMap = scaleTempo(
-        _timeTrack->createMidiTempoMapEvents(beatTime, endTime, offsetQuanta, _toneScale, false), getArrPlayTempo());
+        _timeTrack->createMidiTempoMapEvents(fileStart, endTime, offsetQuanta, _toneScale, false), getArrPlayTempo());
     ZKList* allTracks = ZKList::createWithObjects(tempoMap);
     int32_t index = 0;
     bool areWritten = true;

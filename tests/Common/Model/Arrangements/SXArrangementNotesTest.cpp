@@ -7,6 +7,7 @@
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
+#include "ZKAudio/Midi/ZKMidiFileReader.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKAudio/Processing/ZKAudioTimeStamp.h"
@@ -209,6 +210,36 @@ TEST_F(SXArrangementNotes, AreExportedFromTheBarInWhichALeadInBegins) {
     const ZKRef<ZKList> mixerTracks = ZKList::createWithObjects(arrangement->getTrackAtIndex(0)->getMixerTrack());
     arrangement->exportMidiFiles(mixerTracks, true, true, pathOf(folder / "Song.mid"), -barDuration, 2);
     EXPECT_EQ(readMidiFile(folder, "Song.mid").front(), "0 on 48 on channel 0");
+}
+
+/// As in "0: 3/4, 18432: 4/4": each with its time in quanta.
+std::string readSignatures(ZKFilePath* path) {
+    struct Listener : ZKMidiFileReaderDelegate {
+        void timeSignature(ZKMidiFileReader* reader, uint8_t numerator, uint8_t denominator, uint8_t,
+                           uint8_t) override {
+            text += (text.empty() ? "" : ", ") + std::to_string(reader->getTicks()) + ": " + std::to_string(numerator) +
+                    "/" + std::to_string(denominator);
+        }
+        std::string text;
+    } listener;
+    const ZKRef<ZKMidiFileReader> reader = ZKNew<ZKMidiFileReader>();
+    reader->setFile(path, &listener);
+    reader->read();
+    return listener.text;
+}
+
+TEST_F(SXArrangementNotes, AreExportedInTheirBarsWhereverTheRangeBegins) {
+    SXTimeTrack* timeTrack = arrangement->getTimeTrack();
+    timeTrack->setSignatureAt(timeTrack->getFirstBarPosition(), 3, 4);
+    timeTrack->toggleBarPositionAtTime(false, 3);
+    timeTrack->setSignatureAt(timeTrack->getBarPositionForTime(3.1), 4, 4);
+    getMelody(0)->moveInTime(3, 0);
+    const ZKRef<ZKList> mixerTracks = ZKList::createWithObjects(arrangement->getTrackAtIndex(0)->getMixerTrack());
+    for (const double start : {0, 3}) {
+        arrangement->exportMidiFiles(mixerTracks, true, true, pathOf(folder / "Song.mid"), start, 7);
+        EXPECT_EQ(readSignatures(pathOf(folder / "Song.mid")), "0: 3/4, 18432: 4/4") << start;
+        EXPECT_EQ(readMidiFile(folder, "Song.mid").front(), "18432 on 48 on channel 0") << start;
+    }
 }
 
 TEST_F(SXArrangementNotes, AreExportedAtTheTempoThatIsHeard) {
