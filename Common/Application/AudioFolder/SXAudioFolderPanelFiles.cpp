@@ -116,7 +116,8 @@ void SXAudioFolderPanel::deleteUnusedFiles() {
     const ZKRef<ZKList> files = getDeletableFiles();
     if (files->getCount() == 0 || !document || isSavedByOthers(document) ||
         !confirm(textOf("Do you really want to delete the unused soundfiles from the arangement's audio folder? They "
-                        "go to the trash, and undo will not bring them back."),
+                        "go to the trash, and undo will not bring them back. Other arrangements that use them will "
+                        "miss them."),
                  "OK") ||
         !saveChanges(document) || isSavedByOthers(document)) // while the user was asked
         return;

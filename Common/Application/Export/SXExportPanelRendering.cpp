@@ -152,6 +152,9 @@ void SXExportPanel::askToLowerGains(const SXAudioExportPeaks& peaks, const SXAud
     else
         for (const SXAudioExportPeaks::LoudTrack& loud : peaks.loudTracks)
             loud.track->setGainFloatValue(loud.track->getGainFloatValue() / loud.peak * almostFull);
+    if (ZKUndoManager* undoManager = _arrangement->getUndoManager())
+        undoManager->setActionName(
+            ZKLocalizedString(request.isMixdown ? "Edit Master Level" : "Edit Track Level", "AudioMixer"));
 }
 
 // -- A single pitch lets samplers play the file at the right key

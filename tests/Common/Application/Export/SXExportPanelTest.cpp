@@ -615,6 +615,8 @@ TEST_F(SXExportPanelTest, KeepsTheBalanceOfAMixThatShallBeSofter) {
     answerAlerts("Yes");
     exportTo("Loud.wav");
     EXPECT_FLOAT_EQ(mixer->getGainForOutputChannelAtIndex(1), 2 * mixer->getGainForOutputChannelAtIndex(0));
+    phrase()->getUndoManager()->closeCurrentFrame();
+    EXPECT_EQ(phrase()->getUndoManager()->getUndoMenuItemTitle()->getUTF8String(), "Undo Edit Master Level");
     std::filesystem::remove(folder / "Loud.wav");
     exportTo("Loud.wav");
     EXPECT_THAT(questions, ElementsAre(HasSubstr("exceeded 0 db"))) << "the next one is below";
