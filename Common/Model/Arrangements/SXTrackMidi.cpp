@@ -11,6 +11,11 @@
 
 namespace {
 
+bool hasDestination(const SXMelodyMidiOutput& settings) {
+    return settings.getMidiSendPortIdentifier() || settings.getMidiSendInstrumentTrack() ||
+           settings.getMidiSendReWireIdentifier();
+}
+
 // Only the first setting that the melody has counts.
 ZKMidiComponent* findChosenOutput(const SXMelodyMidiOutput& settings) {
     if (ZKString* name = settings.getMidiSendPortIdentifier())
@@ -22,11 +27,12 @@ ZKMidiComponent* findChosenOutput(const SXMelodyMidiOutput& settings) {
     return nullptr;
 }
 
+// What the user has chosen stays so while it is away: another synthesizer would play it with any sound.
 ZKMidiComponent* findOutput(SXMelodyMidiOutput& settings) {
-    if (ZKMidiComponent* output = findChosenOutput(settings))
-        return output;
+    if (hasDestination(settings))
+        return findChosenOutput(settings);
     ZKString* name = SXModelServices::get()->getFirstMidiOutputName();
-    if (!name || name->isEqual(settings.getMidiSendPortIdentifier()))
+    if (!name)
         return nullptr;
     settings._setMidiSendPortIdentifier(name);
     return SXModelServices::get()->getMidiOutput(name);
