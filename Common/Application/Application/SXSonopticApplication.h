@@ -307,6 +307,7 @@ private:
     void rememberWindows();
     void closeReWireDevices();
     void midiPortsDidChange();
+    void connectMidiSenders();
     void tellOfUnderrun();
     void askAboutUnderrun();
     void audioProcessingDidFail(ZKNotification* notification);

@@ -1,6 +1,7 @@
 // What MIDI keyboards do to the notes, and which MIDI devices there are.
 
 #include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Preferences/SXSettings.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -54,6 +55,13 @@ void SXSonopticApplication::connectMidiInputPorts() {
 void SXSonopticApplication::midiPortsDidChange() {
     connectMidiInputPorts();
     connectSyncPorts();
+    connectMidiSenders();
+}
+
+/// To what was away when the song was opened.
+void SXSonopticApplication::connectMidiSenders() {
+    if (SXArrangement* arrangement = getCurrentArrangement())
+        arrangement->updateMidiSenders();
 }
 
 // -- Where melodies may be sent

@@ -74,6 +74,7 @@ const ZKNotificationTable<SXSonopticApplication>& SXSonopticApplication::getNoti
         {"ZKUndoManagerDidPerformNotification"_zk, &Self::updatePortamentoMenu},
         {"ZKMidiPortDefaultConfigurationChangedNotification"_zk, &Self::connectMidiInputPorts},
         {"ZKMidiPortConfigurationDidChangeNotification"_zk, &Self::midiPortsDidChange},
+        {"ZKReWireHasBusChangesNotification"_zk, &Self::connectMidiSenders},
         {"ZKSoundFileRecordingProblemNotification"_zk,
          [](Self& self, ZKNotification* told) {
              auto* userInfo = ZKCast<ZKDictionary>(told->getUserInfo());

@@ -34,6 +34,7 @@ const ZKNotificationTable<SXInspectorMidiSend>& getNotifications() {
     constexpr auto update = [](SXInspectorMidiSend& self) { self.updateFromSelection(true); };
     static const ZKNotificationTable<SXInspectorMidiSend> notifications = {
         {"ZKMidiPortDefaultConfigurationChangedNotification"_zk, update},
+        {"ZKMidiPortConfigurationDidChangeNotification"_zk, update},
         {"ZKAudioMixerInstrumentTracksDidChangedNotification"_zk, update},
         {"ZKReWireHasBusChangesNotification"_zk, update},
     };

@@ -10,6 +10,7 @@
 #include "ZKAudio/Mixer/ZKAudioMixerAux.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKAudio/Processing/ZKAudioFilePlayer.h"
+#include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 
 // How the tracks sound together, and what they record.
 
@@ -76,7 +77,9 @@ void SXArrangement::setClickActive(bool isActive) {
     post("ArrangementClickStateDidChangeNotification");
 }
 
+// A melody without a destination is given one, which the user hasn't done.
 void SXArrangement::updateMidiSenders() {
+    const ZKUndoPause pause(getUndoManager());
     for (SXTrack* track : _tracks)
         if (track->getMelody() && track->getMelody()->getMidiOutput()->shouldSendMidi())
             track->createMidiSender();

@@ -38,15 +38,18 @@ ZKMidiComponent* findOutput(SXMelodyMidiOutput& settings) {
     return SXModelServices::get()->getMidiOutput(name);
 }
 
+bool isConnected(SXMelodyMidiSender* sender) { return sender && sender->getOutgoingConnections()->getCount() > 0; }
+
 } // namespace
 
 void SXTrack::createMidiSender() {
-    if (_midiSender || !_melody)
+    if (!_melody || isConnected(_midiSender))
         return;
     ZKMidiComponent* output = findOutput(*_melody->getMidiOutput());
-    if (_midiSender) // by then the melody has been given an output, and has connected itself
+    if (isConnected(_midiSender)) // by then the melody has been given an output, and has connected itself
         return;
-    _midiSender = ZKNew<SXMelodyMidiSender>();
+    if (!_midiSender)
+        _midiSender = ZKNew<SXMelodyMidiSender>();
     if (!output)
         return;
     _midiSender->takeMelody(_melody);

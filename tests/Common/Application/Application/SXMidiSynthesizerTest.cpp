@@ -34,9 +34,20 @@ TEST_F(SXMidiSynthesizerTest, IsTheOneThatTheUserHasChosenWheneverItComes) {
     EXPECT_TRUE(output->getMidiSendPortIdentifier()->isEqual("Desk"_zk));
     EXPECT_FALSE(devices.isOpen("Keys"));
     plugIn("Desk");
-    comeToTheFront();
     EXPECT_TRUE(devices.isOpen("Desk"));
     EXPECT_FALSE(devices.isOpen("Keys"));
+}
+
+TEST_F(SXMidiSynthesizerTest, IsTheFirstOneWhereTheUserHasChosenNone) {
+    output->takeShouldSendMidi(true);
+    takeUndoTitle();
+    plugIn("Keys");
+    EXPECT_TRUE(devices.isOpen("Keys"));
+    EXPECT_FALSE(phrase->getUndoManager()->hasUncommittedChanges()) << "nobody has edited the song";
+    output->takeShouldSendMidi(false);
+    EXPECT_FALSE(devices.isOpen("Keys"));
+    plugIn("Desk");
+    EXPECT_FALSE(devices.isOpen("Desk"));
 }
 
 } // namespace

@@ -1,5 +1,7 @@
 #include "Common/Application/ReWire/SXReWireDevicesController.h"
 
+#include "Common/Model/Melody/SXMelodyMidiOutput.h"
+#include "ZKAudio/Midi/ZKMidiSender.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKAudio/ReWire/ZKReWireAudioProcessor.h"
 #include "ZKUserInterface/Tables/ZKTableView.h"
@@ -60,6 +62,18 @@ TEST_F(SXReWireDevicesControllerTest, GivesEachChannelThatIsOnATrackInTheMixer) 
     openNewDocument();
     ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
     EXPECT_FALSE(synth->isChannelEnabled(2)) << "the new phrase has no such track";
+}
+
+// A device tells of its buses once its panel is open.
+TEST_F(SXReWireDevicesControllerTest, ConnectsMelodiesWithADeviceThatIsSwitchedOnLater) {
+    SXMelodyMidiOutput* output = phrase->getTrackAtIndex(0)->getMelody()->getMidiOutput();
+    output->takeMidiSendReWireIdentifier("Keys Lead Channel 1 - Synth"_zk);
+    output->takeShouldSendMidi(true);
+    const size_t senderCount = ZKMidiSender::getActiveSenders()->size();
+    toggle(1);
+    ZKNotificationCenter::getDefaultCenter()->postNotification("ZKReWireHasBusChangesNotification"_zk, controller,
+                                                               nullptr, ZKPostNow);
+    EXPECT_EQ(ZKMidiSender::getActiveSenders()->size(), senderCount + 1);
 }
 
 } // namespace
