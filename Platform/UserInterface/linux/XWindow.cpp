@@ -366,6 +366,8 @@ void XWindow::appear() {
 void XWindow::didAppear() {
     if (std::exchange(_comesToFront, false) && _options.kind == WindowKind::Floating)
         raise();
+    if (std::exchange(_awaitsKeyboard, false))
+        takeKeyboard();
     xcb_flush(_connection);
 }
 
@@ -374,6 +376,7 @@ void XWindow::hide() {
     _toldFrame.reset();
     _isVisible = false;
     _isOnScreen = false;
+    _awaitsKeyboard = false;
     letPointerGo();
     letKeyboardGo();
     xcb_unmap_window(_connection, _id);
@@ -539,8 +542,15 @@ void XWindow::takeKeyboard() {
     appear();
     _formerKeyboardOwner = findKeyboardOwner();
     // The window manager may have given it to another one since the user's last event here, and that would count.
+    _awaitsKeyboard = _isManaged && !isSeen();
     xcb_set_input_focus(_connection, XCB_INPUT_FOCUS_PARENT, _ear ? _ear : _id, XCB_CURRENT_TIME);
     xcb_flush(_connection);
+}
+
+bool XWindow::isSeen() const {
+    const XReply<xcb_get_window_attributes_reply_t> reply(
+        xcb_get_window_attributes_reply(_connection, xcb_get_window_attributes(_connection, _id), nullptr));
+    return reply && reply->map_state == XCB_MAP_STATE_VIEWABLE;
 }
 
 xcb_window_t XWindow::findKeyboardOwner() const {

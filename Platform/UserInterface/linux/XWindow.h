@@ -103,6 +103,7 @@ private:
     XWindow* findWindowAround() const;
     bool findListener(xcb_key_press_event_t& event, uint32_t mask) const;
     xcb_window_t findKeyboardOwner() const;
+    bool isSeen() const;
     void didChangeKeyboard(bool hasKeyboard);
 
     XWindowSystem& _system;
@@ -138,6 +139,7 @@ private:
     bool _comesBack = false; ///< after it was minimised
     bool _isMaximized = false;
     bool _hasKeyboard = false;
+    bool _awaitsKeyboard = false; ///< which the server gives only to a window that is seen
 };
 
 } // namespace platform

@@ -846,6 +846,17 @@ TEST_F(XWindowSystemTest, LeavesTheKeyboardToTheWindowManager) {
     EXPECT_TRUE(window->hasKeyboard());
 }
 
+TEST_F(XWindowSystemTest, GetsTheKeyboardThatItHasTakenBeforeTheWindowManagerShowsIt) {
+    SlowWindowManager manager;
+    const auto window = open({0, 0, 200, 100}, handler);
+    window->takeKeyboard();
+    desktop.settle();
+    ASSERT_FALSE(window->hasKeyboard());
+    manager.work();
+    desktop.settle();
+    EXPECT_TRUE(window->hasKeyboard());
+}
+
 TEST(XWindowSystem, ShowsItsColorsOnAllDisplays) {
     const struct {
         const char* screen;
