@@ -42,7 +42,7 @@ ZK_DESCRIBE(SXArrangement)
     .method<&SXArrangement::_setArrPlayRangeStartQuanta>("_setArrPlayRangeStartQuanta")
     .method<&SXArrangement::_setArrPlayRangeEndQuanta>("_setArrPlayRangeEndQuanta")
     .method<&SXArrangement::_keepBarsOfPlayRange>("_keepBarsOfPlayRange")
-    .method<&SXArrangement::_keepTimesOfPlayRange>("_keepTimesOfPlayRange")
+    .method<&SXArrangement::_keepPlayRange>("_keepPlayRange")
     .method<&SXArrangement::_setSoundStartTime>("_setSoundStartTime")
     .method<&SXArrangement::_setSoundEndTime>("_setSoundEndTime");
 
@@ -164,14 +164,15 @@ const ZKNotificationTable<SXArrangement>& SXArrangement::getNotifications() {
         {"ZKUndoManagerWillPerformNotification"_zk,
          [](SXArrangement& arrangement) {
              arrangement._isUndoing = true;
-             arrangement._timeTrackChangedDuringUndo = arrangement._playRangeKeepsTimes = false;
+             arrangement._timeTrackChangedDuringUndo = false;
          }},
         // The views hear once of all that an undo has done to the map.
         {"ZKUndoManagerWillFinishPerformingNotification"_zk,
          [](SXArrangement& arrangement) {
              if (arrangement._timeTrackChangedDuringUndo)
                  arrangement.postTimeScaleChange(0);
-             arrangement._isUndoing = arrangement._playRangeKeepsTimes = false;
+             arrangement._isUndoing = false;
+             arrangement._playRangeKeptBars.reset();
          }},
         {"ToneScaleTuningDidChangeNotification"_zk, &SXArrangement::toneScaleDidTell},
         {"ToneScaleKeyStepsDidChangeNotification"_zk, &SXArrangement::toneScaleDidTell},

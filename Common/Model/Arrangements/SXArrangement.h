@@ -4,6 +4,7 @@
 #include "ZKFoundation/Model/ZKModelObject.h"
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 class SXMelody;
@@ -181,8 +182,9 @@ public:
     void applyGlobalChangesToNotes(bool inPlayRangeOnly);
     /// To be called before and after a change of the tempo map. Undoable: the play range follows the map back, too.
     void _keepBarsOfPlayRange(bool hasMapChanged);
-    /// With a change of the tempo map while the play range isn't musical. Undoable: it keeps its seconds then, too.
-    void _keepTimesOfPlayRange();
+    /// With a change of the tempo map. Undoable: the play range keeps its bars then, too, or its seconds, whatever it
+    /// would do by now.
+    void _keepPlayRange(bool keepsBars);
 
     // -- Position, play range and loop
 
@@ -320,7 +322,7 @@ private:
     bool _timeTrackChangedDuringUndo = false;
     bool _wasToneScaleTakenBack = false;
     bool _playRangeIsMusical = true;
-    bool _playRangeKeepsTimes = false; ///< in the step that is being undone
+    std::optional<bool> _playRangeKeptBars; ///< in the step that is being undone
     bool _soundRangeLocked = false;
     bool _toneScaleChangesWillChangeAllNotes = false;
     std::vector<float> _testValues = std::vector<float>(20, 1.0F);

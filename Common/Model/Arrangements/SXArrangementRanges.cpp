@@ -177,14 +177,14 @@ double SXArrangement::getLastNoteEndTime() const {
 }
 
 void SXArrangement::postTimeScaleChange(int32_t kind) {
-    if (_playRangeIsMusical && !_playRangeKeepsTimes)
+    const bool keepsBars = _playRangeKeptBars.value_or(_playRangeIsMusical);
+    if (!_isUndoing && _undoManager && _undoManager->hasUncommittedChanges())
+        _keepPlayRange(keepsBars);
+    if (keepsBars)
         setPlayRangeUnsnapped(_timeTrack->getTimeForQuanta(_arrPlayRangeStartQuanta),
                               _timeTrack->getTimeForQuanta(_arrPlayRangeEndQuanta), false);
-    else {
-        if (!_isUndoing && _undoManager && _undoManager->hasUncommittedChanges())
-            _keepTimesOfPlayRange();
+    else
         setPlayRangeUnsnapped(_arrPlayRangeStartPos, _arrPlayRangeEndPos, false); // which finds its new bars
-    }
     post(kind == 1 ? "ArrangementTimeScaleDidTempChangeNotification" : "ArrangementTimeScaleDidChangeNotification");
 }
 

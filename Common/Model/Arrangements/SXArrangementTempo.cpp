@@ -97,9 +97,10 @@ void SXArrangement::_keepBarsOfPlayRange(bool hasMapChanged) {
         setPlayRangeUnsnapped(_arrPlayRangeStartPos, _arrPlayRangeEndPos, false); // which finds its bars
 }
 
-void SXArrangement::_keepTimesOfPlayRange() {
-    registerUndoOnce<&SXArrangement::_keepTimesOfPlayRange>();
-    _playRangeKeepsTimes = _isUndoing;
+void SXArrangement::_keepPlayRange(bool keepsBars) {
+    registerUndoOnce<&SXArrangement::_keepPlayRange>(keepsBars);
+    if (_isUndoing)
+        _playRangeKeptBars = keepsBars;
 }
 
 // -- Tempo map

@@ -210,8 +210,11 @@ TEST_F(SXArrangementTest, KeepsTheBarsOfThePlayRangeWhenTheTempoChanges) {
     arrangement->getTimeTrack()->halveTempo();
     arrangement->postTimeScaleChange(0);
     EXPECT_EQ(getPlayRange(), std::pair(4.0, 8.0));
+    arrangement->setPlayRangeIsMusical(false); // from now on
     undo();
     EXPECT_EQ(getPlayRange(), std::pair(2.0, 4.0));
+    arrangement->getUndoManager()->redo();
+    EXPECT_EQ(getPlayRange(), std::pair(4.0, 8.0));
     ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
     EXPECT_EQ(listener->count, 1); // for all that came before the application was idle
 }
