@@ -176,6 +176,14 @@ void ZKUndoManager::discardCurrentFrame() {
         markAsSaved();
 }
 
+void ZKUndoManager::undoCurrentFrame() {
+    if (_isPerforming || !hasUncommittedChanges())
+        return;
+    const ZKRef<ZKList> frames = ZKList::createWithObjects(_currentFrame.get());
+    startFrame();
+    perform(frames, ZKNew<ZKList>().autorelease(), false);
+}
+
 void ZKUndoManager::closeCurrentFrame() {
     if (_isPerforming)
         return;

@@ -36,6 +36,8 @@ public:
     int32_t getCurrentFrameInvocationCount();
     void truncateCurrentFrame(int32_t count);
     void discardCurrentFrame();
+    /// Takes back what this user action has done so far, as if it had not begun: what could be redone still can.
+    void undoCurrentFrame();
     /// Ends the user action. Registration is on again afterwards. While a step is undone or redone this does nothing:
     /// whoever asks the user something meanwhile must not cut it in two.
     void closeCurrentFrame();

@@ -151,6 +151,21 @@ TEST_F(ZKUndoManagerTest, RecordsACallOnceInAnAction) {
     EXPECT_EQ(note->_position, 4);
 }
 
+TEST_F(ZKUndoManagerTest, KeepsWhatCanBeRedoneWhenAnActionIsGivenUp) {
+    write("b");
+    write("c");
+    undoManager->undo();
+    undoManager->markAsSaved();
+    note->setText("d"_zk);
+    note->setText("e"_zk);
+    undoManager->undoCurrentFrame();
+    EXPECT_EQ(text(), "b");
+    EXPECT_FALSE(undoManager->isEdited());
+    undoManager->redo();
+    EXPECT_EQ(text(), "c");
+    EXPECT_FALSE(undoManager->canRedo());
+}
+
 TEST_F(ZKUndoManagerTest, RecordsNothingWhileRegistrationIsOff) {
     undoManager->disableUndoRegistration();
     write("b");

@@ -40,11 +40,8 @@ SXTempoGesture::SXTempoGesture(SXEditorView* view) : SXNoteGesture(view), _arran
 void SXTempoGesture::takeChangeBack(SXArrangement* arrangement) {
     arrangement->restoreTimeScale();
     ZKUndoManager* undoManager = arrangement->getUndoManager();
-    if (!undoManager || !undoManager->hasUncommittedChanges() || ZKIsDeviceStepOpen())
-        return;
-    undoManager->closeCurrentFrame();
-    undoManager->undo();
-    undoManager->removeAllRedoActions();
+    if (undoManager && !ZKIsDeviceStepOpen())
+        undoManager->undoCurrentFrame();
 }
 
 void SXTempoGesture::drag(const Movement& movement) {

@@ -416,15 +416,16 @@ TEST_F(SXNoteGestures, AreNoStepWhereNotesCannotFollowTheBeat) {
     };
     dragBeat({});
     const std::string after = describePhrase();
+    undo();
     phrase->getUndoManager()->markAsSaved();
     {
         const RecordingTransport transport;
-        dragBeat([&] { EXPECT_NE(describePhrase(), after); });
+        dragBeat([&] { EXPECT_NE(describePhrase(), before); });
     }
-    EXPECT_EQ(describePhrase(), after);
-    EXPECT_FALSE(phrase->getUndoManager()->isEdited());
-    undo();
     EXPECT_EQ(describePhrase(), before);
+    EXPECT_FALSE(phrase->getUndoManager()->isEdited());
+    phrase->getUndoManager()->redo();
+    EXPECT_EQ(describePhrase(), after);
 }
 
 TEST_F(SXNoteGestures, MakeAndRemoveTempoChangesWithDoubleClicks) {
