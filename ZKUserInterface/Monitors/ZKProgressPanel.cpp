@@ -208,12 +208,25 @@ void ZKProgressPanel::passWheelOn(ZKEvent* event) {
     }
 }
 
-// The panel follows the pointer and has the keyboard, so that no other window gets anything else. The operation goes on
-// with the event that it began with.
+namespace {
+
+bool isPointerHeldOutside(ZKRootView* rootView) {
+    for (ZKRootView* other : ZKEach<ZKRootView>(ZKApplication::getApplication()->getRootViews()))
+        if (other != rootView && other->getPlatformWindow() && other->getPlatformWindow()->holdsPointer())
+            return true;
+    return false;
+}
+
+} // namespace
+
+// The panel follows the pointer and has the keyboard, so that no other window gets anything else. Only what the user
+// holds already stays in his hand, such as a fader while a recording ends. The operation goes on with the event that it
+// began with.
 void ZKProgressPanel::takeInput() {
     const ZKRef<ZKEvent> ownEvent = ZKEvent::getCurrentEvent();
     const ZKRef<ZKRootView> rootView = getWindow()->getRootView();
-    while (const ZKRef<ZKEvent> event = rootView->getNextEvent(0))
+    const bool takesPointer = !isPointerHeldOutside(rootView);
+    while (const ZKRef<ZKEvent> event = rootView->getNextEvent(0, takesPointer))
         if (event->getType() == ZKEvent::ScrollWheel)
             passWheelOn(event);
         else if (_isCancelable && isEscape(event))

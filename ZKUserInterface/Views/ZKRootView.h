@@ -60,8 +60,9 @@ public:
     void handleEvent(ZKEvent* event) override;
     ZKEvent* waitForNextEvent() override { return getNextEvent(-1); }
     /// The next event of the pointer or the keyboard, while the pointer is held: null when it is lost, or after the
-    /// time-out in seconds. Below 0 there is none.
-    ZKEvent* getNextEvent(double timeout);
+    /// time-out in seconds. Below 0 there is none. Who doesn't take the pointer leaves it to a view that follows it:
+    /// that one gets its events later.
+    ZKEvent* getNextEvent(double timeout, bool takesPointer = true);
     /// False when no more events will come: the window has gone, or somebody else has the pointer.
     bool canFollowPointer() const;
     /// Ends the waiting for the next event, which answers null.

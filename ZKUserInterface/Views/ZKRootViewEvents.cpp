@@ -185,19 +185,22 @@ ZKEvent* ZKRootView::takeTrackedEvent() {
 
 bool ZKRootView::canFollowPointer() const { return _platformWindow && _platformWindow->isVisible() && !_isPointerLost; }
 
-ZKEvent* ZKRootView::getNextEvent(double timeout) {
+ZKEvent* ZKRootView::getNextEvent(double timeout, bool takesPointer) {
     const ZKRef<ZKRootView> self = this;
+    const bool wasTracking = _isTracking;
+    const ZKScopeExit stop([&] { _isTracking = wasTracking; });
+    _isTracking = wasTracking || (_platformWindow && _platformWindow->holdsPointer()); // also while others work
     if (ZKEvent* event = ZKEvent::getCurrentEvent())
         ZKRunPostEventProcessing(event, true);
     if (!_platformWindow || _isTrackingOver)
         return nullptr;
     ZKEventLoop& loop = ZKEventLoop::getMainLoop();
     const double end = timeout < 0 ? std::numeric_limits<double>::infinity() : loop.getTime() + timeout;
-    const bool wasTracking = std::exchange(_isTracking, true);
-    const ZKScopeExit stop([&] { _isTracking = wasTracking; });
+    _isTracking = true;
     if (!_platformWindow->holdsPointer()) {
         _isPointerLost = false;
-        _platformWindow->holdPointer();
+        if (takesPointer)
+            _platformWindow->holdPointer();
     }
     while (canFollowPointer()) {
         if (ZKEvent* event = takeTrackedEvent())

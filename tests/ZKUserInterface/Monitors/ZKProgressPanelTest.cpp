@@ -3,6 +3,7 @@
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
+#include "ZKUserInterface/Controls/ZKSlider.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Views/ZKScrollView.h"
 #include "tests/ZKUserInterface/Pictures.h"
@@ -64,6 +65,29 @@ TEST_F(ZKProgressPanelTest, ForgetsWhatTheUserDoesButForEscape) {
     EXPECT_NE(view->takeLog(), "");
     panel->begin();
     EXPECT_FALSE(panel->isCancelled());
+}
+
+// The work may have begun by itself, as at the end of a recording.
+TEST_F(ZKProgressPanelTest, LeavesAFaderInTheHandThatHoldsIt) {
+    const auto slider = ZKNew<ZKSlider>();
+    slider->setFrame({10, 10, 112, 12});
+    window->addSubview(slider);
+    for (const bool isReleasedMeanwhile : {false, true}) {
+        slider->setFloatValue(0);
+        desktop.later([&] {
+            panel->begin();
+            if (isReleasedMeanwhile)
+                panel->setMessage("Detecting"_zk);
+            panel->closeAndDetach();
+        });
+        desktop.later([&] { desktop.movePointer({355, 216}); });
+        desktop.later([&] { desktop.release({355, 216}); });
+        desktop.press({315, 216});
+        EXPECT_FALSE(desktop.hasStepsLeft());
+        EXPECT_NEAR(slider->getFloatValue(), 0.38F, 0.01F);
+        desktop.movePointer({325, 216});
+        EXPECT_NEAR(slider->getFloatValue(), 0.38F, 0.01F) << "it was let go";
+    }
 }
 
 TEST_F(ZKProgressPanelTest, GivesTheKeyboardBackToTheWindowThatHadIt) {
