@@ -15,8 +15,7 @@
 ZKAudioMixerRecording::ZKAudioMixerRecording(ZKAudioMixer* mixer, ZKFilePath* path, int32_t channelFormat,
                                              bool isOfInput)
     : _soundFile(ZKNew<ZKSoundFile>()), _channelCount(ZKAudioGetChannelCount(channelFormat)),
-      _isWrittenAtOnce(!isOfInput && mixer->getDevice()->isOffline()), _start(ZKNew<ZKAudioTimeStamp>()),
-      _firstBeat(ZKNew<ZKAudioTimeStamp>()), _lastBeat(ZKNew<ZKAudioTimeStamp>()) {
+      _isWrittenAtOnce(!isOfInput && mixer->getDevice()->isOffline()), _start(ZKNew<ZKAudioTimeStamp>()) {
     constexpr double queuedSeconds = 10;
     ZKAudioDevice* device = mixer->getDevice();
     _soundFile->setCanRepeat(!isOfInput);
@@ -25,6 +24,8 @@ ZKAudioMixerRecording::ZKAudioMixerRecording(ZKAudioMixer* mixer, ZKFilePath* pa
                                ZKNew<ZKDictionary>());
     if (!_isWrittenAtOnce)
         _soundFile->openWriteBuffers(device->getDeviceBufferSize(), queuedSeconds);
+    if (isOfInput && ZKAudioTimeManager::getDefaultTimeManager()->getSyncMode() == ZKAudioTimeManager::Synchronous)
+        _beats = std::make_unique<ZKAudioRecordedBeats>();
 }
 
 template <class Step>
@@ -80,14 +81,8 @@ void ZKAudioMixerRecording::beginNow(double duration) noexcept {
 }
 
 void ZKAudioMixerRecording::noteBeat(double duration) noexcept {
-    const ZKAudioTimeStamp* buffer = ZKAudioTimeManager::getDefaultTimeManager()->getTimeStamp();
-    if (buffer && buffer->isBeatValid()) {
-        _lastBeat->setBeat(buffer->getBeat());
-        _lastBeat->setSystemTime(_recordedTime);
-        if (!_firstBeat->isBeatValid())
-            _firstBeat->setFromTimeStamp(_lastBeat);
-    }
-    _recordedTime += duration;
+    if (_beats)
+        _beats->note(duration);
 }
 
 // -- Editing side

@@ -1,9 +1,11 @@
 #pragma once
 
 #include "ZKAudio/Mixer/ZKAudioMeter.h"
+#include "ZKAudio/Mixer/ZKAudioRecordedBeats.h"
 #include "ZKAudio/Processing/ZKAudioTimeStamp.h"
 
 #include <atomic>
+#include <memory>
 
 class ZKAudioMixer;
 class ZKSoundFile;
@@ -29,8 +31,7 @@ public:
     void begin(const ZKAudioTimeStamp* timeStamp) noexcept;
     /// The same for input that comes with the buffer of the shared transport. The buffer lasts so many seconds.
     void beginNow(double duration) noexcept;
-    /// Keeps at which beat of the song the next buffer is recorded, which lasts so many seconds. Another machine may
-    /// lead the song at a speed of its own.
+    /// Where another machine leads the song: keeps at which beat the next buffer is recorded.
     void noteBeat(double duration) noexcept;
     /// Tells the log, when the recording ends, that the punch range was unknown for a while.
     void missSongTime() noexcept { _missedSongTime.store(true, std::memory_order_relaxed); }
@@ -46,9 +47,8 @@ public:
     ZKAudioTimeStamp* getStart() const;
     /// How much of the sound, in seconds, had come in before the transport began.
     double getLeadIn() const { return _leadIn; }
-    /// The first and the last one, each with the "system time" that had been recorded by then.
-    ZKAudioTimeStamp* getFirstBeat() const { return _firstBeat; }
-    ZKAudioTimeStamp* getLastBeat() const { return _lastBeat; }
+    /// As `ZKAudioRecordedBeats` tells them; null where no other machine has led the song.
+    ZKRef<ZKList> makeBeatTimeStamps() const { return _beats ? _beats->makeTimeStamps() : nullptr; }
 
 private:
     template <class Step>
@@ -60,9 +60,7 @@ private:
     const bool _isWrittenAtOnce;
     ZKRef<ZKAudioTimeStamp> _start;
     double _leadIn = 0;
-    ZKRef<ZKAudioTimeStamp> _firstBeat;
-    ZKRef<ZKAudioTimeStamp> _lastBeat;
-    double _recordedTime = 0;
+    std::unique_ptr<ZKAudioRecordedBeats> _beats;
     std::atomic<bool> _hasBegun{false};
     std::atomic<bool> _isStartEstimated{false};
     std::atomic<bool> _missedSongTime{false};

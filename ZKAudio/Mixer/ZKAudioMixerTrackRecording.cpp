@@ -109,8 +109,8 @@ void ZKAudioMixerTrack::keepRecordedFile(const ZKAudioMixerRecording& recording)
         soundFile->getInfoDictionary()->setObjectForKey(start, "recordingTime"_zk);
         soundFile->getInfoDictionary()->setObjectForKey(ZKNumber::createWithDouble(recording.getLeadIn()),
                                                         "recordingLeadIn"_zk);
-        soundFile->getInfoDictionary()->setObjectForKey(recording.getFirstBeat(), "recordingFirstBeat"_zk);
-        soundFile->getInfoDictionary()->setObjectForKey(recording.getLastBeat(), "recordingLastBeat"_zk);
+        if (const ZKRef<ZKList> beats = recording.makeBeatTimeStamps())
+            soundFile->getInfoDictionary()->setObjectForKey(beats, "recordingBeats"_zk);
     }
     _recordedFiles.add(soundFile);
 }

@@ -8,6 +8,7 @@
 class SXArrangement;
 class SXMelodyMidiSender;
 class SXSonopticProcessor;
+class SXTakeTimes;
 class ZKAudioTimeStamp;
 class ZKSoundFile;
 
@@ -87,8 +88,8 @@ private:
     void adaptMixerTrackToMelody();
     void insertRecordedFile(ZKSoundFile* soundFile, int32_t gridQuanta, bool determinesTempo);
     std::optional<double> findPlayTime(const ZKAudioTimeStamp* recordingTime);
-    double getPlayTempoOfRecording(const ZKSoundFile* soundFile);
-    double findSpeedOfMachine(const ZKSoundFile* soundFile);
+    SXTakeTimes findTimesOfRecording(const ZKSoundFile* soundFile, double playTime);
+    SXTakeTimes findTimesOfMachine(const ZKSoundFile* soundFile, double playTime);
 
     SXArrangement* _arrangement = nullptr;
     ZKRef<SXMelody> _melody;

@@ -6,6 +6,7 @@
 #include "Common/Model/SXModelServices.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/SourceWaves/SXUnreadableSound.h"
+#include "Common/Model/Time/SXTakeTimes.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
@@ -22,29 +23,23 @@
 #include "ZKFoundation/Values/ZKNumber.h"
 
 #include <algorithm>
-#include <cmath>
 
 // What the mixer track has recorded becomes notes of the melody.
 
 namespace {
 
-/// The part of a recording that is used. It begins at a time of the song, which passed at its play tempo; the rest is
-/// counted in the file.
+/// The part of a recording that is used.
 struct Part {
-    double playTime;
-    double length;
-    double sourceStart = 0;
+    double start;
+    double end;
 };
 
 // What was recorded before and after the punch range is not wanted.
-void cutToPunchRange(Part& part, double playTempo, const ZKAudioMixer* mixer) {
+void cutToPunchRange(Part& part, const SXTakeTimes& times, const ZKAudioMixer* mixer) {
     if (const ZKAudioTimeStamp* end = mixer->getPunchOutTimeStamp())
-        part.length = std::min(part.length, (end->getSongTime() - part.playTime) / playTempo);
-    if (const ZKAudioTimeStamp* start = mixer->getPunchInTimeStamp()) {
-        part.sourceStart = std::max((start->getSongTime() - part.playTime) / playTempo, 0.0);
-        part.playTime += part.sourceStart * playTempo;
-        part.length -= part.sourceStart;
-    }
+        part.end = std::min(part.end, times.getSourceTime(end->getSongTime()));
+    if (const ZKAudioTimeStamp* start = mixer->getPunchInTimeStamp())
+        part.start = std::max(times.getSourceTime(start->getSongTime()), 0.0);
 }
 
 // The song begins with the transport, not with what the card has heard just before.
@@ -99,12 +94,12 @@ void SXTrack::insertRecordedFile(ZKSoundFile* soundFile, int32_t gridQuanta, boo
         ZKLog("Cannot insert audio file. No recording time stamp available.");
         return;
     }
-    Part part{.playTime = *playTime, .length = soundFile->getDuration()};
-    const double playTempo = getPlayTempoOfRecording(soundFile);
+    const SXTakeTimes times = findTimesOfRecording(soundFile, *playTime);
+    Part part{0, soundFile->getDuration()};
     const ZKAudioMixer* mixer = getMixerTrack()->getMixer();
     const bool isPunched = mixer && mixer->hasPunchRange();
     if (isPunched)
-        cutToPunchRange(part, playTempo, mixer);
+        cutToPunchRange(part, times, mixer);
 
     const bool isTransferred =
         ZKAudioTimeManager::getDefaultTimeManager()->getClientMode() == ZKAudioTimeManager::BridgeClient;
@@ -113,10 +108,10 @@ void SXTrack::insertRecordedFile(ZKSoundFile* soundFile, int32_t gridQuanta, boo
     SXModelServices::get()->showProgress(
         ZKLocalizedString(isTransferred ? "Detecting Transferred File" : "Detecting Recorded File", "Arrangement"));
     const ZKRef<ZKList> notes = insertTake(_melody, {.path = soundFile->getFilePath(),
-                                                     .playTime = part.playTime,
-                                                     .length = part.length,
-                                                     .sourceStart = part.sourceStart,
-                                                     .playTempo = playTempo,
+                                                     .playTime = times.getPlayTime(part.start),
+                                                     .length = part.end - part.start,
+                                                     .sourceStart = part.start,
+                                                     .takeTimes = &times,
                                                      .scoreGridQuanta = gridQuanta,
                                                      .detectsAgainstTempoMap = true,
                                                      .adoptsTempo = determinesTempo,
@@ -127,34 +122,32 @@ void SXTrack::insertRecordedFile(ZKSoundFile* soundFile, int32_t gridQuanta, boo
     cutLeadIn(firstNote, soundFile, gridQuanta);
     if (!SXPlaySettings::get().playsOriginal)
         _melody->takeGlobalPitchOffNotes(notes);
-    if (playTempo != 1)
+    if (!times.isAsRecorded())
         _melody->updateTempoCompensation();
 }
 
 // The original has its own tempo.
-double SXTrack::getPlayTempoOfRecording(const ZKSoundFile* soundFile) {
+SXTakeTimes SXTrack::findTimesOfRecording(const ZKSoundFile* soundFile, double playTime) {
     constexpr double slowest = 0.01; // also in a damaged song
     const ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
-    if (timeManager->getSyncMode() == ZKAudioTimeManager::Synchronous)
-        return timeManager->getClientMode() == ZKAudioTimeManager::StandAlone ? findSpeedOfMachine(soundFile) : 1;
-    return SXPlaySettings::get().playsOriginal ? 1 : std::max(getPlayTempo(), slowest);
+    if (timeManager->getSyncMode() != ZKAudioTimeManager::Synchronous)
+        return {{0, playTime}, SXPlaySettings::get().playsOriginal ? 1 : std::max(getPlayTempo(), slowest)};
+    if (timeManager->getClientMode() != ZKAudioTimeManager::StandAlone)
+        return {{0, playTime}, 1};
+    return findTimesOfMachine(soundFile, playTime);
 }
 
 // A machine that led the song has decided how fast its beats passed. Where the song has taken its tempo since, that is
 // the song's own one.
-double SXTrack::findSpeedOfMachine(const ZKSoundFile* soundFile) {
-    constexpr double audibleDrift = 0.01; // at the end of the take, in seconds
-    const auto getBeat = [soundFile](ZKString* key) {
-        return soundFile->getInfoDictionary()->getObjectForKey<ZKAudioTimeStamp>(key);
-    };
-    const auto* first = getBeat("recordingFirstBeat"_zk);
-    const auto* last = getBeat("recordingLastBeat"_zk);
-    if (!first || !last || !first->isBeatValid() || !getTimeTrack())
-        return 1;
-    const double recordedTime = last->getSystemTime() - first->getSystemTime();
-    const double songTime = getTimeTrack()->getTimeForQuarterNotes(last->getBeat()) -
-                            getTimeTrack()->getTimeForQuarterNotes(first->getBeat());
-    return songTime > 0 && std::abs(songTime - recordedTime) > audibleDrift ? songTime / recordedTime : 1;
+SXTakeTimes SXTrack::findTimesOfMachine(const ZKSoundFile* soundFile, double playTime) {
+    const auto* beats = soundFile->getInfoDictionary()->getObjectForKey<ZKList>("recordingBeats"_zk);
+    std::vector<SXTakeTimes::Place> places;
+    for (const ZKAudioTimeStamp* beat : ZKEach<ZKAudioTimeStamp>(getTimeTrack() ? beats : nullptr)) {
+        const double beatTime = getTimeTrack()->getTimeForQuarterNotes(beat->getBeat());
+        if (places.empty() || beatTime > places.back().playTime)
+            places.push_back({beat->getSystemTime(), beatTime});
+    }
+    return places.size() > 1 ? SXTakeTimes(std::move(places)) : SXTakeTimes({0, playTime}, 1);
 }
 
 // The song time at which the recording began; a host may have told its beat or the system's time instead.

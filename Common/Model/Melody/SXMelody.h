@@ -15,6 +15,7 @@ class SXMelodyTrack;
 class SXPlayAlgorithmParams;
 class SXRhythmNote;
 class SXSourceWave;
+class SXTakeTimes;
 class SXTimeTrack;
 class SXTransformationFilter;
 class SXWaveSegment;
@@ -594,9 +595,9 @@ public:
     struct SoundFileInsertion {
         ZKFilePath* path = nullptr;
         double playTime = 0;
-        double length = 0;      ///< of the part that is used
-        double sourceStart = 0; ///< of that part, in the file
-        double playTempo = 1;   ///< seconds of the phrase for one of the sound, as in a take played to a slower song
+        double length = 0;                      ///< of the part that is used
+        double sourceStart = 0;                 ///< of that part, in the file
+        const SXTakeTimes* takeTimes = nullptr; ///< for one that was not played at the phrase's own tempo
         int32_t scoreGridQuanta = 0;
         int32_t barSnapQuanta = 0; ///< other than 0: `byScore` puts the notes on the score
         bool byScore = false;      ///< places the notes by their detected score positions

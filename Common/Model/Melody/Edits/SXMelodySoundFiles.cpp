@@ -5,6 +5,7 @@
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
+#include "Common/Model/Time/SXTakeTimes.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"
@@ -16,13 +17,17 @@
 
 namespace {
 
+SXTakeTimes getTimes(const SXMelody::SoundFileInsertion& insertion) {
+    return insertion.takeTimes ? *insertion.takeTimes : SXTakeTimes({insertion.sourceStart, insertion.playTime}, 1);
+}
+
 /// The bars of the phrase as long as they last in the sound.
-ZKRef<SXTimeTrack> makeTimeTrackOfSound(SXTimeTrack* timeTrack, double playTempo) {
-    if (playTempo == 1)
+ZKRef<SXTimeTrack> makeTimeTrackOfSound(SXTimeTrack* timeTrack, double speed) {
+    if (speed == 1)
         return timeTrack;
     ZKRef<SXTimeTrack> copy = ZKNew<SXTimeTrack>();
     copy->takeBarPositionsFrom(timeTrack);
-    copy->scaleTempo(playTempo, 0, 0);
+    copy->scaleTempo(speed, 0, 0);
     copy->_setDetectionState(timeTrack->getDetectionState());
     return copy;
 }
@@ -34,10 +39,11 @@ ZKRef<SXDetectSoundfileParameters> makeParameters(const SXMelody::SoundFileInser
         return nullptr;
     ZKRef<SXDetectSoundfileParameters> parameters = SXDetectSoundfileParameters::createForSoundFile(insertion.path);
     if (insertion.detectsAgainstTempoMap && !insertion.adoptsTempo && timeTrack) {
-        const double firstBar = timeTrack->getFirstBarPosition()->getExternalTime() - insertion.playTime;
+        const auto [start, speed] = getTimes(insertion).getLongestStretch();
+        const double firstBar = timeTrack->getFirstBarPosition()->getExternalTime() - start.playTime;
         parameters->setUsesReferenceTimeOffset(true);
-        parameters->setReferenceTimeOffset(insertion.sourceStart + firstBar / insertion.playTempo);
-        parameters->setReferenceTimeTrack(makeTimeTrackOfSound(timeTrack, insertion.playTempo));
+        parameters->setReferenceTimeOffset(start.sourceTime + firstBar / speed);
+        parameters->setReferenceTimeTrack(makeTimeTrackOfSound(timeTrack, speed));
     }
     return parameters;
 }
@@ -54,8 +60,8 @@ ZKRef<SXWaveSegment> openWaveSegment(const SXMelody::SoundFileInsertion& inserti
     const auto take = insertion.isPunched ? &SXWaveSegment::takePunchRange : &SXWaveSegment::trimToSourceRange;
     if (isPart && !(waveSegment->*take)(insertion.sourceStart, insertion.sourceStart + insertion.length))
         return nullptr;
-    if (insertion.playTempo != 1)
-        waveSegment->scalePlayTimes(insertion.playTempo);
+    if (insertion.takeTimes && !insertion.takeTimes->isAsRecorded())
+        waveSegment->takePlayTimes(*insertion.takeTimes);
     return waveSegment;
 }
 
@@ -69,7 +75,8 @@ struct SoundPlace {
 SoundPlace findPlace(const SXMelody::SoundFileInsertion& insertion, SXWaveSegment* waveSegment,
                      SXTimeTrack* timeTrack) {
     if (!insertion.byScore || insertion.barSnapQuanta == 0 || !timeTrack)
-        return {insertion.playTime, insertion.playTime + insertion.length * insertion.playTempo, std::nullopt};
+        return {insertion.playTime, getTimes(insertion).getPlayTime(insertion.sourceStart + insertion.length),
+                std::nullopt};
     SXMelodyNote* last = waveSegment->getLastNote();
     const int32_t quanta = timeTrack->getQuantaForTime(insertion.playTime);
     const int64_t span =
@@ -136,9 +143,9 @@ ZKList* SXMelody::insertSoundFile(const SoundFileInsertion& insertion) {
     if (place.quanta)
         waveSegment->insertIntoMelodyAtQuanta(this, anchor, *place.quanta);
     else {
-        const double leadIn = waveSegment->getFirstNote()->getTimeAnchorInSourceWave() - insertion.sourceStart;
-        waveSegment->insertIntoMelodyAtTime(this, anchor,
-                                            place.start + (insertion.byScore ? 0 : leadIn * insertion.playTempo));
+        const double firstTime = waveSegment->getFirstNote()->getTimeAnchorInSourceWave();
+        waveSegment->insertIntoMelodyAtTime(
+            this, anchor, insertion.byScore ? place.start : getTimes(insertion).getPlayTime(firstTime));
     }
     if (insertion.adoptsTempo && _track)
         _track->adoptSourceWaveTimeScale(this, true);

@@ -10,6 +10,7 @@ class SXMelodyNote;
 class SXPlayAlgorithmParams;
 class SXPlaySegStruct;
 class SXSourceWave;
+class SXTakeTimes;
 class SXTransformationFilter;
 class ZKAudioTimeStamp;
 struct SXNoteInFrames;
@@ -127,8 +128,8 @@ public:
     void insertIntoMelodyAtTime(SXMelody* melody, SXMelodyNote* afterNote, double playTime);
     void insertIntoMelodyAtQuanta(SXMelody* melody, SXMelodyNote* afterNote, int32_t quanta);
     void shiftInPlayTime(int32_t gridQuanta, double offset);
-    /// All notes last that many times as long. For a segment that is in no melody yet.
-    void scalePlayTimes(double factor);
+    /// All notes play when they were recorded. For a segment that is in no melody yet.
+    void takePlayTimes(const SXTakeTimes& times);
     /// The notes play as fast as they were recorded.
     void restoreSourceTimingOfNotes(ZKList* notes);
     /// The notes play at one speed from the note before them to the one after them. Notes without a tone are taken off

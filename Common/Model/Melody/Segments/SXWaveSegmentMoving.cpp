@@ -6,6 +6,7 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/Time/SXTakeTimes.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"
 
@@ -46,14 +47,14 @@ void SXWaveSegment::moveInPlayTime(double offset) {
 
 // -- The whole segment
 
-void SXWaveSegment::scalePlayTimes(double factor) {
-    const auto scale = [factor](ZTBezierPoint point) { return ZTBezierPoint{point.x * factor, point.y}; };
+void SXWaveSegment::takePlayTimes(const SXTakeTimes& times) {
+    const auto move = [&](ZTBezierPoint point) { return ZTBezierPoint{times.getPlayTime(point.x), point.y}; };
     for (SXMelodyNote* note : _notes) {
         ZTBezierSegment* segment = getTimeSegment(note);
-        segment->setStartPoint(scale(segment->getStartPoint()));
-        segment->setStartControlPoint(scale(segment->getStartControlPoint()));
-        segment->setEndControlPoint(scale(segment->getEndControlPoint()));
-        segment->setEndPoint(scale(segment->getEndPoint()));
+        segment->setStartPoint(move(segment->getStartPoint()));
+        segment->setStartControlPoint(move(segment->getStartControlPoint()));
+        segment->setEndControlPoint(move(segment->getEndControlPoint()));
+        segment->setEndPoint(move(segment->getEndPoint()));
     }
     invalidateTimeTables(nullptr);
     invalidateNoteAnchorTable();

@@ -353,46 +353,96 @@ TEST_F(SXSongRecorderPlayTempo, RecordsNothingWhereTheDiskOfUnsavedTakesIsMissin
     EXPECT_TRUE(application->isRecording());
 }
 
-TEST_F(SXSongRecorderPlayTempo, PutsATakeWhereItWasPlayedToASlowerMachine) {
-    ASSERT_TRUE(save("Song.sar"));
-    SXTimeTrack* timeTrack = phrase->getTimeTrack();
-    timeTrack->setTempoOfBarPosition(timeTrack->getFirstBarPosition(), 150, true);
-    SampleMidiDevices devices;
-    devices.plugInInput("Drums");
-    SXSonopticApplication::storePreference("SXMidiClockMaster"_zk, "Drums"_zk);
-    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
-    application->setSyncSlave(true);
-    SXTrack* track = phrase->getTrackAtIndex(1);
-    track->getMixerTrack()->setIsRecording(true);
-    perform("SXToggleRecordingAction");
-    const auto send = [&](uint8_t message) {
-        devices.setTime(device->now);
+/// Four seconds in which a musician plays eight notes, while another machine leads the song by its clock.
+class SXSongRecorderMachine : public SXSongRecorderPlayTempo {
+protected:
+    SXSongRecorderMachine() {
+        EXPECT_TRUE(save("Song.sar"));
+        SXTimeTrack* timeTrack = phrase->getTimeTrack();
+        timeTrack->setTempoOfBarPosition(timeTrack->getFirstBarPosition(), 150, true);
+        devices.plugInInput("Drums");
+        SXSonopticApplication::storePreference("SXMidiClockMaster"_zk, "Drums"_zk);
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        application->setSyncSlave(true);
+        tones.clear();
+        for (int32_t index = 0; index < 8; ++index)
+            tones.push_back({0.25 + 0.5 * index, 0.7 + 0.5 * index, 60.0 + index * 5 % 12});
+    }
+    ~SXSongRecorderMachine() override { application->setSyncSlave(false); }
+
+    void send(uint8_t message, double time) {
+        devices.setTime(time);
         devices.play("Drums", {message});
         ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
-    };
-    constexpr uint8_t start = 0xFA, stop = 0xFC, clock = 0xF8;
-    constexpr double clockInterval = 0.48 / 24; // 125 beats a minute
-    device->now = ZKAudioTimeManager::getCurrentSystemTime() + 1000;
-    send(start);
-    bool isHeard = false;
-    for (int32_t number = 0; number < 140; ++number) {
-        const double next = device->now + clockInterval;
-        send(clock);
-        if (timeManager->isPlaying() && !std::exchange(isHeard, true))
-            device->play(renderTones(tones, 2.5, device->getSampleRate()));
-        if (timeManager->isPlaying())
-            device->render(clockInterval);
-        device->now = next;
     }
-    ASSERT_TRUE(isHeard);
-    send(stop);
-    application->stopPlaying();
-    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
-    const std::vector<double> times = getTimes(track);
-    ASSERT_EQ(times.size(), 4U);
-    for (size_t index = 1; index < times.size(); ++index)
-        EXPECT_NEAR(times[index] - times[index - 1], 0.5 * 125 / 150, 0.03);
-    application->setSyncSlave(false);
+    /// The machine's tempo depends on the time. Once the sound is held up for so many seconds.
+    void record(SXTrack* track, const std::function<double(double)>& getTempo, double hitch) {
+        constexpr uint8_t start = 0xFA, stop = 0xFC, clock = 0xF8;
+        constexpr double hitchStart = 1.72;
+        track->getMixerTrack()->setIsRecording(true);
+        perform("SXToggleRecordingAction");
+        const double begin = device->now = ZKAudioTimeManager::getCurrentSystemTime() + 1000;
+        double nextClock = begin;
+        clocks.clear();
+        send(start, begin);
+        while (device->now < begin + 4.5) {
+            for (; nextClock <= device->now; nextClock += 60 / getTempo(nextClock - begin) / 24) {
+                clocks.push_back(nextClock);
+                send(clock, nextClock);
+            }
+            if (!timeManager->isPlaying()) {
+                device->now += 0.01;
+                continue;
+            }
+            if (!std::exchange(isHeard, true)) {
+                takeStart = device->now;
+                device->play(renderTones(tones, 4.5, device->getSampleRate()));
+            }
+            if (device->now > takeStart + hitchStart)
+                device->loseTime(std::exchange(hitch, 0));
+            device->render(0.01);
+        }
+        send(stop, device->now);
+        application->stopPlaying();
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        track->getMixerTrack()->setIsRecording(false);
+    }
+    /// Where the song was so long after the beginning of the take.
+    double getSongTime(double time) {
+        const auto next = std::ranges::upper_bound(clocks, takeStart + time);
+        const double part = (takeStart + time - *(next - 1)) / (*next - *(next - 1));
+        return phrase->getTimeTrack()->getTimeForQuarterNotes((static_cast<double>(next - clocks.begin() - 1) + part) /
+                                                              24);
+    }
+
+    SampleMidiDevices devices;
+    std::vector<double> clocks; ///< when they came
+    double takeStart = 0;
+    bool isHeard = false;
+};
+
+TEST_F(SXSongRecorderMachine, LeavesATakeWhereItWasPlayed) {
+    const struct {
+        const char* meaning;
+        std::function<double(double)> getTempo;
+        double hitch;
+    } cases[] = {
+        {"at the song's tempo", [](double) { return 150; }, 0},
+        {"slower", [](double) { return 125; }, 0},
+        {"slower and slower", [](double time) { return 150 - 15 * time; }, 0},
+        {"through a hitch", [](double) { return 150; }, 0.5}, // in which the fourth note is lost
+    };
+    int32_t trackIndex = 0;
+    for (const auto& [meaning, getTempo, hitch] : cases) {
+        SXTrack* track = phrase->getTrackAtIndex(++trackIndex);
+        isHeard = false;
+        record(track, getTempo, hitch);
+        std::vector<double> times;
+        for (const SampleTone& tone : tones)
+            if (hitch == 0 || &tone != &tones[3])
+                times.push_back(getSongTime(tone.start));
+        EXPECT_THAT(getTimes(track), ElementsAreArray(near(times))) << meaning;
+    }
 }
 
 TEST_F(SXSongRecorderPlayTempo, KeepsWhatWasPlayedBetweenTheLocators) {

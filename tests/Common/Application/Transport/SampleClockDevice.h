@@ -33,6 +33,12 @@ public:
         _playedFrames = 0;
     }
 
+    /// The sound is held up: what is played meanwhile is lost.
+    void loseTime(double seconds) {
+        now += seconds;
+        _playedFrames += static_cast<size_t>(seconds * getSampleRate());
+    }
+
     double now = 100; ///< when the next buffer begins
 
 private:
