@@ -1,6 +1,7 @@
 #include "Common/UserInterface/Views/Melody/SXSoundFileDrop.h"
 
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Detection/SXDetectSoundfileParameters.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/SourceWaves/SXBarWalk.h"
 #include "Common/Model/SourceWaves/SXMidiFileFromSxdReader.h"
@@ -132,7 +133,8 @@ void SXSoundFileDrop::forget() {
     _analysis = nullptr;
     _image = nullptr;
     _beatZeroTime = 0;
-    _snapOffset = 0;
+    _snapOffset = _silenceQuanta = 0;
+    _keepsSilence = false;
     if (std::exchange(_frame, {}) != ZKRect{})
         _view->setNeedsDisplay();
 }
@@ -160,7 +162,7 @@ ZKRect SXSoundFileDrop::readFile(ZKDraggingInfo* info) {
         return {};
     }
     if (notes)
-        alignToGrid(notes);
+        align(notes);
     return _view->createDropImage(soundFile, notes, info);
 }
 
@@ -185,7 +187,7 @@ SXTimeRange SXSoundFileDrop::getRange(ZKSoundFile* soundFile) const {
 
 /// Null without analysis.
 ZKRef<ZKList> SXSoundFileDrop::getNotes() const {
-    if (!_hasNotes)
+    if (!SXMidiFileFromSxdReader::hasNotes(_analysis))
         return nullptr;
     ZKList* allNotes = _analysis->getObjectForKey<ZKList>("notes"_zk);
     if (_rangeDuration < shortestRange)
@@ -198,11 +200,27 @@ ZKRef<ZKList> SXSoundFileDrop::getNotes() const {
     return notes;
 }
 
-void SXSoundFileDrop::alignToGrid(ZKList* notes) {
-    if (!_view->snapsTimeToGrid() && !_view->adaptsNotesToTempo())
-        return;
-    const auto getQuanta = [](double beats) { return ZKTruncate(beats * SXQuantaPerQuarterNote + 0.5); };
+namespace {
+
+int32_t getQuanta(double beats) { return ZKTruncate(beats * SXQuantaPerQuarterNote + 0.5); }
+
+} // namespace
+
+/// The first note goes to the grid. But a voice that enters later than others keeps the silence that it was recorded
+/// with, so that they are together when they are dropped on the same line.
+void SXSoundFileDrop::align(ZKList* notes) {
+    constexpr double longestBreath = 1.5; // seconds
     const auto* first = notes->getFirstObject<SXRawNote>();
+    const double timeOffset = SXMidiFileFromSxdReader::getTimeOffset(_analysis);
+    _keepsSilence = _rangeDuration < shortestRange && first->getStartTime() + timeOffset > longestBreath;
+    if (_keepsSilence) {
+        const double tempo = SXMidiFileFromSxdReader::getTempoAtTime(_analysis, 0);
+        _silenceQuanta = getQuanta(first->getStartBeat() + std::round(timeOffset * tempo / 60));
+    } else if (_view->snapsTimeToGrid() || _view->adaptsNotesToTempo())
+        alignToGrid(first);
+}
+
+void SXSoundFileDrop::alignToGrid(const SXRawNote* first) {
     const double beat = first->getStartBeat();
     const int32_t quanta = getQuanta(beat);
     const int32_t grid = _view->getQuantizeQuanta();
@@ -222,20 +240,32 @@ void SXSoundFileDrop::alignToGrid(ZKList* notes) {
     _beatZeroTime = tempo > 0 ? first->getStartTime() - beat * 60 / tempo : 0;
 }
 
-double SXSoundFileDrop::getDropTimeAtX(float x) const {
-    SXArrangement* arrangement = _view->getArrangement();
-    if (!arrangement)
-        return 0;
-    const SXTimeTrack* timeTrack = arrangement->getTimeTrack();
+bool SXSoundFileDrop::followsTempo() const { return _view->adaptsNotesToTempo() && _hasNotes; }
+
+/// On the grid, where there is one.
+int32_t SXSoundFileDrop::getQuantaAtX(float x) const {
+    const SXTimeTrack* timeTrack = _view->getArrangement()->getTimeTrack();
     double time = _view->getTimeAtX(x);
     int32_t grid = _view->snapsTimeToGrid() || _view->adaptsNotesToTempo() ? _view->getQuantizeQuanta() : 0;
     if (grid < 0) {
         time = timeTrack->getNearestBarTime(time);
         grid = 0;
     }
-    const double dropTime = timeTrack->getTimeForQuanta(timeTrack->getQuantaForTime(time, grid) + _snapOffset);
-    const bool followsTempo = _view->adaptsNotesToTempo() && _hasNotes;
-    return _view->snapsTimeToGrid() && !followsTempo ? _beatZeroTime + dropTime : dropTime;
+    return timeTrack->getQuantaForTime(time, grid);
+}
+
+double SXSoundFileDrop::getDropTime(int32_t quanta) const {
+    const SXTimeTrack* timeTrack = _view->getArrangement()->getTimeTrack();
+    const double dropTime = timeTrack->getTimeForQuanta(quanta + _snapOffset);
+    // The recording that a song was made of begins at time 0, beside its first bar.
+    const double halfBeat = 30 / timeTrack->getTempoAtTime(dropTime);
+    if (_keepsSilence && !followsTempo() && quanta == 0 && std::abs(dropTime) < halfBeat)
+        return 0;
+    return _view->snapsTimeToGrid() && !followsTempo() ? _beatZeroTime + dropTime : dropTime;
+}
+
+double SXSoundFileDrop::getDropTimeAtX(float x) const {
+    return _view->getArrangement() ? getDropTime(getQuantaAtX(x)) : 0;
 }
 
 float SXSoundFileDrop::getDropXAtX(float x) const { return _view->getXForTime(getDropTimeAtX(x)); }
@@ -261,6 +291,8 @@ SXDroppedSound SXSoundFileDrop::place(ZKSoundFile* soundFile, ZKList* notes, flo
                 _view->getArrangement()->getTimeTrack()->getTempoAtTime(_view->getTimeAtX(x)) / tempo;
         sound.startTime = first->getSourceStartTime();
     }
+    if (_keepsSilence)
+        sound.startTime = -sound.timeOffset;
     sound.rect.width =
         static_cast<float>((last->getStartTime() + last->getTimeLength() - sound.startTime) / sound.secondsPerPixel);
     sound.findKeys();
@@ -350,7 +382,7 @@ bool SXSoundFileDrop::insert(ZKDraggingInfo* info) {
         _view->dragUpdated(info); // it has not even hovered
     const ZKRef<ZKFilePath> path = _frame.width != 0 ? getSoundFilePath(info) : nullptr;
     const ZKRef<SXMelody> melody = path ? _view->getMelodyForDrop(point) : nullptr;
-    const ZKRef<ZKList> notes = melody ? insertInto(melody, path, getDropTimeAtX(point.x)) : nullptr;
+    const ZKRef<ZKList> notes = melody ? insertInto(melody, path, point.x) : nullptr;
     isInserted = notes && notes->getCount() > 0;
     if (!isInserted)
         return false;
@@ -362,13 +394,13 @@ bool SXSoundFileDrop::insert(ZKDraggingInfo* info) {
     return true;
 }
 
-ZKList* SXSoundFileDrop::insertInto(SXMelody* melody, ZKFilePath* path, double time) {
+ZKList* SXSoundFileDrop::insertInto(SXMelody* melody, ZKFilePath* path, float x) {
     const ZKRef<ZKSoundFile> soundFile = openOrNull([&] { return ZKSoundFile::soundFileWithPath(path); });
     if (!soundFile)
         return nullptr;
     const SXTimeRange range = getRange(soundFile);
-    const bool hasNotes = _hasNotes;
-    ZKProgressPanel* panel = hasNotes ? nullptr : ZKProgressPanel::getSharedProgressPanel();
+    const int32_t quanta = getQuantaAtX(x);
+    ZKProgressPanel* panel = _hasNotes ? nullptr : ZKProgressPanel::getSharedProgressPanel();
     if (panel) {
         panel->setProgress(0);
         panel->setCancelable(false);
@@ -380,7 +412,23 @@ ZKList* SXSoundFileDrop::insertInto(SXMelody* melody, ZKFilePath* path, double t
         if (panel)
             panel->closeAndDetach();
     });
-    return melody->insertSoundFileAtTime(path, _view->adaptsNotesToTempo() ? _view->getQuantizeQuanta() : 0, hasNotes,
-                                         _view->getEffectiveQuantizeQuanta(), time, range.end - range.start,
-                                         range.start);
+    const bool isAnalysed = _hasNotes || detect(path);
+    if (!_view->getArrangement())
+        return nullptr; // it was closed meanwhile
+    const int32_t scoreGrid = followsTempo() ? _view->getQuantizeQuanta() : 0;
+    const bool beginsWithNote = isAnalysed && (!_keepsSilence || scoreGrid != 0);
+    const double time = getDropTime(beginsWithNote ? quanta + _silenceQuanta : quanta);
+    return melody->insertSoundFileAtTime(path, scoreGrid, beginsWithNote, _view->getEffectiveQuantizeQuanta(), time,
+                                         range.end - range.start, range.start);
+}
+
+/// So that it comes to the same place as when it is dropped once more. False where no notes are heard.
+bool SXSoundFileDrop::detect(ZKFilePath* path) {
+    SXSourceWavePool::getSharedPool()->ensureDetected(SXDetectSoundfileParameters::createForSoundFile(path), path);
+    _analysis = openOrNull([&] { return SXMidiFileFromSxdReader::getSharedReader()->getSxdInfo(path); });
+    const ZKRef<ZKList> notes = getNotes();
+    if (!notes || notes->getCount() == 0 || !_view->getArrangement())
+        return false;
+    align(notes);
+    return true;
 }

@@ -5,6 +5,7 @@
 #include "ZKUserInterface/ZKUserInterfaceForward.h"
 
 class SXMelody;
+class SXRawNote;
 class SXZoroView;
 class ZKFilePath;
 class ZKSoundFile;
@@ -36,7 +37,7 @@ public:
     // -- For the view, which places it and has its image made
 
     bool hasNotes() const { return _hasNotes; }
-    /// Where the sound's first note would come. Its place beside the grid stays.
+    /// Where the sound's first note would come, whose place beside the grid stays, or the silence that it keeps.
     double getDropTimeAtX(float x) const;
     float getDropXAtX(float x) const;
     /// In time; its height is the view's. The notes are null for a sound that is not analysed.
@@ -53,18 +54,25 @@ private:
     /// The part of the sound that is dragged, or all.
     SXTimeRange getRange(ZKSoundFile* soundFile) const;
     ZKRef<ZKList> getNotes() const;
-    void alignToGrid(ZKList* notes);
+    void align(ZKList* notes);
+    void alignToGrid(const SXRawNote* first);
+    bool followsTempo() const;
+    int32_t getQuantaAtX(float x) const;
+    double getDropTime(int32_t quanta) const;
+    bool detect(ZKFilePath* path);
     template <class Draw>
     void drawImage(ZKSize size, Draw draw);
-    ZKList* insertInto(SXMelody* melody, ZKFilePath* path, double time);
+    ZKList* insertInto(SXMelody* melody, ZKFilePath* path, float x);
 
     SXZoroView* const _view;
     ZKRef<ZKDictionary> _analysis; ///< as SXMidiFileFromSxdReader tells it; null where nothing can be dropped
-    bool _hasNotes = false;
-    float _rangeStart = -1; ///< of the part that is dragged, in seconds
+    bool _hasNotes = false;        ///< before it is dropped
+    float _rangeStart = -1;        ///< of the part that is dragged, in seconds
     float _rangeDuration = 0;
     int32_t _snapOffset = 0;  ///< quanta from the grid to the first note
     double _beatZeroTime = 0; ///< in the sound
+    bool _keepsSilence = false;
+    int32_t _silenceQuanta = 0; ///< before the first note
 
     ZKRef<ZKImage> _image;
     ZKRect _frame; ///< empty while it is nowhere

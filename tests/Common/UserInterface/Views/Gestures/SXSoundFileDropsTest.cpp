@@ -25,6 +25,12 @@ struct SXSoundFileDrops : GestureFixture, Test {
         info->setDraggingInfo(ZKDraggingInfo::Copy, place.x, place.y, pasteboard, window);
         return info;
     }
+    void drop(ZKFilePath* path, double seconds, const char* range = nullptr) {
+        const ZKRef<ZKDraggingInfo> info = drag(path, getPointAtTime(seconds), range);
+        EXPECT_EQ(view->dragUpdated(info), ZKDraggingInfo::Copy);
+        EXPECT_TRUE(view->prepareDrop(info) && view->performDrop(info));
+        view->concludeDrop(info);
+    }
     ZKPoint getPointAtTime(double seconds) const {
         const ZKRect visible = view->getVisibleRect();
         return {view->getXForTime(seconds), visible.y + visible.height / 2};
@@ -44,6 +50,24 @@ TEST_F(SXSoundFileDrops, BringNotes) {
     EXPECT_NEAR(getNote(6)->getTimeAnchorPlayTime(), 3, 0.01) << "on the grid";
     undo();
     EXPECT_EQ(melody->getMelodyNotes()->getCount(), 6);
+}
+
+// A phrase begins with its first note. A voice that enters late keeps its silence.
+TEST_F(SXSoundFileDrops, ComeToTheSamePlaceOnceTheyAreAnalysed) {
+    constexpr double silence = -500; // too low to be heard
+    const std::pair<ZKFilePath*, double> sounds[] = {
+        {recordings.write("Phrase.wav", {silence, 72, 71}), 4},
+        {recordings.write("Voice 2.wav", {silence, silence, silence, silence, 72, 71}), 6}};
+    for (const auto& [path, firstNote] : sounds)
+        for (const std::string state : {"unknown", "analysed", "adapted to the same tempo"}) {
+            SCOPED_TRACE(state);
+            host.adaptsNotes = state.starts_with("adapted");
+            drop(path, 4.2);
+            EXPECT_NEAR(getNote(melody->getMelodyNotes()->getCount() - 1)->getTimeAnchorPlayTime(), firstNote + 0.5,
+                        0.03);
+            phrase->getUndoManager()->closeCurrentFrame();
+            undo();
+        }
 }
 
 TEST_F(SXSoundFileDrops, AreSeenWhereTheyWouldCome) {
@@ -92,10 +116,7 @@ TEST_F(SXSoundFileDrops, ShowTheNotesOfAnalysedSounds) {
     view->dragExited(drag(path, {}));
 
     // The second note and most of the third one.
-    const ZKRef<ZKDraggingInfo> info = drag(path, getPointAtTime(3.2), "0.4,0.9");
-    EXPECT_EQ(view->dragUpdated(info), ZKDraggingInfo::Copy);
-    EXPECT_TRUE(view->prepareDrop(info) && view->performDrop(info));
-    view->concludeDrop(info);
+    drop(path, 3.2, "0.4,0.9");
     ASSERT_EQ(melody->getMelodyNotes()->getCount(), 8);
     EXPECT_NEAR(getNote(6)->getPitch(), 7100, 5);
     EXPECT_NEAR(getNote(7)->getPitch(), 6700, 5);
