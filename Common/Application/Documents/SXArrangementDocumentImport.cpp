@@ -146,18 +146,36 @@ bool SXArrangementDocument::takeSoundFile(ZKFilePath* givenPath) {
 
 namespace {
 
+double getDuration(ZKFilePath* path) {
+    const ZKSoundFile* soundFile = ZKSoundFile::soundFileWithPath(path);
+    return soundFile ? soundFile->getDuration() : 0;
+}
+
 /// The voices of a recording are about as long as one another. The first one was opened at time 0, also where its first
 /// bar comes later, and the others stay together with it.
 bool isOfRecordingAtStart(SXArrangement* arrangement, ZKFilePath* path) {
     constexpr double timeTolerance = 0.001;
     constexpr double lengthTolerance = 0.25; // of the length: not all sing to the end
-    const ZKSoundFile* soundFile = ZKSoundFile::soundFileWithPath(path);
-    const double duration = soundFile ? soundFile->getDuration() : 0;
+    const double duration = getDuration(path);
     return std::ranges::any_of(ZKEach<SXMelody>(arrangement->getMelodiesWithNotes()), [duration](SXMelody* melody) {
         SXWaveSegment* first = melody->getWaveSegmentOfFirstNote();
         return first && std::abs(melody->getMedianTimeOffset()) <= timeTolerance &&
                std::abs(first->getSourceWave()->getDuration() - duration) <= duration * lengthTolerance;
     });
+}
+
+/// Those that are just as long lie in the same bars, though some don't let them hear. Null where these are the song's.
+SXTimeTrack* findBarsOfRecording(SXArrangement* arrangement, ZKFilePath* path) {
+    constexpr double lengthTolerance = 0.01; // of the length
+    const double duration = getDuration(path);
+    for (SXMelody* melody : ZKEach<SXMelody>(arrangement->getMelodiesWithNotes())) {
+        SXWaveSegment* first = melody->getWaveSegmentOfFirstNote();
+        SXSourceWave* voice = first ? first->getSourceWave() : nullptr;
+        if (voice && std::abs(voice->getDuration() - duration) <= duration * lengthTolerance && !voice->isLoop() &&
+            voice->keepsTempoBeside(arrangement->getTimeTrack()))
+            return voice->getTimeTrack();
+    }
+    return nullptr;
 }
 
 } // namespace
@@ -173,7 +191,8 @@ ZKRef<SXMelody> SXArrangementDocument::detectMelody(ZKFilePath* path, const SXPa
     const ZKRef<SXDetectSoundfileParameters> parameters = SXDetectSoundfileParameters::createForSoundFile(path);
     if (timeTrack->getDetectionState() != SXTimeIsUndefined)
         parameters->setReferenceTimeTrack(timeTrack);
-    parameters->setLetsLoopsKeepTheirTempo(true);
+    parameters->setLetsSoundsKeepTheirTempo(true);
+    parameters->setRecordingTimeTrack(findBarsOfRecording(_arrangement, path));
     parameters->setStartsWithArrangement(isOfRecordingAtStart(_arrangement, path));
 
     const auto hiding = SXCurrentWork::get()->hideCurrentArrangement();

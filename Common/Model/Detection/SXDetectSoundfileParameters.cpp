@@ -152,7 +152,8 @@ void SXDetectSoundfileParameters::setAutomaticPreset() {
     _forwardHandleLimit = 0.2f;
     _backwardHandleLimit = 0.1f;
     _referenceTimeTrack = nullptr;
-    _letsLoopsKeepTheirTempo = false;
+    _letsSoundsKeepTheirTempo = false;
+    _recordingTimeTrack = nullptr;
     _startsWithArrangement = false;
     _referenceToneScale = nullptr;
 }
@@ -182,7 +183,8 @@ void SXDetectSoundfileParameters::takeValuesFromParameters(SXDetectSoundfilePara
     _forwardHandleLimit = other->_forwardHandleLimit;
     _backwardHandleLimit = other->_backwardHandleLimit;
     _referenceTimeTrack = other->_referenceTimeTrack;
-    _letsLoopsKeepTheirTempo = other->_letsLoopsKeepTheirTempo;
+    _letsSoundsKeepTheirTempo = other->_letsSoundsKeepTheirTempo;
+    _recordingTimeTrack = other->_recordingTimeTrack;
     _startsWithArrangement = other->_startsWithArrangement;
     _referenceToneScale = other->_referenceToneScale;
 }
@@ -224,6 +226,7 @@ void SXDetectSoundfileParameters::takeTempoFromName(ZKString* name) {
 
 void SXDetectSoundfileParameters::setTitle(ZKString* title) { _title = title; }
 void SXDetectSoundfileParameters::setReferenceTimeTrack(SXTimeTrack* timeTrack) { _referenceTimeTrack = timeTrack; }
+void SXDetectSoundfileParameters::setRecordingTimeTrack(SXTimeTrack* timeTrack) { _recordingTimeTrack = timeTrack; }
 void SXDetectSoundfileParameters::setReferenceToneScale(ZTToneScale* toneScale) { _referenceToneScale = toneScale; }
 
 int32_t SXDetectSoundfileParameters::getLowPitchLimitNoteNumber() const { return getNoteOfFrequency(_lowPitchLimit); }

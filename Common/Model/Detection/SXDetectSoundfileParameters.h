@@ -100,9 +100,13 @@ public:
     void setReferenceTimeOffset(double seconds) { _referenceTimeOffset = seconds; }
     SXTimeTrack* getReferenceTimeTrack() const { return _referenceTimeTrack; }
     void setReferenceTimeTrack(SXTimeTrack* timeTrack);
-    /// Whether a loop in another tempo is analysed as if there were no reference time track.
-    bool letsLoopsKeepTheirTempo() const { return _letsLoopsKeepTheirTempo; }
-    void setLetsLoopsKeepTheirTempo(bool value) { _letsLoopsKeepTheirTempo = value; }
+    /// Whether a sound in another tempo is analysed as if there were no reference time track.
+    bool letsSoundsKeepTheirTempo() const { return _letsSoundsKeepTheirTempo; }
+    void setLetsSoundsKeepTheirTempo(bool value) { _letsSoundsKeepTheirTempo = value; }
+    /// The bars of a recording that is in the arrangement, for another voice of it. They go before the reference time
+    /// track, which may have another tempo by now.
+    SXTimeTrack* getRecordingTimeTrack() const { return _recordingTimeTrack; }
+    void setRecordingTimeTrack(SXTimeTrack* timeTrack);
     /// Whether the sound begins at time 0 of the arrangement, and not at its first bar.
     bool startsWithArrangement() const { return _startsWithArrangement; }
     void setStartsWithArrangement(bool value) { _startsWithArrangement = value; }
@@ -144,7 +148,8 @@ private:
     float _forwardHandleLimit = 0.2f;
     float _backwardHandleLimit = 0.1f;
     ZKRef<SXTimeTrack> _referenceTimeTrack;
-    bool _letsLoopsKeepTheirTempo = false;
+    bool _letsSoundsKeepTheirTempo = false;
+    ZKRef<SXTimeTrack> _recordingTimeTrack;
     bool _startsWithArrangement = false;
     ZKRef<ZTToneScale> _referenceToneScale;
 };

@@ -142,6 +142,8 @@ public:
     bool hasTonalNotes();
     /// Whether it begins on a bar of its own, and ends on one.
     bool isLoop() const;
+    /// Whether its onsets keep its own tempo, and that is neither the song's nor half or twice as fast.
+    bool keepsTempoBeside(SXTimeTrack* songTimeTrack) const;
 
     /// SXRawNoteSeparation, in the order of time.
     ZKList* getNoteSeparations() const { return _noteSeparations; }
@@ -355,7 +357,7 @@ private:
     void defineTempoAlone();
     void defineTempoFromSound();
     ZKSoundFileTimeAndScaleChunk* getTimeAndScaleChunk() const;
-    bool isLoopInOtherTempo(SXTimeTrack* songTimeTrack) const;
+    bool isInOtherTempo(SXTimeTrack* songTimeTrack) const;
     void setTempo(double tempo);
     void alignTimeTrack();
     void takePropertiesOfSoundFile();

@@ -65,20 +65,22 @@ bool isNamedLoop(ZKSoundFileTimeAndScaleChunk* chunk) { return chunk && chunk->i
 
 } // namespace
 
-/// In a song a sound follows the song's tempo, unless it is a loop with one of its own.
+/// In a song a sound follows the song's tempo, unless it has one of its own, or that of a recording that it belongs to.
 void SXSourceWave::defineTempo() {
     SXDetectSoundfileParameters& parameters = *_detectSoundfileParameters;
     SXTimeTrack* songTimeTrack = parameters.getReferenceTimeTrack();
     if (!songTimeTrack)
         return defineTempoAlone();
-    if (parameters.letsLoopsKeepTheirTempo()) {
+    SXTimeTrack* recording = parameters.getRecordingTimeTrack();
+    if (parameters.letsSoundsKeepTheirTempo()) {
         const bool startsWithSound = parameters.shouldSetTempoZeroToSoundZero();
         defineTempoAlone();
-        if (isNamedLoop(getTimeAndScaleChunk()) || isLoopInOtherTempo(songTimeTrack))
+        const bool hasOwnTempo = recording ? keepsTempoBeside(recording) : isInOtherTempo(songTimeTrack);
+        if (isNamedLoop(getTimeAndScaleChunk()) || hasOwnTempo)
             return;
         parameters.setShouldSetTempoZeroToSoundZero(startsWithSound || isLoop());
     }
-    _timeTrack->takeBarPositionsFrom(songTimeTrack);
+    _timeTrack->takeBarPositionsFrom(recording ? recording : songTimeTrack);
 }
 
 void SXSourceWave::defineTempoAlone() {

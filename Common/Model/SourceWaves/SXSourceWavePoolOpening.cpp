@@ -197,7 +197,8 @@ ZKRef<SXDetectSoundfileParameters> SXSourceWavePool::chooseParameters(SXDetectSo
     ZKRef<SXDetectSoundfileParameters> automatic = ZKNew<SXDetectSoundfileParameters>();
     automatic->setAutomaticPreset();
     automatic->setReferenceTimeTrack(parameters->getReferenceTimeTrack());
-    automatic->setLetsLoopsKeepTheirTempo(parameters->letsLoopsKeepTheirTempo());
+    automatic->setLetsSoundsKeepTheirTempo(parameters->letsSoundsKeepTheirTempo());
+    automatic->setRecordingTimeTrack(parameters->getRecordingTimeTrack());
     automatic->setStartsWithArrangement(parameters->startsWithArrangement());
     automatic->setReferenceToneScale(parameters->getReferenceToneScale());
     return automatic;

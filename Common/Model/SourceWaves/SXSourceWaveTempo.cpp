@@ -11,6 +11,8 @@
 
 namespace {
 
+constexpr double longestLoop = 30; // seconds
+
 /// How far onsets lie from the sixteenths of a tempo on average, in sixteenths. Strong ones count more.
 double getDistanceFromGrid(const SXSeparations& onsets, double quarterNotesPerMinute, double firstBeat) {
     const double sixteenthsPerSecond = quarterNotesPerMinute / 60 * 4;
@@ -30,6 +32,14 @@ struct HeardTempo {
     SXSeparations onsets;
     double distance = 0.5; ///< of the onsets from its sixteenths
 };
+
+/// Onsets that have nothing to do with a grid lie a quarter of its step away, more or less, and the fewer they are, the
+/// more that varies by chance.
+bool keepGrid(const SXSeparations& onsets, double quarterNotesPerMinute, double firstBeat) {
+    constexpr double chance = 0.72; // five times the deviation of a single one
+    return getDistanceFromGrid(onsets, quarterNotesPerMinute, firstBeat) <
+           0.25 - chance / std::sqrt(static_cast<double>(onsets.size()));
+}
 
 /// An onset where each tonal note begins, all of them alike.
 SXSeparations makeOnsetsOfNotes(ZKList* notes) {
@@ -113,7 +123,6 @@ void SXSourceWave::detectTempoFromOnsets() {
     // A short sound whose length nearly is a whole number of beats was cut as a loop, unless it was only played so
     // long, and its onsets leave those beats. So was one whose onsets lie on the beats of its length, and better than
     // on those detected. Onsets that have nothing to do with a grid lie a quarter of its step away.
-    constexpr double longestLoop = 30; // seconds
     constexpr double greatestDistance = 0.15;
     constexpr double tolerance = 0.1;
     const float loopTempo = getTempoFromLength();
@@ -173,9 +182,10 @@ bool SXSourceWave::isLoop() const {
            isFilledByBars(_duration, bars->getSecondsPerBar());
 }
 
-/// Its own bars fill it, and the song doesn't. Nobody hears how many beats a bar has. Speech and free playing fill bars
-/// of some length by chance, so those of three beats count only where the onsets keep the tempo.
-bool SXSourceWave::isLoopInOtherTempo(SXTimeTrack* songTimeTrack) const {
+/// A loop is filled by its own bars, and not by the song. Nobody hears how many beats a bar has. Speech and free
+/// playing fill bars of some length by chance, so those of three beats count only where the onsets keep the tempo. What
+/// is no loop has a tempo of its own where its onsets keep it.
+bool SXSourceWave::isInOtherTempo(SXTimeTrack* songTimeTrack) const {
     constexpr double greatestDistance = 0.15; // of the onsets, in sixteenths
     if (_timeTrack->getDetectionState() == SXTimeIsUndefined)
         return false;
@@ -185,7 +195,31 @@ bool SXSourceWave::isLoopInOtherTempo(SXTimeTrack* songTimeTrack) const {
         return getDistanceFromGrid(getSeparationsOfList(_onsets), bars->getTempo(), bars->getExternalTime()) <
                greatestDistance;
     };
-    return (isFilledByBars(_duration, bars->getSecondsPerBar()) ||
-            (isFilledByBars(_duration, 3 * beat) && keepsTempo())) &&
-           !isFilledBySong(_duration, _duration / beat, *songTimeTrack);
+    const bool isLoop =
+        isFilledByBars(_duration, bars->getSecondsPerBar()) || (isFilledByBars(_duration, 3 * beat) && keepsTempo());
+    if (isLoop && !isFilledBySong(_duration, _duration / beat, *songTimeTrack))
+        return true;
+    return !(isLoop && _duration <= longestLoop) && keepsTempoBeside(songTimeTrack);
+}
+
+bool SXSourceWave::keepsTempoBeside(SXTimeTrack* songTimeTrack) const {
+    constexpr double leastBeatCount = 16; // a few notes keep many tempos
+    constexpr double tolerance = 0.25;    // beats, after the whole sound
+    const SXBarTimeDefinition* bars = _timeTrack->getFirstBarPosition();
+    const double beatCount = _duration / bars->getSecondsPerQuarterNote();
+    const double start = songTimeTrack->getFirstBarPosition()->getExternalTime();
+    const double songBeatCount =
+        songTimeTrack->getQuarterNotesForTime(start + _duration) - songTimeTrack->getQuarterNotesForTime(start);
+    const auto isTempoOfSong = [&](double factor) { return std::abs(factor * beatCount - songBeatCount) < tolerance; };
+    if (beatCount < leastBeatCount || isTempoOfSong(1) || isTempoOfSong(0.5) || isTempoOfSong(2))
+        return false;
+    const SXSeparations onsets = getSeparationsOfList(_onsets);
+    const bool mayBeInTriplets = isTempoOfSong(2 / 3.0) || isTempoOfSong(4 / 3.0);
+    if (mayBeInTriplets && getShareOfBeats(onsets, 60 * songBeatCount / _duration, _duration) >
+                               getShareOfBeats(onsets, bars->getTempo(), _duration))
+        return false;
+    const auto keepTempo = [bars](const SXSeparations& heard) {
+        return keepGrid(heard, bars->getTempo(), bars->getExternalTime());
+    };
+    return keepTempo(onsets) || keepTempo(makeOnsetsOfNotes(_notes));
 }

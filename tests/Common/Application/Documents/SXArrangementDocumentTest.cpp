@@ -1028,6 +1028,49 @@ TEST_F(SXArrangementDocumentTest, LetsLoopsKeepTheirTempo) {
     }
 }
 
+TEST_F(SXArrangementDocumentTest, LetsStemsKeepTheirTempoAlsoWhenTheSongHasAnotherOne) {
+    constexpr double tempo = 96;
+    constexpr double eighth = 30 / tempo;
+    constexpr double duration = 37.5 * eighth;
+    struct Stem {
+        const char* name;
+        int32_t firstEighth; ///< the end of its silence
+        int32_t length;      ///< of its notes, in eighths
+    };
+    const Stem stems[] = {{"Bass.wav", 0, 1}, {"Lead.wav", 4, 1}, {"Strings.wav", 16, 8}}; // too few to tell a tempo
+    for (const double newTempo : {110.0, 120.0}) {
+        const bool isNewSong = newTempo == 120; // which nobody has chosen
+        document = ZKNew<SXArrangementDocument>();
+        SXArrangement* song = document->getArrangement();
+        SXTimeTrack* timeTrack = song->getTimeTrack();
+        if (isNewSong)
+            timeTrack->_setDetectionState(SXTimeIsFromUser);
+        for (const auto& [name, firstEighth, length] : stems) {
+            SCOPED_TRACE(name + std::to_string(newTempo));
+            std::vector<SampleTone> tones;
+            for (int32_t start = firstEighth; start + length <= 36; start += length)
+                tones.push_back({start * eighth, (start + 0.9 * length) * eighth, 60.0 + start % 5});
+            ASSERT_TRUE(document->importSoundFile(
+                writeMelody(std::to_string(isNewSong) + name, ZKSoundFileWAVE, tones, duration)));
+            SXMelody* melody = song->getMelodiesWithNotes()->getLastObject<SXMelody>();
+            auto* sourceWave = melody->getSourceWaves()->getFirstObject<SXSourceWave>();
+            EXPECT_NEAR(sourceWave->getTimeTrack()->getFirstBarPosition()->getTempo(), tempo, 0.1);
+            if (timeTrack->getFirstBarPosition()->getTempo() != newTempo) {
+                timeTrack->setTempoOfBarPosition(timeTrack->getFirstBarPosition(), newTempo, false);
+                melody->updateNoteTimesFromTimeTrack(nullptr);
+            } else
+                melody->adaptOriginalTimingToScore();
+            std::vector<double> starts;
+            for (SXMelodyNote* note : ZKEach<SXMelodyNote>(melody->getMelodyNotes()))
+                if (!note->isSilence())
+                    starts.push_back(note->getStartTime());
+            ASSERT_FALSE(starts.empty());
+            EXPECT_NEAR(starts.front(), tones.front().start * tempo / newTempo, 0.05);
+            EXPECT_NEAR(starts.back(), tones.back().start * tempo / newTempo, 0.05);
+        }
+    }
+}
+
 TEST_F(SXArrangementDocumentTest, TakesSoundFilesBackOut) {
     ZKUndoManager* undoManager = document->getUndoManager();
     ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
