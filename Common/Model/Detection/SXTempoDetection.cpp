@@ -184,6 +184,15 @@ PeriodFamily chooseFamily(const std::vector<SXCurvePoint>& periods) {
     return other.getScore() > best.getScore() + 1e-7 ? other : best;
 }
 
+/// Twice or half as fast, until it lasts as long as that or down to half as long.
+double foldBeat(double beat, double longest) {
+    while (beat > longest)
+        beat /= 2;
+    while (beat < longest / 2)
+        beat *= 2;
+    return beat;
+}
+
 // -- The exact beat
 
 using Onsets = std::span<const ZKRef<SXRawNoteSeparation>>;
@@ -216,6 +225,11 @@ double findMostRegularBeat(Onsets onsets, double beat, double range, double step
     return best;
 }
 
+Onsets getFirstStretch(const SXSeparations& onsets, double seconds) {
+    const double end = onsets.front()->getTime() + seconds;
+    return {onsets.begin(), std::ranges::find_if(onsets, [=](const auto& onset) { return onset->getTime() > end; })};
+}
+
 /// The beat in seconds, as exact as the whole sound tells it. The longer the stretch, the less the beat may be off
 /// before its end lies between two beats, so it is found over a short one first.
 double refineBeat(const SXSeparations& onsets, double beat) {
@@ -225,9 +239,7 @@ double refineBeat(const SXSeparations& onsets, double beat) {
     const double duration = onsets.back()->getTime() - start;
     double range = beat * greatestError;
     for (double stretch = std::min(longestStretch, duration); stretch > shortestStretch; stretch *= 2) {
-        const auto end = std::find_if(onsets.begin(), onsets.end(),
-                                      [&](const auto& onset) { return onset->getTime() > start + stretch; });
-        const Onsets heard(onsets.begin(), end);
+        const Onsets heard = getFirstStretch(onsets, stretch);
         const double error = beat * beat / stretch; // after which the end is a whole beat off
         beat = findMostRegularBeat(heard, beat, range, error / 16);
         beat = findMostRegularBeat(heard, beat, error / 16, error / 256);
@@ -236,6 +248,83 @@ double refineBeat(const SXSeparations& onsets, double beat) {
             break;
     }
     return beat;
+}
+
+// -- The beat that the onsets tell themselves
+
+/// How well the onsets lie on a grid, wherever it begins: from 0 to 1.
+double getCoherence(Onsets onsets, double gridStep) {
+    std::complex<double> sum;
+    double weight = 0;
+    for (const ZKRef<SXRawNoteSeparation>& onset : onsets) {
+        const double strength = std::min(onset->getStrength(), greatestStrength);
+        sum += std::polar(strength, 2 * std::numbers::pi * onset->getTime() / gridStep);
+        weight += strength;
+    }
+    return weight > 0 ? std::abs(sum) / weight : 0;
+}
+
+/// How many beats have an onset where most have one, from 0 to 1.
+double getShareOfBeats(Onsets onsets, double beat) {
+    constexpr int32_t phaseCount = 20;
+    constexpr double tolerance = 0.05; // beats
+    const double beatCount = std::round((onsets.back()->getTime() - onsets.front()->getTime()) / beat) + 1;
+    int32_t greatestCount = 0;
+    for (int32_t phase = 0; phase < phaseCount; ++phase) {
+        int32_t count = 0;
+        double lastBeat = -1;
+        for (const ZKRef<SXRawNoteSeparation>& onset : onsets) {
+            const double place = onset->getTime() / beat + 1 - static_cast<double>(phase) / phaseCount;
+            const double nearest = std::round(place);
+            if (nearest == lastBeat || std::abs(place - nearest) >= tolerance)
+                continue;
+            lastBeat = nearest;
+            ++count;
+        }
+        greatestCount = std::max(greatestCount, count);
+    }
+    return std::min(greatestCount / beatCount, 1.0);
+}
+
+/// The beat whose sixteenths the onsets keep best: the given one, unless they keep another clearly better. None where
+/// they keep a grid by chance.
+std::optional<double> findStraightBeat(Onsets onsets, double repeatedBeat) {
+    constexpr double step = 1.0005;
+    constexpr double leastCoherence = 2.5; // times that of as many onsets without a grid
+    constexpr double nearlyAsGood = 0.9;
+    double bestBeat = longestBeat;
+    double best = 0;
+    for (double beat = longestBeat; beat > longestBeat / 2; beat /= step)
+        if (const double coherence = getCoherence(onsets, beat / 4); coherence > best) {
+            best = coherence;
+            bestBeat = beat;
+        }
+    if (best * std::sqrt(static_cast<double>(onsets.size())) < leastCoherence)
+        return {};
+    return getCoherence(onsets, repeatedBeat / 4) >= nearlyAsGood * best ? repeatedBeat : bestBeat;
+}
+
+/// What repeats itself may last one and a half beats, or have no beat at all. Triplets keep the same grid as the
+/// sixteenths of a slower or a faster beat, but fewer of those have an onset.
+double chooseBeat(Onsets onsets, double repeatedBeat) {
+    constexpr double clearlyMore = 0.15;
+    constexpr double longestCountedBeat = 1; // second: few notes are on the beats of fast music
+    const std::optional<double> straightBeat = findStraightBeat(onsets, repeatedBeat);
+    if (!straightBeat)
+        return repeatedBeat;
+    const auto getShare = [&](double beat) { return getShareOfBeats(onsets, foldBeat(beat, longestCountedBeat)); };
+    double chosenBeat = *straightBeat;
+    double greatestGain = 0;
+    for (const double ratio : {0.75, 1.5}) {
+        const double beat = foldBeat(*straightBeat * ratio, longestBeat);
+        const bool isRepeated = std::abs(beat / repeatedBeat - 1) < 0.01;
+        const double gain = getShare(beat) - getShare(*straightBeat) - (isRepeated ? 0 : clearlyMore);
+        if (gain > greatestGain) {
+            greatestGain = gain;
+            chosenBeat = beat;
+        }
+    }
+    return chosenBeat;
 }
 
 /// The time of the beat at the beginning of the sound, before or behind it. Where the first onset is nearly as strong
@@ -276,12 +365,11 @@ std::optional<SXDetectedTempo> detectTempo(const SXSeparations& onsets, double d
     if (periods.empty())
         return {};
 
-    double beat = chooseFamily(periods).getBeat();
-    while (beat > longestBeat * frameRate)
-        beat /= 2;
-    while (beat < longestBeat / 2 * frameRate)
-        beat *= 2;
-    beat = refineBeat(selected, beat / frameRate) * frameRate;
+    double beat = foldBeat(chooseFamily(periods).getBeat() / frameRate, longestBeat);
+    beat = refineBeat(selected, beat);
+    if (const double chosenBeat = chooseBeat(getFirstStretch(selected, longestStretch), beat); chosenBeat != beat)
+        beat = refineBeat(selected, chosenBeat);
+    beat *= frameRate;
     return SXDetectedTempo{static_cast<float>(60 * frameRate / beat),
                            findPhase(envelope, beat, selected.front()->getTime(), frameRate)};
 }

@@ -216,6 +216,20 @@ TEST_F(SXSourceWaveDetection, FindsTheTempoOfSlurredNotes) {
     }
 }
 
+TEST_F(SXSourceWaveDetection, FindsTheTempoOfMelodiesThatRepeatNothing) {
+    for (const double tempo : {97.0, 133.0}) {
+        std::vector<SampleTone> tones;
+        double start = 0;
+        for (const double beats : {0.5, 1.0, 0.5, 1.0, 0.5, 0.25, 0.5, 0.5, 0.5, 1.5, 0.5, 0.25, 0.5, 0.5, 0.25, 0.5}) {
+            const double length = beats * 60 / tempo;
+            tones.push_back({start, start + 0.9 * length, 60.0 + static_cast<double>(tones.size() * 5 % 7)});
+            start += length;
+        }
+        detect(renderTones(tones, start + 0.3, 44100));
+        EXPECT_NEAR(wave->getTimeTrack()->getFirstBarPosition()->getTempo(), tempo, 0.5);
+    }
+}
+
 TEST_F(SXSourceWaveDetection, FindsTheTempoOfTriplets) {
     constexpr double beat = 60 / 110.0;
     std::vector<SampleTone> tones;
