@@ -72,6 +72,7 @@
 #include "ZKAudio/SoundFiles/Formats/ZKSoundFileWAVEWriter.h"
 #include "ZKAudio/SoundFiles/Formats/ZKSoundFileWriter.h"
 #include "ZKAudio/SoundFiles/ZKFileCache.h"
+#include "ZKAudio/SoundFiles/ZKRecordingProblem.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileCache.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileClient.h"

@@ -4,6 +4,7 @@
 #include "ZKAudio/Mixer/ZKAudioMixerRecording.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKAudio/SoundFiles/ZKKnownSoundFiles.h"
+#include "ZKAudio/SoundFiles/ZKRecordingProblem.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
@@ -12,7 +13,6 @@
 #include "ZKFoundation/Files/ZKFileType.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
-#include "ZKFoundation/System/ZKNotificationCenter.h"
 #include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKNumber.h"
@@ -53,9 +53,9 @@ namespace {
 void tellThatNothingIsRecorded(ZKString* title, ZKFilePath* path, ZKString* reason) {
     ZKString* message = ZKString::createWithFormatString(
         ZKLocalizedString("\"%@\" is not being recorded.\n\n%@", "AudioMixer"), title, reason);
-    ZKNotificationCenter::getDefaultCenter()->postNotification(
-        ZKSoundFile::getRecordingProblemNotificationName(), path,
-        ZKDictionary::createWithObjectsAndKeys(message, "message"_zk), ZKPostWhenIdle);
+    ZKRecordingProblem{message, ZKLocalizedString("These tracks are not being recorded: %@", "AudioMixer"), title,
+                       reason}
+        .post(path);
 }
 
 } // namespace

@@ -175,10 +175,7 @@ public:
     void syncWriteBuffers();
     void closeWriteBuffers();
 
-    /// Posted, when the thread is idle, for a recording that has ended early or lacks something, with a "message" for
-    /// the user.
-    static ZKString* getRecordingProblemNotificationName();
-    /// Tells it, once, when there is a recording that takes no more.
+    /// Tells the musician, once, when there is a recording that takes no more.
     void reportRecordingFailure(ZKException* exception);
     /// Why the file lacks an end; null when it has one.
     ZKString* getRecordingFailure() const { return _recordingFailure; }
@@ -207,7 +204,7 @@ private:
     void stopQueueing();
     void writeSamples(float* const* channelBuffers, int32_t count);
     std::vector<ZKSoundFileWriter*> getWriters() const;
-    void postRecordingProblem(ZKString* message);
+    void postRecordingProblem(ZKString* message, ZKString* sharedMessage, ZKString* detail = nullptr);
 
     ZKRef<ZKSoundFileCache> _cache;
     ZKRef<ZKList> _clients;

@@ -1,4 +1,5 @@
 #include "ZKAudio/SoundFiles/Formats/ZKSoundFileWriter.h"
+#include "ZKAudio/SoundFiles/ZKRecordingProblem.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileWriteQueue.h"
@@ -138,16 +139,18 @@ void ZKSoundFile::stopQueueing() {
     const std::shared_ptr<ZKSoundFileWriteQueue> queue = _writeQueue.get();
     _writeQueue.set(nullptr);
     if (const int64_t lostFrames = queue ? queue->getLostFrameCount() : 0; lostFrames > 0)
-        postRecordingProblem(ZKString::createWithFormatString(
-            ZKLocalizedString("The disk was too slow for the recording \"%@\": %.2f seconds of it are silent. All else "
-                              "has kept its time.",
-                              "AudioMixer"),
-            _filePath->getLastPathComponent(), std::max(static_cast<double>(lostFrames) / _sampleRate, 0.01)));
+        postRecordingProblem(
+            ZKString::createWithFormatString(
+                ZKLocalizedString("The disk was too slow for the recording \"%@\": %.2f seconds of it are silent. All "
+                                  "else has kept its time.",
+                                  "AudioMixer"),
+                _filePath->getLastPathComponent(), std::max(static_cast<double>(lostFrames) / _sampleRate, 0.01)),
+            ZKLocalizedString("The disk was too slow for these recordings, which are silent in places. All else has "
+                              "kept its time: %@",
+                              "AudioMixer"));
 }
 
 // -- What a musician must know: he cannot play it again
-
-ZKString* ZKSoundFile::getRecordingProblemNotificationName() { return "ZKSoundFileRecordingProblemNotification"_zk; }
 
 void ZKSoundFile::reportRecordingFailure(ZKException* exception) {
     exception->log();
@@ -155,15 +158,18 @@ void ZKSoundFile::reportRecordingFailure(ZKException* exception) {
         return;
     _recordingFailure = exception->getReason() ? exception->getReason() : exception->getName();
     if (!_canRepeat)
-        postRecordingProblem(ZKString::createWithFormatString(
-            ZKLocalizedString("A recording has ended too early. What was recorded until then is kept.\n\n%@",
+        postRecordingProblem(
+            ZKString::createWithFormatString(
+                ZKLocalizedString("A recording has ended too early. What was recorded until then is kept.\n\n%@",
+                                  "AudioMixer"),
+                _recordingFailure.get()),
+            ZKLocalizedString("These recordings have ended too early. What was recorded until then is "
+                              "kept: %@",
                               "AudioMixer"),
-            _recordingFailure.get()));
+            _recordingFailure);
 }
 
 // By the path: the file itself may just be going.
-void ZKSoundFile::postRecordingProblem(ZKString* message) {
-    ZKNotificationCenter::getDefaultCenter()->postNotification(
-        getRecordingProblemNotificationName(), _filePath, ZKDictionary::createWithObjectsAndKeys(message, "message"_zk),
-        ZKPostWhenIdle);
+void ZKSoundFile::postRecordingProblem(ZKString* message, ZKString* sharedMessage, ZKString* detail) {
+    ZKRecordingProblem{message, sharedMessage, _filePath->getLastPathComponent(), detail}.post(_filePath);
 }

@@ -15,7 +15,8 @@ SXSonopticApplication* SXSonopticApplication::getApplication() {
 }
 
 SXSonopticApplication::SXSonopticApplication()
-    : SXSongRecorder(static_cast<SXCurrentWork&>(*this)), _underrunTimer(ZKNew<ZKTimer>()) {}
+    : SXSongRecorder(static_cast<SXCurrentWork&>(*this)), _underrunTimer(ZKNew<ZKTimer>()),
+      _recordingProblemTimer(ZKNew<ZKTimer>()) {}
 
 SXSonopticApplication::~SXSonopticApplication() = default;
 

@@ -308,6 +308,7 @@ private:
     void closeReWireDevices();
     void midiPortsDidChange();
     void connectMidiSenders();
+    void tellOfRecordingProblems();
     void tellOfUnderrun();
     void askAboutUnderrun();
     void audioProcessingDidFail(ZKNotification* notification);
@@ -354,6 +355,8 @@ private:
     Scripting _scripting;
 
     const ZKRef<ZKTimer> _underrunTimer; ///< waits for the time to tell of one
+    const ZKRef<ZKTimer> _recordingProblemTimer;
+    ZKRef<ZKList> _recordingProblems = ZKNew<ZKList>(); ///< of which the user is to be told
 
     ZKRef<ZKMidiQueue> _midiInputQueue;
     int32_t _midiInMode = 1;

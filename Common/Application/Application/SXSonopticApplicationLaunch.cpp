@@ -95,6 +95,7 @@ void SXSonopticApplication::shutDown() {
         device->close(); // a host gets no answer any more
     }
     _underrunTimer->invalidate();
+    _recordingProblemTimer->invalidate();
     timeManager->setDelegate(nullptr);
     SXTransportServices::install(nullptr);
     _panels = nullptr;

@@ -27,6 +27,14 @@ ZKAudioTimeManager* getTimeManager() { return ZKAudioTimeManager::getDefaultTime
 
 ZKString* textOf(const char* text) { return ZKLocalizedString(text, "Application"); }
 
+ZKString* getProblemsAreKnownName() { return "SXRecordingProblemsAreKnownNotification"_zk; }
+
+// After those of other tracks, which are on their way.
+void postProblemsAreKnown() {
+    ZKNotificationCenter::getDefaultCenter()->postNotification(
+        getProblemsAreKnownName(), ZKApplication::getApplication(), nullptr, ZKPostWhenIdle);
+}
+
 void updatePlayOffsets(SXSonopticApplication& application) {
     if (SXArrangement* arrangement = application.getCurrentArrangement())
         SXGlobalEffectsController::getSharedController()->updateFromArrangement(arrangement);
@@ -57,8 +65,10 @@ const ZKNotificationTable<SXSonopticApplication>& SXSonopticApplication::getNoti
         {"ZKApplicationFinishedLaunchingNotification"_zk, &Self::restoreWindows},
         {"ZKAudioTimeManagerDidStopPlayingNotification"_zk,
          [](Self& self) {
-             if (!self.isExporting())
-                 self.finishPlaying();
+             if (self.isExporting())
+                 return;
+             self.finishPlaying();
+             postProblemsAreKnown();
          }},
         {"CurrentMelodySelectionDidChangeNotification"_zk, updatePlayOffsets},
         {"ZKApplicationWillTerminateNotification"_zk,
@@ -77,9 +87,10 @@ const ZKNotificationTable<SXSonopticApplication>& SXSonopticApplication::getNoti
         {"ZKReWireHasBusChangesNotification"_zk, &Self::connectMidiSenders},
         {"ZKSoundFileRecordingProblemNotification"_zk,
          [](Self& self, ZKNotification* told) {
-             auto* userInfo = ZKCast<ZKDictionary>(told->getUserInfo());
-             self.runAlertPanel(textOf("Recording"), userInfo->getObjectForKey<ZKString>("message"_zk));
+             self._recordingProblems->addObject(told->getUserInfo());
+             postProblemsAreKnown();
          }},
+        {getProblemsAreKnownName(), &Self::tellOfRecordingProblems},
     };
     return notifications;
 }
@@ -172,6 +183,20 @@ void SXSonopticApplication::closeReWireDevices() {
                           textOf("Retry"), textOf("Ignore")) != retry)
             return;
     }
+}
+
+// While recordings come into the song, more may follow.
+void SXSonopticApplication::tellOfRecordingProblems() {
+    constexpr double interval = 0.1;
+    const auto tell = [](void* application) {
+        static_cast<SXSonopticApplication*>(application)->tellOfRecordingProblems();
+    };
+    if (_recordingProblems->getCount() == 0)
+        return;
+    if (isRunningModally())
+        return _recordingProblemTimer->scheduleWithFunction(tell, this, interval, false);
+    const ZKRef<ZKList> problems = std::exchange(_recordingProblems, ZKNew<ZKList>());
+    runAlertPanel(textOf("Recording"), ZKRecordingProblem::describe(problems));
 }
 
 // -- Audio devices

@@ -213,9 +213,7 @@ void SXSongRecorder::tellIfNothingWasArmed() {
     ZKString* message = ZKLocalizedString("Nothing was recorded, as no track was armed. Please press the record button "
                                           "of a track in the mixer first.",
                                           "Application");
-    ZKNotificationCenter::getDefaultCenter()->postNotification(
-        ZKSoundFile::getRecordingProblemNotificationName(), arrangement,
-        ZKDictionary::createWithObjectsAndKeys(message, "message"_zk), ZKPostWhenIdle);
+    ZKRecordingProblem{message}.post(arrangement);
 }
 
 void SXSongRecorder::finishPlaying() {

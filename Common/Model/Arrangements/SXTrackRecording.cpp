@@ -10,6 +10,7 @@
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
+#include "ZKAudio/SoundFiles/ZKRecordingProblem.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
@@ -17,7 +18,6 @@
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Runtime/ZKScopeExit.h"
-#include "ZKFoundation/System/ZKNotificationCenter.h"
 #include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKNumber.h"
@@ -57,9 +57,12 @@ void tellThatTakeIsAway(ZKFilePath* path) {
                           "import it when the disk is back:\n\n%@",
                           "Arrangement"),
         path->getLastPathComponent(), path->getPosixPath());
-    ZKNotificationCenter::getDefaultCenter()->postNotification(
-        ZKSoundFile::getRecordingProblemNotificationName(), path,
-        ZKDictionary::createWithObjectsAndKeys(message, "message"_zk), ZKPostWhenIdle);
+    ZKString* sharedMessage =
+        ZKLocalizedString("These recordings are not in the song, as their disk cannot be read at the moment. You can "
+                          "import them when the disk is back: %@",
+                          "Arrangement");
+    ZKRecordingProblem{message, sharedMessage, path->getLastPathComponent(), path->getDirectory()->getPosixPath()}.post(
+        path);
 }
 
 /// Null when there are no notes, of which the user is told when the file can't be read.

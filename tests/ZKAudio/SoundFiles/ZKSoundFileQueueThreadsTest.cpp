@@ -1,5 +1,6 @@
 #include "Platform/Files.h"
 #include "SampleSounds.h"
+#include "ZKAudio/SoundFiles/ZKRecordingProblem.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileRecorder.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileWriteQueue.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
@@ -99,7 +100,7 @@ TEST_F(ZKSoundFileQueue, RefusesWhatItHasNoRoomFor) {
 class ProblemListener : public ZKObject {
 public:
     ProblemListener() {
-        ZKNotificationCenter::getDefaultCenter()->addObserver(this, ZKSoundFile::getRecordingProblemNotificationName());
+        ZKNotificationCenter::getDefaultCenter()->addObserver(this, ZKRecordingProblem::getNotificationName());
     }
     void handleNotification(ZKNotification* notification) override {
         messages += textOf(ZKCast<ZKDictionary>(notification->getUserInfo())->getObjectForKey<ZKString>("message"_zk));

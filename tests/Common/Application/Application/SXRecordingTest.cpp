@@ -304,6 +304,23 @@ TEST_F(SXRecordingTest, SaysWhereItIsWhenItsDiskHasGoneBeforeTheEnd) {
     EXPECT_THAT(getNotes(1), SizeIs(3));
 }
 
+TEST_F(SXRecordingTest, IsNamedTogetherWithOthersWhoseDiskHasGone) {
+    phrase->addNewTrack();
+    phrase->getTrackAtIndex(2)->getMixerTrack()->setIsRecording(true);
+    UnreliableDisk disk(folder / "Song.sar Audio");
+    perform("SXToggleRecordingAction");
+    perform("SXStartPlayingAction");
+    pass(1.2);
+    disk.pullOut(false);
+    answer("OK");
+    perform("SXStopPlayingAction");
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    EXPECT_THAT(takeQuestions(), ElementsAre(AllOf(HasSubstr("These recordings are not in the song"),
+                                                   HasSubstr("Track 2_1.wav, Track 3_1.wav\n\n"),
+                                                   HasSubstr(folder / "Song.sar Audio"))));
+    disk.repair();
+}
+
 TEST_F(SXRecordingTest, ComesIntoTheSongBeforeThatIsClosed) {
     phrase->getUndoManager()->closeCurrentFrame();
     document->save();
