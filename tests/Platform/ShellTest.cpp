@@ -130,12 +130,15 @@ TEST_F(Shell, AnotherVolumeHasItsOwnTrash) {
     const std::string trash = "/dev/shm/.Trash-" + std::to_string(getuid());
     const bool isNew = !std::filesystem::exists(trash);
     const TestFolder folder("/dev/shm");
-    folder.write("take", "x");
-    EXPECT_TRUE(moveToTrash(folder / "take"));
-    const std::string note = folder.path().substr(strlen("/dev/shm/")) + "/take";
-    std::ifstream file(trash + "/info/take.trashinfo");
+    const std::string folderName = folder.path().substr(strlen("/dev/shm/"));
+    const std::string name = "take of " + folderName; // the user's trash may hold another take
+    folder.write(name, "x");
+    EXPECT_TRUE(moveToTrash(folder / name));
+    std::ifstream file(trash + "/info/" + name + ".trashinfo");
     const std::string text((std::istreambuf_iterator(file)), {});
-    EXPECT_THAT(text, HasSubstr("\nPath=" + note + "\n"));
+    EXPECT_THAT(text, HasSubstr("\nPath=" + folderName + "/take%20of%20" + folderName + "\n"));
+    std::filesystem::remove(trash + "/files/" + name);
+    std::filesystem::remove(trash + "/info/" + name + ".trashinfo");
     if (isNew)
         std::filesystem::remove_all(trash);
 }
