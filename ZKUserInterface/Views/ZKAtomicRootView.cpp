@@ -4,6 +4,7 @@
 #include "ZKUserInterface/Actions/ZKShortCutHandler.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Application/ZKTimer.h"
 #include "ZKUserInterface/Text/ZKTextView.h"
 
 ZK_DESCRIBE(ZKAtomicRootView);
@@ -47,6 +48,7 @@ bool ZKAtomicRootView::embedInWindow(uintptr_t hostWindow, ZKRect rect) {
 }
 
 void ZKAtomicRootView::detachWindow() {
+    stopWaitingForClick();
     Inherited::detachWindow();
     getEmbeddedRootViews()->removeObjectIfPresent(this);
 }
@@ -55,7 +57,38 @@ bool ZKAtomicRootView::dispatchEvent(ZKEvent* event) {
     const ZKEvent::Type type = event ? event->getType() : ZKEvent::NoType;
     if (type == ZKEvent::MouseDown || type == ZKEvent::KeyDown)
         getEmbeddedRootViews()->moveObjectToEnd(this);
+    if (type == ZKEvent::MouseDown && stopWaitingForClick())
+        keepKeyboardForClick(event);
     return Inherited::dispatchEvent(event);
+}
+
+// Some desktops give the keyboard to the host with each click, right before the click itself comes here. Who places the
+// insertion point goes on writing.
+void ZKAtomicRootView::keyboardDidChange(bool hasKeyboard) {
+    constexpr double longestWayOfClick = 0.2; // seconds
+    stopWaitingForClick();
+    if (hasKeyboard || !ZKCast<ZKTextView>(getFirstResponder()))
+        return Inherited::keyboardDidChange(hasKeyboard);
+    const auto endEditing = [](void* view) {
+        auto* self = static_cast<ZKAtomicRootView*>(view);
+        self->stopWaitingForClick();
+        self->Inherited::keyboardDidChange(false);
+    };
+    _lossTimer = ZKTimer::scheduledTimerWithFunction(endEditing, this, longestWayOfClick, false);
+}
+
+bool ZKAtomicRootView::stopWaitingForClick() {
+    const ZKRef<ZKTimer> timer = std::exchange(_lossTimer, nullptr);
+    if (timer)
+        timer->invalidate();
+    return timer;
+}
+
+void ZKAtomicRootView::keepKeyboardForClick(ZKEvent* click) {
+    if (hitTest(convertPointFromScreen(click->getMouseLocation())) == getFirstResponder())
+        getPlatformWindow()->takeKeyboard();
+    else
+        Inherited::keyboardDidChange(false);
 }
 
 // The application has no key window here: what a key means is up to the view that has the keys.

@@ -13,10 +13,18 @@ public:
     bool embedInWindow(uintptr_t hostWindow, ZKRect rect);
     void detachWindow() override;
     bool dispatchEvent(ZKEvent* event) override;
+    void keyboardDidChange(bool hasKeyboard) override;
 
     /// All that are open. The last one has the user's attention.
     static ZKList* getEmbeddedRootViews();
 
 protected:
     void offerKeyToApplication(ZKEvent* event) override;
+
+private:
+    void keepKeyboardForClick(ZKEvent* click);
+    /// Whether it was waiting for one.
+    bool stopWaitingForClick();
+
+    ZKRef<ZKTimer> _lossTimer; ///< while a click may still follow
 };

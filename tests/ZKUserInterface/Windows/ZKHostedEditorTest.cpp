@@ -2,6 +2,7 @@
 
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
+#include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
 
@@ -59,6 +60,34 @@ TEST_F(ZKHostedEditorTest, LeavesTheKeysToThePanelThatStillAsks) {
     EXPECT_TRUE(panel->isActive());
     answer(panel);
     EXPECT_TRUE(host->hasKeyboard());
+}
+
+// Some desktops give the keyboard to the host with each click, right before the click itself.
+TEST_F(ZKHostedEditorTest, KeepsOnWritingWhereTheUserClicksIntoTheText) {
+    const SampleHostWindow host(desktop);
+    const auto controller = ZKNew<ZKViewController>();
+    const auto field = ZKNew<ZKTextField>();
+    controller->getView()->setFrame({0, 0, 800, 600});
+    controller->getView()->addSubview(field);
+    field->setFrame({0, 0, 100, 18});
+    ZKHostedEditor editor;
+    ASSERT_TRUE(editor.open(controller, host->handle(), [] {}));
+    const auto click = [&](platform::PixelPoint place) {
+        host->takeKeyboard();
+        desktop.click(place);
+    };
+    click({210, 109});
+    desktop.type(u"Bass");
+    click({206, 109});
+    desktop.type(u"_");
+    EXPECT_TRUE(field->isEditing());
+    EXPECT_TRUE(field->getTitle()->hasSuffix("ass"_zk));
+    EXPECT_EQ(field->getTitle()->getLength(), 5);
+
+    host->takeKeyboard();
+    desktop.passTime(0.3);
+    editor.idle();
+    EXPECT_FALSE(field->isEditing()) << "the user writes somewhere else";
 }
 
 } // namespace
