@@ -536,11 +536,15 @@ void XWindow::becomeUntouchable() {
 
 // -- Keyboard
 
+// Whoever has just let it go may not have heard so yet, as between two text fields.
 void XWindow::takeKeyboard() {
-    if (_hasKeyboard || !_isVisible)
+    if (!_isVisible)
         return;
     appear();
-    _formerKeyboardOwner = findKeyboardOwner();
+    const xcb_window_t owner = findKeyboardOwner();
+    if (owner == _id || (owner != noWindow && owner == _ear))
+        return;
+    _formerKeyboardOwner = owner;
     // The window manager may have given it to another one since the user's last event here, and that would count.
     _awaitsKeyboard = _isManaged && !isSeen();
     xcb_set_input_focus(_connection, XCB_INPUT_FOCUS_PARENT, _ear ? _ear : _id, XCB_CURRENT_TIME);

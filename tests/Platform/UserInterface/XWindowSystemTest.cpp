@@ -322,6 +322,20 @@ TEST_F(XWindowSystemTest, GivesKeysThatNobodyWantsToTheSurroundingWindow) {
     EXPECT_EQ(handler.last(InputEvent::Kind::KeyDown)->text, u"b");
 }
 
+TEST_F(XWindowSystemTest, TakesTheKeyboardAgainThatItHasJustLetGo) {
+    Recorder innerHandler;
+    const auto host = open({0, 0, 300, 300}, handler);
+    const auto editor = open({20, 20, 100, 100}, innerHandler, host->handle());
+    host->takeKeyboard();
+    editor->takeKeyboard();
+    desktop.settle();
+    ASSERT_TRUE(editor->hasKeyboard());
+    editor->letKeyboardGo();
+    editor->takeKeyboard();
+    desktop.settle();
+    EXPECT_TRUE(editor->hasKeyboard());
+}
+
 // Their toolkits ask for all keys, and use few of them.
 TEST_F(XWindowSystemTest, KeepsKeysFromSomebodyElsesWindowUntilThatTakesTheKeyboard) {
     Recorder innerHandler;
