@@ -17,8 +17,9 @@ public:
 
     enum class PointerUse : uint8_t {
         None,
-        Over,    ///< it is over the other window
-        Pressing ///< a button is held that was pressed there, or in a menu that belongs to it, in no window of ours
+        Over,        ///< it is over the other window
+        Pressing,    ///< a button is held that was pressed there, or in a menu that belongs to it, in no window of ours
+        PressingText ///< the same, while the pointer looks as it does over texts that can be written
     };
     /// What the user does with the pointer there, whose events we don't get. To be asked again and again.
     virtual PointerUse pointerUse() = 0;

@@ -74,6 +74,13 @@ public:
     /// Asked for by a view that gets a key, and wants its character too.
     void setWantsCharacterEvent(bool wants);
     bool acceptsCharacterEvents() const { return _acceptsCharacterEvents; }
+    /// While somebody writes in a window of somebody else's within this one, as in an effect's. The keys for texts are
+    /// no menu keys then.
+    void setInnerTextWritten(bool isWritten) { _isInnerTextWritten = isWritten; }
+    bool isInnerTextWritten() const { return _isInnerTextWritten; }
+    /// For the view that gets a key which nobody here wants: such windows may need it.
+    void leaveKeyEvent() { _isKeyEventUnhandled = true; }
+    bool isKeyEventLeft() const { return _isKeyEventUnhandled; }
     void sendActionToFirstResponder(ZKAction* action);
     ZKResponder* getNextResponder() override;
     void breakResponderChain() override;
@@ -165,6 +172,7 @@ private:
     bool _isPointerLost = false;
     bool _isTrackingOver = false; ///< until the pointer is let go by whoever has followed it
     bool _isKeyEventUnhandled = false;
+    bool _isInnerTextWritten = false;
     bool _acceptsCharacterEvents = true;
     bool _wantsCharacterEvent = false;
     bool _passesCharacterEvent = false;

@@ -107,6 +107,8 @@ bool ZKRootView::dispatchMouseEvent(ZKEvent* event) {
         return false;
     if (_sheetController && !getSheetView()->isAncestorOf(view))
         return false;
+    if (event->getType() == ZKEvent::MouseDown)
+        _isInnerTextWritten = false;
     if (event->getType() == ZKEvent::MouseDown && _firstResponder && _firstResponder != view &&
         _firstResponder->getResignsFirstResponderASAP()) {
         makeFirstResponder(getDefaultFirstResponder());
@@ -130,10 +132,18 @@ bool movesByWord(ZKResponder* responder, ZKEvent* event) {
     return text && text->isEditable() && flags & ZKEvent::CommandKey && flags & (ZKEvent::LeftKey | ZKEvent::RightKey);
 }
 
+bool worksOnText(ZKEvent* event) {
+    constexpr std::u16string_view keys = u"ACVX";
+    return event->getKeyFlags() == ZKEvent::CommandKey &&
+           keys.find(static_cast<char16_t>(event->getKeyTitleCharacter())) != keys.npos;
+}
+
 } // namespace
 
 // What nobody takes travels up to the application.
 bool ZKRootView::dispatchKeyEvent(ZKEvent* event) {
+    if (_isInnerTextWritten && worksOnText(event))
+        return false;
     if (!movesByWord(_firstResponder, event) && ZKPerformAccelerator(event))
         return true;
     ZKApplication* application = ZKApplication::getApplication();
@@ -272,6 +282,7 @@ bool ZKRootView::makeFirstResponder(ZKResponder* responder) {
 }
 
 void ZKRootView::resignFirstResponderOnFocusLoss() {
+    _isInnerTextWritten = false;
     const ZKRef<ZKView> view = ZKCast<ZKView>(_firstResponder);
     if (!view || view == getDefaultFirstResponder())
         return;

@@ -2,6 +2,9 @@
 
 #include <xcb/render.h>
 #include <xcb/xcb_cursor.h>
+#include <xcb/xfixes.h>
+
+#include <algorithm>
 
 namespace platform {
 
@@ -108,6 +111,18 @@ xcb_cursor_t XPointers::make(const Surface& image, PixelPoint hotSpot) {
     xcb_free_gc(_connection, pen);
     xcb_free_pixmap(_connection, pixmap);
     return _ownShape;
+}
+
+bool XPointers::isTextShown() const {
+    if (!_connection.hasExtension(xcb_xfixes_id))
+        return false;
+    const XReply<xcb_xfixes_get_cursor_image_and_name_reply_t> reply(xcb_xfixes_get_cursor_image_and_name_reply(
+        _connection, xcb_xfixes_get_cursor_image_and_name(_connection), nullptr));
+    if (!reply)
+        return false;
+    const std::string_view name(xcb_xfixes_get_cursor_image_and_name_name(reply.get()), reply->nbytes);
+    constexpr std::string_view names[] = {"text", "xterm", "ibeam"};
+    return std::ranges::find(names, name) != std::end(names);
 }
 
 } // namespace platform

@@ -20,6 +20,8 @@ public:
     xcb_cursor_t find(PointerShape shape);
     /// Good until the next call.
     xcb_cursor_t make(const Surface& image, PixelPoint hotSpot);
+    /// Whether the pointer that is seen now is the one for texts, whoever has chosen it.
+    bool isTextShown() const;
 
 private:
     xcb_cursor_t load(PointerShape shape);

@@ -249,7 +249,7 @@ void XWindow::fillWithInnerWindow() {
 
 XWindow::PointerUse XWindow::pointerUse() {
     if (_system.isPressedWithin(_id))
-        return PointerUse::Pressing;
+        return _system.pointers().isTextShown() ? PointerUse::PressingText : PointerUse::Pressing;
     const XReply<xcb_query_pointer_reply_t> reply(
         xcb_query_pointer_reply(_connection, xcb_query_pointer(_connection, _id), nullptr));
     return reply && reply->child != noWindow ? PointerUse::Over : PointerUse::None;

@@ -58,7 +58,7 @@ void MemoryWindow::fillWithInnerWindow() {
 // This desktop has no other programs: what is done with this window is done with the one in it.
 MemoryWindow::PointerUse MemoryWindow::pointerUse() {
     if (_system._pressedWindow == _handle)
-        return PointerUse::Pressing;
+        return _shape == PointerShape::Text ? PointerUse::PressingText : PointerUse::Pressing;
     return _system.frontWindowAt(_system._pointer) == this ? PointerUse::Over : PointerUse::None;
 }
 

@@ -58,6 +58,21 @@ std::optional<EffectKey> translateKey(ZKEvent* event) {
     return character ? std::optional(EffectKey{character, 0, modifiers}) : std::nullopt;
 }
 
+char16_t getTypedCharacter(ZKEvent* event) {
+    ZKString* typed = event->getType() == ZKEvent::KeyDown ? event->getKeySequence() : nullptr;
+    return typed && typed->getLength() > 0 ? typed->getCharacterAtIndex(0) : u'\0';
+}
+
+bool typesLetter(ZKEvent* event) {
+    constexpr int32_t others = ZKEvent::CommandKey | ZKEvent::AltKey | ZKEvent::KeypadKey;
+    return getTypedCharacter(event) > u' ' && (event->getKeyFlags() & others) == 0;
+}
+
+bool endsText(ZKEvent* event) {
+    const char16_t character = getTypedCharacter(event);
+    return character == u'\r' || character == u'\x1B';
+}
+
 constexpr platform::InnerWindowErrorHandler errorHandler = {
     .didFail = [](const char* description) { ZKLog("An effect's window has made a mistake: %s", description); },
     .didLoseDesktop = [] { ZKEventLoop::getMainLoop().tellOfDesktopLoss(); }};
@@ -165,7 +180,10 @@ ZKVstPlugInChanges::Hand ZKVstPlugInView::watchHand() {
     if (!_innerWindow)
         return Hand::Away;
     const PointerUse use = _innerWindow->getPointerUse();
-    if (use == PointerUse::Pressing) {
+    const bool wasPressing = std::exchange(_isPressing, use == PointerUse::Pressing || use == PointerUse::PressingText);
+    if (_isPressing && !wasPressing)
+        getRootView()->setInnerTextWritten(use == PointerUse::PressingText);
+    if (_isPressing) {
         prolongWork();
         return Hand::AtWork;
     }
@@ -180,10 +198,22 @@ void ZKVstPlugInView::prolongWork() {
 
 // -- Keys
 
-// What the effect does not use goes where other keys go.
+// What the effect does not use goes where other keys go, unless somebody writes in its window: Space would play the
+// song, and Delete would take notes away. That is known from a click on a text, or from a letter that means nothing
+// here.
 void ZKVstPlugInView::handleEvent(ZKEvent* event) {
-    if (!_innerWindow || !sendKey(event))
-        Inherited::handleEvent(event);
+    if (!_innerWindow)
+        return Inherited::handleEvent(event);
+    const ZKRef<ZKRootView> rootView = getRootView();
+    if (sendKey(event))
+        return;
+    if (rootView->isInnerTextWritten() && event->isKeyEvent()) {
+        rootView->setInnerTextWritten(!endsText(event));
+        return rootView->leaveKeyEvent();
+    }
+    Inherited::handleEvent(event);
+    if (typesLetter(event) && rootView->isKeyEventLeft())
+        rootView->setInnerTextWritten(true);
 }
 
 bool ZKVstPlugInView::sendKey(ZKEvent* event) {

@@ -37,5 +37,6 @@ private:
 
     ZKRef<ZKAudioVSTPlugIn> _vstPlugIn;
     std::unique_ptr<InnerWindow> _innerWindow;
+    bool _isPressing = false;
     double _endOfWork = 0; ///< of the user's hand: what it has done may show a little later
 };

@@ -7,6 +7,7 @@
 #include <gtest/gtest.h>
 
 #include <cstring>
+#include <xcb/xfixes.h>
 
 using namespace platform;
 
@@ -179,6 +180,18 @@ public:
     void finish() {
         const XReply<xcb_get_input_focus_reply_t> reply(
             xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr));
+    }
+    /// As toolkits do it, which name their pointers.
+    void showTextPointer() {
+        const xcb_font_t font = xcb_generate_id(connection);
+        xcb_open_font(connection, font, 6, "cursor");
+        const uint32_t pointer[] = {xcb_generate_id(connection)};
+        constexpr uint16_t xterm = 152;
+        xcb_create_glyph_cursor(connection, pointer[0], font, font, xterm, xterm + 1, 0, 0, 0, 0, 0, 0);
+        xcb_xfixes_query_version(connection, 5, 0);
+        xcb_xfixes_set_cursor_name(connection, pointer[0], 5, "xterm");
+        xcb_change_window_attributes(connection, id, XCB_CW_CURSOR, pointer);
+        finish();
     }
     void takeDrops() {
         const uint32_t version[] = {5};
@@ -537,6 +550,9 @@ TEST_F(XWindowSystemTest, SeesWhenSomebodyElsesWindowIsUsed) {
     EXPECT_EQ(useAfter({"mousedown", "1"}), PointerUse::Pressing);
     EXPECT_EQ(useAfter({"mousemove", "50", "50"}), PointerUse::Pressing);
     EXPECT_EQ(useAfter({"mouseup", "1"}), PointerUse::None);
+    effect.showTextPointer();
+    EXPECT_EQ(useAfter({"mousemove", "200", "50", "mousedown", "1"}), PointerUse::PressingText);
+    EXPECT_EQ(useAfter({"mouseup", "1"}), PointerUse::Over);
 
     const Stranger otherProgram({0, 300, 100, 100});
     EXPECT_EQ(useAfter({"mousemove", "50", "350", "mousedown", "1"}), PointerUse::None);

@@ -6,7 +6,9 @@
 #include "ZKAudio/PlugIns/ZKAudioVSTPlugIn.h"
 #include "ZKAudio/UserInterface/ZKAudioEffectPanels.h"
 #include "ZKAudio/UserInterface/ZKAudioProcessorPanel.h"
+#include "ZKUserInterface/Actions/ZKShortCutHandler.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
@@ -239,6 +241,34 @@ TEST_F(ZKAudioProcessorVSTControllerTest, GivesTheEffectsEditorAWindowWithinOurs
     EXPECT_FALSE(findInnerWindow());
     ZKAudioProcessorPanel::showPanelForProcessor(plugIn);
     EXPECT_EQ(takeLog(), "open ");
+}
+
+// Such as Space, which plays the song, and Delete, which takes its notes away. Effects need not say that they use a
+// key.
+TEST_F(ZKAudioProcessorVSTControllerTest, LeavesShortCutsToATextThatIsWrittenInTheEffectsOwnEditor) {
+    window->close(); // else the keys of panels go there
+    ZKShortCutHandler* shortCuts = ZKShortCutHandler::getSharedShortCutHandler();
+    shortCuts->setKeyForAction(ZKEvent::createKeyEventWithKeyDescription(" "_zk), "ZKCloseWindow"_zk);
+    const ZKScopeExit end([&] { shortCuts->setKeyForAction(nullptr, "ZKCloseWindow"_zk); });
+    const struct {
+        platform::PointerShape pressed;
+        std::u16string_view typed;
+        bool isShortCut;
+    } rows[] = {
+        {platform::PointerShape::Text, u" ", false},      {platform::PointerShape::Text, u"My \r ", true},
+        {platform::PointerShape::Arrow, u" ", true},      {platform::PointerShape::Arrow, u"My ", false},
+        {platform::PointerShape::Arrow, u"M\x1B ", true},
+    };
+    for (const auto& [pressed, typed, isShortCut] : rows) {
+        show("Impulse");
+        findInnerWindow()->setPointer(pressed);
+        desktop.press(getPlaceInEffect());
+        pass(1);
+        desktop.release(getPlaceInEffect());
+        desktop.type(typed);
+        EXPECT_EQ(!panelWindow->isVisible(), isShortCut) << ZKString::createWithCharacters(typed.data(), typed.size());
+        panelWindow->close();
+    }
 }
 
 TEST_F(ZKAudioProcessorVSTControllerTest, RecordsWhatTheUserDoesInTheEffectsOwnEditor) {
