@@ -615,6 +615,8 @@ void XWindow::keyboardWasMoved(bool isHere) {
 void XWindow::didChangeKeyboard(bool hasKeyboard) {
     if (hasKeyboard && isDocument())
         _system.documentHasKeyboard(*this);
+    else if (hasKeyboard && _options.kind == WindowKind::Document)
+        _system.panelHasKeyboard(*this);
     const bool hasJustReturned = _system.isAnswerExpected(_returnTime);
     XWindow* owner = hasKeyboard && hasJustReturned ? _system.find(_system.floatingWindowsOwner()) : nullptr;
     if (owner)

@@ -115,13 +115,22 @@ void XWindowSystem::documentWasAskedFor(const XWindow& document) {
 }
 
 // A window that closes may give it to another one first, before the desktop does as it was asked.
+bool XWindowSystem::isOtherDocumentExpected(const XWindow& window) const {
+    return _askedDocument != noWindow && _askedDocument != window.id() && isAnswerExpected(_timeOfAsking);
+}
+
 void XWindowSystem::documentHasKeyboard(const XWindow& document) {
-    const bool isOtherExpected = _askedDocument != noWindow && _askedDocument != document.id();
-    if (!isOtherExpected || !isAnswerExpected(_timeOfAsking))
+    if (!isOtherDocumentExpected(document))
         documentWasUsed(document);
 }
 
+void XWindowSystem::panelHasKeyboard(const XWindow& panel) {
+    _isPanelUsed = _isPanelUsed || !isOtherDocumentExpected(panel);
+    passFloatingWindowsOn();
+}
+
 void XWindowSystem::documentWasUsed(const XWindow& document) {
+    _isPanelUsed = false;
     std::erase(_documents, document.id());
     _documents.insert(_documents.begin(), document.id());
     passFloatingWindowsOn();
@@ -134,7 +143,7 @@ void XWindowSystem::passFloatingWindowsOn() {
         const XWindow* window = find(id);
         return window && window->hasDesktopFrame() && !window->staysMinimized();
     });
-    const xcb_window_t owner = document == _documents.end() ? _connection.root() : *document;
+    const xcb_window_t owner = _isPanelUsed || document == _documents.end() ? _connection.root() : *document;
     if (std::exchange(_floatingWindowsOwner, owner) != owner)
         for (const auto& [id, window] : std::views::reverse(_windows))
             window->updateOwner();

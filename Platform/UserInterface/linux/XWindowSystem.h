@@ -59,10 +59,12 @@ public:
     /// The one that hears of drags over that window.
     XWindow* findDropTarget(xcb_window_t id) const;
     /// Floating windows without an owner belong to the document that was used last, as KWin would put a new document in
-    /// front of them; to the root, which stands for the group, while no document is seen.
+    /// front of them; to the root, which stands for the group, while no document is seen, or a panel was used last:
+    /// Xfwm and Metacity would bring the document in front of it with each click on a floating window.
     xcb_window_t floatingWindowsOwner() const { return _floatingWindowsOwner; }
     void documentWasAskedFor(const XWindow& document);
     void documentHasKeyboard(const XWindow& document);
+    void panelHasKeyboard(const XWindow& panel);
     void passFloatingWindowsOn();
     /// Where the user has the keyboard, too.
     bool isPointerOnUsedFloatingWindow() const;
@@ -93,6 +95,7 @@ private:
     XReply<xcb_generic_event_t> nextEvent();
     bool wait(Milliseconds timeout);
     void showNewWindows();
+    bool isOtherDocumentExpected(const XWindow& window) const;
     void documentWasUsed(const XWindow& document);
     void takeToldFrames();
     void handle(const xcb_generic_event_t& event);
@@ -115,6 +118,7 @@ private:
     xcb_window_t _windowGroup = noWindow;
     xcb_window_t _floatingWindowsOwner = noWindow;
     std::vector<xcb_window_t> _documents;   ///< the one that was used last first
+    bool _isPanelUsed = false;              ///< since then
     xcb_window_t _askedDocument = noWindow; ///< which was to come to the front last
     double _timeOfAsking = 0;
     std::vector<xcb_window_t> _newWindows;

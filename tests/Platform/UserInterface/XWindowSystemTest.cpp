@@ -624,6 +624,15 @@ TEST_F(XWindowSystemTest, KeepsFloatingWindowsInFrontOfTheSongThatIsUsed) {
         desktop.settle();
         EXPECT_EQ(owner(), song->handle());
     }
+    const auto mixer = desktop.system->createWindow({.frame = {0, 200, 90, 90}, .isPanel = true}, handler);
+    mixer->showAtOnce();
+    manager.work();
+    mixer->takeKeyboard();
+    desktop.settle();
+    EXPECT_EQ(owner(), others.connection.root()) << "a song would come before the mixer together with them";
+    second->takeKeyboard();
+    desktop.settle();
+    EXPECT_EQ(owner(), second->handle());
     second->hide();
     desktop.settle();
     EXPECT_EQ(owner(), first->handle());
