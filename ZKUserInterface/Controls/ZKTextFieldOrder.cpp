@@ -35,14 +35,24 @@ void alignRows(std::vector<Place>& places) {
             places[i].row = places[i - 1].row;
 }
 
-} // namespace
-
-ZKTextField* ZKFindFieldInReadingOrder(ZKTextField* field, int direction) {
+std::vector<Place> findFields(ZKRootView* rootView) {
     std::vector<Place> places;
-    if (ZKRootView* rootView = field->getRootView())
+    if (rootView)
         collectFields(rootView, places);
     alignRows(places);
     std::ranges::stable_sort(places, {}, [](const Place& place) { return std::pair(place.row, place.x); });
+    return places;
+}
+
+} // namespace
+
+ZKTextField* ZKFindFirstFieldInReadingOrder(ZKRootView* rootView) {
+    const std::vector<Place> places = findFields(rootView);
+    return places.empty() ? nullptr : places.front().field;
+}
+
+ZKTextField* ZKFindFieldInReadingOrder(ZKTextField* field, int direction) {
+    const std::vector<Place> places = findFields(field->getRootView());
     const auto present = std::ranges::find(places, field, &Place::field);
     const auto next = present - places.begin() + direction;
     const bool exists = present != places.end() && next >= 0 && next < std::ssize(places);

@@ -145,6 +145,7 @@ private:
     void platformWindowDidResize();
     bool dispatchMouseEvent(ZKEvent* event);
     bool dispatchKeyEvent(ZKEvent* event);
+    bool beginWritingWithTab(ZKEvent* event);
     ZKEvent* takeTrackedEvent();
     void drawInvalidRect(ZKRect rect);
     void updateBackgroundRect();

@@ -8,6 +8,8 @@
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Application/ZKPostEventProcessing.h"
+#include "ZKUserInterface/Controls/ZKTextField.h"
+#include "ZKUserInterface/Controls/ZKTextFieldOrder.h"
 #include "ZKUserInterface/Text/ZKTextView.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Windows/ZKToolTipTracker.h"
@@ -158,10 +160,21 @@ bool ZKRootView::dispatchKeyEvent(ZKEvent* event) {
     return !_isKeyEventUnhandled;
 }
 
+// In a dialog, where else the mouse would be needed to write anything.
+bool ZKRootView::beginWritingWithTab(ZKEvent* event) {
+    ZKString* keys = event->getType() == ZKEvent::KeyDown ? event->getKeySequence() : nullptr;
+    if (!keys || !keys->isEqual("\t"_zk) || !_window || !_window->isModalWindow())
+        return false;
+    const ZKRef<ZKTextField> field = ZKFindFirstFieldInReadingOrder(this);
+    if (field)
+        field->makeKeyView();
+    return field;
+}
+
 // The end of the chain of views. Without a window controller it does not reach the application, and then nobody has
 // taken the key either.
 void ZKRootView::handleEvent(ZKEvent* event) {
-    if (!event->isKeyEvent())
+    if (!event->isKeyEvent() || beginWritingWithTab(event))
         return;
     _isKeyEventUnhandled = true;
     ZKApplication* application = ZKApplication::getApplication();

@@ -397,6 +397,13 @@ TEST_F(SXArrangementControllerTest, InsertsTracksWhereTheUserWantsThem) {
         perform(document, "SXAddTrackAction");
         EXPECT_EQ(document->getArrangement()->getTracks()->getCount(), count);
     }
+    for (const auto& [key, text] : {std::pair(platform::Key::Tab, u"\t"),
+                                    {static_cast<platform::Key>('3'), u"3"},
+                                    {platform::Key::Enter, u"\r"},
+                                    {platform::Key::Enter, u"\r"}})
+        desktop.later([&desktop = desktop, key, text] { desktop.pressKey(key, text); });
+    perform(document, "SXAddTrackAction");
+    EXPECT_EQ(document->getArrangement()->getTracks()->getCount(), 12) << "with the keyboard alone";
     SXInsertTrackController::getSharedController()->setWindow(nullptr); // it was one of this desktop
 }
 
