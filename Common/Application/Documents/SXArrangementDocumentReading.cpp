@@ -190,7 +190,7 @@ bool SXArrangementDocument::takeNotesOfNewSounds() {
     const ZKRef<ZKList> segments = ZKList::createWithList(_arrangement->getWaveSegmentsOfMelodiesWithNotes());
     for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(segments))
         if (SXSourceWavePool::getSharedPool()->isDetectedAnew(segment->getSourceWave())) {
-            segment->takeNotesFromDetectedSourceWave(false, true);
+            segment->takeNotesOfNewSound();
             melodies->addObjectIfAbsent(segment->getMelody());
         }
     if (melodies->getCount() == 0)

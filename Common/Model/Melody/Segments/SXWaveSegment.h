@@ -98,6 +98,9 @@ public:
     SXWaveSegment* takePunchRange(double start, double end);
     /// Puts the detected notes in the place of the segment's own.
     void takeNotesFromDetectedSourceWave(bool usesTimeTracks, bool changesOnlyNoteList);
+    /// The same where another sound has taken the place of the old one: it lies where that did, and is played as fast.
+    /// Only the melody's list of notes follows.
+    void takeNotesOfNewSound();
     void removeFromMelody();
 
     // Those that lie partly between the source times.
@@ -258,7 +261,9 @@ private:
     SXWaveSegment* keepSoundInRange(SourceRange range);
     void cutOuterNotes(SourceRange range);
     void cutNotesToRange(SourceRange range);
-    SourceRange getSourceRangeUpToNextNote();
+    SourceRange getSourceRangeUpToNextNote(double stretch);
+    bool hasDetectedNotes() const;
+    void takeDetectedNotesInRange(SourceRange range);
     void takeCopyOfDetectedNote(SXMelodyNote* detectedNote);
     /// As the detection wants them.
     void setNoteTimeHandles();

@@ -2,6 +2,7 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/Segments/SXPlayAlgorithmParams.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
+#include "Common/Model/Signal/SXStatistics.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXMusicalTime.h"
@@ -33,37 +34,48 @@ double getFirstBarTime(SXTimeTrack* timeTrack) {
     return firstBar ? firstBar->getExternalTime() : 0;
 }
 
+struct PlaceInPhrase {
+    double start;   ///< when the beginning of the sound is played
+    double stretch; ///< how long each of its seconds lasts
+};
+
+/// Most notes decide: some were moved by themselves. From one half of the sound to the other it counts little by how
+/// much notes were quantized.
+PlaceInPhrase findPlaceInPhrase(const ZKList* notes) {
+    std::vector<std::pair<double, double>> times; // in the sound and in the phrase
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
+        times.emplace_back(note->getTimeAnchorInSourceWave(), note->getTimeAnchorPlayTime());
+    auto* last = notes->getLastObject<SXMelodyNote>();
+    times.emplace_back(last->getTimeSegmentEndSourceTime(), last->getTimeSegmentEndPlayTime());
+
+    std::vector<float> stretches;
+    for (size_t index = 0, half = times.size() / 2; index + half < times.size(); ++index) {
+        const auto& [sourceTime, playTime] = times[index];
+        const auto& [laterSourceTime, laterPlayTime] = times[index + half];
+        if (laterSourceTime > sourceTime && laterPlayTime > playTime)
+            stretches.push_back(static_cast<float>((laterPlayTime - playTime) / (laterSourceTime - sourceTime)));
+    }
+    const double stretch = stretches.empty() ? 1 : calcMedian(stretches);
+    std::vector<float> starts;
+    for (const auto& [sourceTime, playTime] : times)
+        starts.push_back(static_cast<float>(playTime - sourceTime * stretch));
+    return {calcMedian(starts), stretch};
+}
+
 } // namespace
 
-void SXWaveSegment::takeNotesFromDetectedSourceWave(bool usesTimeTracks, bool changesOnlyNoteList) {
+bool SXWaveSegment::hasDetectedNotes() const {
     ZKList* detectedNotes = _sourceWave ? _sourceWave->getNotes() : nullptr;
-    if (!_melody || !detectedNotes || detectedNotes->getCount() == 0)
+    return detectedNotes && detectedNotes->getCount() > 0;
+}
+
+void SXWaveSegment::takeNotesFromDetectedSourceWave(bool usesTimeTracks, bool changesOnlyNoteList) {
+    if (!_melody || !hasDetectedNotes())
         return;
     const ZKRef<SXWaveSegment> self(this);
     const bool takesAll = _melody->isDefinitionMelody() || _notes.isEmpty();
-    const SourceRange range = takesAll ? SourceRange{} : getSourceRangeUpToNextNote();
-    int32_t firstIndex = 0;
-    int32_t lastIndex = detectedNotes->getCount() - 1;
-    if (!takesAll) {
-        firstIndex =
-            findNearestNote(detectedNotes, range.start, [](auto* note) { return note->getStartInSourceWave(); });
-        lastIndex = findNearestNote(detectedNotes, range.end, [](auto* note) { return note->getEndInSourceWave(); });
-    }
-    if (lastIndex < firstIndex) {
-        ZKLog("SXWaveSegment::takeNotesFromDetectedSourceWave inconsistency %d  %d", firstIndex, lastIndex);
-        lastIndex = firstIndex;
-    }
-
     const double oldPlayTimeOfSound = getPlayStartTime() - _timeOffsetToSourceWave;
-    while (getLastNote())
-        _removeNote(getLastNote());
-    for (int32_t index = firstIndex; index <= lastIndex; ++index)
-        takeCopyOfDetectedNote(detectedNotes->getObjectAtIndex<SXMelodyNote>(index));
-    cutNotesToRange(range);
-
-    setNoteTimeHandles();
-    updateTimeRange(_notes, defaultMargin, defaultMargin);
-    applyPlayAlgorithm(_sourceWave->getPlayAlgorithmParams());
+    takeDetectedNotesInRange(takesAll ? SourceRange{0, _sourceWave->getDuration()} : getSourceRangeUpToNextNote(1));
     const double playTimeOfSound = getPlayStartTime() - _timeOffsetToSourceWave;
     const double offset = usesTimeTracks
                               ? getFirstBarTime(_melody->getTimeTrack()) - getFirstBarTime(_sourceWave->getTimeTrack())
@@ -77,13 +89,47 @@ void SXWaveSegment::takeNotesFromDetectedSourceWave(bool usesTimeTracks, bool ch
         _melody->takeDetectedNotesOfWaveSegment(this);
 }
 
+void SXWaveSegment::takeNotesOfNewSound() {
+    if (!_melody || !hasDetectedNotes() || _notes.isEmpty())
+        return;
+    const ZKRef<SXWaveSegment> self(this);
+    const PlaceInPhrase place = findPlaceInPhrase(_notes);
+    takeDetectedNotesInRange(getSourceRangeUpToNextNote(place.stretch));
+    scalePlayTimes(place.stretch);
+    SXMelodyNote* first = getFirstNote();
+    const double playTime = place.start + first->getTimeAnchorInSourceWave() * place.stretch;
+    shiftInPlayTime(SXQuantaPerWholeNote / 8, playTime - first->getTimeAnchorPlayTime());
+    updateTables();
+    _melody->insertNotesOfWaveSegment(this);
+}
+
+void SXWaveSegment::takeDetectedNotesInRange(SourceRange range) {
+    ZKList* detectedNotes = _sourceWave->getNotes();
+    const int32_t firstIndex =
+        findNearestNote(detectedNotes, range.start, [](auto* note) { return note->getStartInSourceWave(); });
+    int32_t lastIndex =
+        findNearestNote(detectedNotes, range.end, [](auto* note) { return note->getEndInSourceWave(); });
+    if (lastIndex < firstIndex) {
+        ZKLog("SXWaveSegment::takeNotesFromDetectedSourceWave inconsistency %d  %d", firstIndex, lastIndex);
+        lastIndex = firstIndex;
+    }
+    while (getLastNote())
+        _removeNote(getLastNote());
+    for (int32_t index = firstIndex; index <= lastIndex; ++index)
+        takeCopyOfDetectedNote(detectedNotes->getObjectAtIndex<SXMelodyNote>(index));
+    cutNotesToRange(range);
+    setNoteTimeHandles();
+    updateTimeRange(_notes, defaultMargin, defaultMargin);
+    applyPlayAlgorithm(_sourceWave->getPlayAlgorithmParams());
+}
+
 // The segment's notes may fill no more of the sound than they have room for in the melody.
-SXWaveSegment::SourceRange SXWaveSegment::getSourceRangeUpToNextNote() {
+SXWaveSegment::SourceRange SXWaveSegment::getSourceRangeUpToNextNote(double stretch) {
     const SourceRange range{getFirstNote()->getStartInSourceWave(), getLastNote()->getEndInSourceWave()};
     SXMelodyNote* nextNote = getLastNote()->getNextNote();
     if (!nextNote)
         return range;
-    const double room = nextNote->getStartTime() - getFirstNote()->getStartTime();
+    const double room = (nextNote->getStartTime() - getFirstNote()->getStartTime()) / stretch;
     return {range.start, std::min(range.end, range.start + room)};
 }
 

@@ -278,15 +278,14 @@ protected:
         for (const char* end : {"", ".sxd"})
             std::filesystem::rename(folder / (sound + end), folder / (newPlace + end));
     }
+    static SXMelody* getFirstMelody(SXArrangementDocument* song) {
+        return song->getArrangement()->getMelodiesWithNotes()->getFirstObject<SXMelody>();
+    }
     static int32_t countNotes(SXArrangementDocument* song) {
-        return song->getArrangement()->getMelodiesWithNotes()->getFirstObject<SXMelody>()->getMelodyNotes()->getCount();
+        return getFirstMelody(song)->getMelodyNotes()->getCount();
     }
     static SXMelodyNote* getThirdNote(SXArrangementDocument* song) {
-        return song->getArrangement()
-            ->getMelodiesWithNotes()
-            ->getFirstObject<SXMelody>()
-            ->getMelodyNotes()
-            ->getObjectAtIndex<SXMelodyNote>(2);
+        return getFirstMelody(song)->getMelodyNotes()->getObjectAtIndex<SXMelodyNote>(2);
     }
     SXSourceWave* getSourceWave() const {
         return document->getArrangement()->getSourceWaves()->getFirstObject<SXSourceWave>();
@@ -425,6 +424,29 @@ TEST_F(SXMissingSoundsTest, MayHaveBecomeLongerSinceSongsWereSaved) {
         document->closeDocument();
     }
     first->closeDocument();
+}
+
+// A note that was moved by itself belongs to the sound that is gone.
+TEST_F(SXMissingSoundsTest, AreHeardWhereTheirFormerVersionsWere) {
+    constexpr auto redetect = static_cast<Button>(1);
+    const auto getTimes = [this] {
+        std::vector<double> times;
+        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(getFirstMelody(document)->getMelodyNotes()))
+            times.insert(times.end(), {note->getStartTime(), note->getEndTime()});
+        return times;
+    };
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
+    document->getArrangement()->setPlayTempo(1.25);
+    document->getArrangement()->applyGlobalChangesToNotes(false);
+    const std::vector<double> times = getTimes();
+    ASSERT_NEAR(times.back(), 2.1 / 1.25, 0.01);
+    ASSERT_TRUE(getThirdNote(document)->shiftTimeAnchorPlayTime(0.1));
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    closeSong();
+    writeMelody("Lead.wav", ZKSoundFileWAVE, {{0, 0.5, 62}, {0.5, 1, 65}, {1, 1.5, 69}, {1.5, 2, 74}});
+    EXPECT_THAT(open("Song.sar", redetect),
+                ElementsAre("Sound File Lead.wav has changed since its notes were detected."));
+    EXPECT_THAT(getTimes(), Pointwise(DoubleNear(0.01), times));
 }
 
 // The song that is open knows it by another path.
