@@ -261,7 +261,7 @@ private:
     SXWaveSegment* keepSoundInRange(SourceRange range);
     void cutOuterNotes(SourceRange range);
     void cutNotesToRange(SourceRange range);
-    SourceRange getSourceRangeUpToNextNote(double stretch);
+    SourceRange getSourceRangeUpToNextNote(double end, double stretch);
     bool hasDetectedNotes() const;
     void takeDetectedNotesInRange(SourceRange range);
     void takeCopyOfDetectedNote(SXMelodyNote* detectedNote);

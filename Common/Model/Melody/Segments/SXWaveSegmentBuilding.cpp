@@ -51,8 +51,8 @@ void SXWaveSegment::updateTimeRange(ZKList* notes, double startMargin, double en
 }
 
 void SXWaveSegment::followOuterNote(SXMelodyNote* note) {
-    updateTimeRange(_notes, _startMargin, _endMargin);
-    buildTimeModifierIfInvalid(); // the analysis may move the time anchor along the curve
+    updateTimeRange(_notes, defaultMargin, defaultMargin); // the note may have left an end of the sound
+    buildTimeModifierIfInvalid();                          // the analysis may move the time anchor along the curve
     note->updateAnalysis();
     updateTables(); // they are made of what was found
 }

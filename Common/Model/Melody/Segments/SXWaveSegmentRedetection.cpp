@@ -75,7 +75,8 @@ void SXWaveSegment::takeNotesFromDetectedSourceWave(bool usesTimeTracks, bool ch
     const ZKRef<SXWaveSegment> self(this);
     const bool takesAll = _melody->isDefinitionMelody() || _notes.isEmpty();
     const double oldPlayTimeOfSound = getPlayStartTime() - _timeOffsetToSourceWave;
-    takeDetectedNotesInRange(takesAll ? SourceRange{0, _sourceWave->getDuration()} : getSourceRangeUpToNextNote(1));
+    takeDetectedNotesInRange(takesAll ? SourceRange{0, _sourceWave->getDuration()}
+                                      : getSourceRangeUpToNextNote(getLastNote()->getEndInSourceWave(), 1));
     const double playTimeOfSound = getPlayStartTime() - _timeOffsetToSourceWave;
     const double offset = usesTimeTracks
                               ? getFirstBarTime(_melody->getTimeTrack()) - getFirstBarTime(_sourceWave->getTimeTrack())
@@ -94,7 +95,9 @@ void SXWaveSegment::takeNotesOfNewSound() {
         return;
     const ZKRef<SXWaveSegment> self(this);
     const PlaceInPhrase place = findPlaceInPhrase(_notes);
-    takeDetectedNotesInRange(getSourceRangeUpToNextNote(place.stretch));
+    const bool reachedEndOfSound = _endMargin <= 0;
+    const double end = reachedEndOfSound ? _sourceWave->getDuration() : getLastNote()->getEndInSourceWave();
+    takeDetectedNotesInRange(getSourceRangeUpToNextNote(end, place.stretch));
     scalePlayTimes(place.stretch);
     SXMelodyNote* first = getFirstNote();
     const double playTime = place.start + first->getTimeAnchorInSourceWave() * place.stretch;
@@ -123,14 +126,14 @@ void SXWaveSegment::takeDetectedNotesInRange(SourceRange range) {
     applyPlayAlgorithm(_sourceWave->getPlayAlgorithmParams());
 }
 
-// The segment's notes may fill no more of the sound than they have room for in the melody.
-SXWaveSegment::SourceRange SXWaveSegment::getSourceRangeUpToNextNote(double stretch) {
-    const SourceRange range{getFirstNote()->getStartInSourceWave(), getLastNote()->getEndInSourceWave()};
+// From the first note on, and no more of the sound than there is room for in the melody.
+SXWaveSegment::SourceRange SXWaveSegment::getSourceRangeUpToNextNote(double end, double stretch) {
+    const double start = getFirstNote()->getStartInSourceWave();
     SXMelodyNote* nextNote = getLastNote()->getNextNote();
     if (!nextNote)
-        return range;
+        return {start, end};
     const double room = (nextNote->getStartTime() - getFirstNote()->getStartTime()) / stretch;
-    return {range.start, std::min(range.end, range.start + room)};
+    return {start, std::min(end, start + room)};
 }
 
 void SXWaveSegment::takeCopyOfDetectedNote(SXMelodyNote* detectedNote) {

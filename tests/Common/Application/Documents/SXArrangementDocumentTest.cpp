@@ -449,6 +449,28 @@ TEST_F(SXMissingSoundsTest, AreHeardWhereTheirFormerVersionsWere) {
     EXPECT_THAT(getTimes(), Pointwise(DoubleNear(0.01), times));
 }
 
+TEST_F(SXMissingSoundsTest, AreHeardToTheirNewEndWhereTheOldOneWas) {
+    constexpr auto redetect = static_cast<Button>(0);
+    for (const bool isCut : {false, true}) {
+        SCOPED_TRACE(isCut);
+        document = ZKNew<SXArrangementDocument>();
+        ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
+        SXMelody* melody = getFirstMelody(document);
+        const double shortening = isCut ? -0.3 : 0;
+        ASSERT_TRUE(melody->moveSegmentEnd(melody->getMelodyNotes()->getLastObject<SXMelodyNote>(), shortening));
+        const double end = melody->getLastNoteEndTime();
+        ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+        closeSong();
+        writeMelody("Lead.wav", ZKSoundFileWAVE,
+                    {{0, 0.5, 60}, {0.5, 1, 64}, {1, 1.5, 67}, {1.5, 2, 72}, {2, 2.5, 60}, {2.5, 3, 64}});
+        EXPECT_THAT(open("Song.sar", redetect),
+                    ElementsAre("The Detection File (.sxd) for Sound File Lead.wav is not valid."));
+        EXPECT_NEAR(getFirstMelody(document)->getLastNoteEndTime(), isCut ? end : 3.1, 0.01);
+        closeSong();
+        std::filesystem::remove(folder / "Lead.wav.sxd");
+    }
+}
+
 // The song that is open knows it by another path.
 TEST_F(SXMissingSoundsTest, MayHaveBecomeLongerThanASongKnowsThatALinkLeadsToThem) {
     constexpr auto takeNewNotes = static_cast<Button>(1);
