@@ -134,6 +134,7 @@ private:
     void adoptArrangement(SXArrangement* arrangement, ZKFilePath* path);
     bool takeNotesOfNewSounds();
     void reportMissingAnalyses(ZKList* soundFilePaths);
+    void reportMissingPlugIns();
     void logChangedAnalyses();
     void updateWindowTitles();
 

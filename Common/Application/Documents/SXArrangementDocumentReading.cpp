@@ -15,6 +15,11 @@
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
+#include "ZKAudio/Mixer/ZKAudioMixerAux.h"
+#include "ZKAudio/Mixer/ZKAudioMixerInsert.h"
+#include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
+#include "ZKAudio/PlugIns/ZKAudioMissingPlugIn.h"
+#include "ZKAudio/PlugIns/ZKAudioPlugInDescription.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/Files/ZKNewFileType.h"
 #include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
@@ -66,6 +71,7 @@ bool SXArrangementDocument::readFromFile(ZKFilePath* path) {
         if (hasNewNotes || pool->hasChosenSoundFiles())
             setDiffersFromFile(true);
         reportMissingAnalyses(file.missingAnalyses);
+        reportMissingPlugIns();
         logChangedAnalyses();
         if (ZKAudioTimeManager::getDefaultTimeManager()->getClientMode() == ZKAudioTimeManager::ReWire2Client)
             askToStretchToHostTempo();
@@ -212,6 +218,40 @@ void SXArrangementDocument::reportMissingAnalyses(ZKList* soundFilePaths) {
                                 name ? name : ""_zk)
                    : formatText("The SXD files of some sound files were not found. The sound files were redetected "
                                 "automatically. Please check if everything still sounds as expected!"));
+}
+
+namespace {
+
+/// Of those that would be heard, each once.
+ZKRef<ZKList> findTitlesOfMissingPlugIns(ZKAudioMixer* mixer) {
+    ZKRef<ZKList> titles = ZKNew<ZKList>();
+    const auto take = [&](ZKAudioProcessor* processor) {
+        if (ZKCast<ZKAudioMissingPlugIn>(processor))
+            titles->addObjectIfAbsent(processor->getPlugInDescription()->getTitle());
+    };
+    for (const ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(mixer->getTracks())) {
+        take(track->getOutProcessor());
+        for (int32_t index = 0; index < track->getNumberOfInserts(); ++index)
+            if (ZKAudioMixerInsert* insert = track->getInsertAtIndex(index); !insert->isBypassing())
+                take(insert->getProcessor());
+    }
+    for (int32_t index = 0; index < mixer->getNumberOfAuxs(); ++index)
+        take(mixer->getAuxAtIndex(index)->getProcessor());
+    return titles;
+}
+
+} // namespace
+
+/// Otherwise only the mixer shows it, and the song is exported as it never sounded.
+void SXArrangementDocument::reportMissingPlugIns() {
+    const ZKRef<ZKList> titles = findTitlesOfMissingPlugIns(_arrangement->getAudioMixer());
+    ZKString* message = nullptr;
+    for (ZKString* title : ZKEach<ZKString>(titles)) {
+        ZKString* line = ZKString::createWithFormatString(ZKLocalizedString("%@ is missing.", "AudioMixer"), title);
+        message = message ? ZKString::createWithFormat("%@\n%@", message, line) : line;
+    }
+    if (message)
+        ask("Missing Effects", message);
 }
 
 void SXArrangementDocument::logChangedAnalyses() {

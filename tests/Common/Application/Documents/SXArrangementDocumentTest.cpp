@@ -7,6 +7,11 @@
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "DescribePhrase.h"
+#include "ZKAudio/Mixer/ZKAudioMixer.h"
+#include "ZKAudio/Mixer/ZKAudioMixerAux.h"
+#include "ZKAudio/Mixer/ZKAudioMixerInsert.h"
+#include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
+#include "ZKAudio/PlugIns/ZKAudioMissingPlugIn.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "tests/Common/Model/SourceWaves/SampleAnalysis.h"
 #include "tests/Common/Model/SourceWaves/SampleServices.h"
@@ -185,6 +190,25 @@ TEST_F(SXArrangementDocumentTest, TellsWhichAnalysesWereMissing) {
     for (const std::string& name : names)
         std::filesystem::remove(folder / (name + ".sxd"));
     EXPECT_THAT(readElsewhere(), HasSubstr("The SXD files of some sound files were not found."));
+}
+
+TEST_F(SXArrangementDocumentTest, TellsWhichEffectsAreMissing) {
+    const auto newMissing = [](const char* name) {
+        return ZKAudioMissingPlugIn::createWithIdentifier(ZKString::createWithCString(name));
+    };
+    ZKAudioMixer* mixer = document->getArrangement()->getAudioMixer();
+    mixer->addInsertSlot();
+    mixer->addInsertSlot();
+    for (int32_t track : {0, 1})
+        mixer->getTrackAtIndex(track)->getInsertAtIndex(0)->setProcessor(newMissing("Famous Compressor"));
+    ZKAudioMixerInsert* unheard = mixer->getTrackAtIndex(1)->getInsertAtIndex(1);
+    unheard->setProcessor(newMissing("Old Tape"));
+    unheard->setIsBypassing(true);
+    mixer->getAuxAtIndex(0)->setProcessor(newMissing("Great Hall"));
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    answer("OK");
+    EXPECT_TRUE(ZKNew<SXArrangementDocument>()->readFromFile(pathOf("Song.sar")));
+    EXPECT_THAT(takeQuestions(), ElementsAre("Famous Compressor is missing.\nGreat Hall is missing."));
 }
 
 TEST_F(SXArrangementDocumentTest, FindsSoundsThatHaveMoved) {
