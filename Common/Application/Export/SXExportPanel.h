@@ -14,6 +14,7 @@ class ZKControl;
 class ZKLabel;
 class ZKPopUpButton;
 class ZKProgressBar;
+class ZKScrollView;
 class ZKSwitchButton;
 
 /// Asks what of a phrase shall be exported, and how, and does it. There is one for the whole process.
@@ -172,6 +173,7 @@ private:
     ZKRef<ZKSwitchButton> _writeSXDsSwitch;
     ZKRef<ZKSwitchButton> _spotSwitch;       ///< null unless the user works with such an editor
     ZKListOf<ZKSwitchButton> _trackSwitches; ///< one for each visible track of the mixer
+    ZKRef<ZKScrollView> _trackList;          ///< shows them where they are many
     ZKRef<ZKLabel> _statusLabel;
     ZKRef<ZKProgressBar> _progressBar;
     ZKRef<ZKButton> _cancelButton;

@@ -7,6 +7,7 @@
 #include "ZKUserInterface/Controls/ZKLabel.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "ZKUserInterface/Controls/ZKProgressBar.h"
+#include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Views/ZKScrollView.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
@@ -256,13 +257,15 @@ void SXExportPanel::buildTrackSwitches() {
     _trackAreaBottom = scrolls ? 345 : trackY + static_cast<float>(rowCount) * trackRowHeight + 6;
     if (!scrolls)
         return getWindow()->addSubview(area);
-    const ZKRef<ZKScrollView> scrollView = ZKNew<ZKScrollView>();
-    scrollView->setFrame({controlX, trackY, trackWidth, _trackAreaBottom - trackY - 6});
-    scrollView->setHasVerticalScroller(true);
-    scrollView->setBorderStyle(2);
+    const ZKPoint position = _trackList && !isNew ? _trackList->getClipView()->getScrollPosition() : ZKPoint{};
+    _trackList = ZKNew<ZKScrollView>();
+    _trackList->setFrame({controlX, trackY, trackWidth, _trackAreaBottom - trackY - 6});
+    _trackList->setHasVerticalScroller(true);
+    _trackList->setBorderStyle(2);
     area->setFrame({0, 0, width, area->getFrame().height});
-    scrollView->setDocumentView(area);
-    getWindow()->addSubview(scrollView);
+    _trackList->setDocumentView(area);
+    getWindow()->addSubview(_trackList);
+    _trackList->getClipView()->scrollToPointAndUpdateScrollers(position);
 }
 
 // What would be heard now. A group that is chosen alone brings all its tracks, also those that a solo silences.

@@ -19,6 +19,7 @@
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "ZKUserInterface/Controls/ZKProgressBar.h"
 #include "ZKUserInterface/Graphics/ZKFont.h"
+#include "ZKUserInterface/Views/ZKClipView.h"
 #include "tests/Common/Application/Application/SampleProgram.h"
 #include "tests/Common/Model/Detection/SampleTones.h"
 #include "tests/Platform/OpenedElsewhere.h"
@@ -1102,6 +1103,24 @@ TEST_F(SXExportPanelTest, ShowsTheTransportInItsBar) {
         return;
     }
     FAIL() << "There is no clock";
+}
+
+TEST_F(SXExportPanelTest, LeavesTheTracksWhereTheUserHasScrolledThem) {
+    while (phrase()->getAudioMixer()->getNumberOfVisibleTracks() < 42)
+        addGroup();
+    addGroup("Last"_zk);
+    desktop.later([this] {
+        ZKView* content = SXExportPanel::getSharedPanel()->getWindow()->getRootView();
+        auto* last = findViewWithTitle<ZKSwitchButton>(content, "Last");
+        last->getEnclosingClipView()->scrollToPointAndUpdateScrollers({0, 100});
+        const bool wasOn = last->getIntValue() != 0;
+        const ZKPoint place = last->convertPointToScreen({5, 5});
+        desktop.click({ZKTruncate(place.x), ZKTruncate(place.y)});
+        EXPECT_EQ(last->getIntValue() != 0, !wasOn);
+        EXPECT_EQ(last->convertPointToScreen({5, 5}), place);
+        pressButton(desktop, "Cancel");
+    });
+    SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
 }
 
 TEST_F(SXExportPanelTest, ShowsInTheEditorWhereTheSongStands) {
