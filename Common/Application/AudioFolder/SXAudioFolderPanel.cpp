@@ -91,7 +91,7 @@ void SXAudioFolderPanel::updateLists() {
     const SXCurrentWork* work = SXCurrentWork::get();
     SXArrangement* arrangement = work->getCurrentArrangement();
     SXArrangementDocument* document = work->getCurrentDocument();
-    _usedFiles = arrangement && document ? arrangement->getSoundFilePaths() : ZKNew<ZKList>().get();
+    _usedFiles = arrangement && document ? document->getSoundFilePaths() : ZKNew<ZKList>().get();
     ZKFilePath* documentPath = arrangement && document ? document->getFilePath() : nullptr;
     const ZKRef<ZKList> audioFolderFiles =
         findSoundFiles(documentPath ? SXSongRecorder::get()->getRecordingFolderForDocument(documentPath) : nullptr);

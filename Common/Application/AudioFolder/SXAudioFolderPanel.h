@@ -3,6 +3,7 @@
 #include "ZKUserInterface/Bindings/ZKDisplayGroupDelegate.h"
 #include "ZKUserInterface/Documents/ZKWindowController.h"
 
+class SXArrangementDocument;
 class ZKLabel;
 class ZKSoundFile;
 template <class Object>
@@ -41,7 +42,7 @@ private:
     ZKRef<ZKSoundFile> openSoundFile(ZKFilePath* path) const;
 
     struct CopiedFiles;
-    CopiedFiles copyFiles(ZKList* paths, ZKFilePath* folder);
+    CopiedFiles copyFiles(ZKList* paths, SXArrangementDocument* document, ZKFilePath* folder);
     /// False when some of them stay where they were, too.
     static bool deleteMovedSounds(const CopiedFiles& copied);
 

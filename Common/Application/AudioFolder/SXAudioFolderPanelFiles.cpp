@@ -79,7 +79,7 @@ void forgetFormerNotes(SXArrangementDocument* document) {
 
 /// The song in the file may still play what the changed one does not.
 bool saveChanges(SXArrangementDocument* document) {
-    return (!document->isDocumentEdited() && !document->hasRecordingsElsewhere()) ||
+    return !document->isDocumentEdited() ||
            (confirm(
                 textOf("The saved arrangement may still use the files, as it has been changed since. Do you want to "
                        "save it before they are deleted?"),
@@ -155,20 +155,19 @@ struct CopiedSound {
 };
 
 /// Null, or why the sound stays where it is.
-const char* copySound(CopiedSound& sound, ZKFilePath* folder) {
+const char* copySound(CopiedSound& sound, SXArrangementDocument* document, ZKFilePath* folder) {
     if (!SXSourceWavePool::isOutsideFileArchive(sound.formerPath))
         return "%@ is part of a sound library and cannot be moved or copied.";
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
     SXSourceWave* sourceWave = pool->openSourceWave(nullptr, nullptr, sound.formerPath);
     sound.isAnalysisOfOthers = sourceWave && pool->isSXDFileSavedByOthers(sourceWave);
     sound.versionOfAnalysis = getVersionOfAnalysis(sound.formerPath);
-    if (!sourceWave || !sourceWave->copySoundFileToDirectory(folder, true))
-        return "%@ cannot be copied to the audio folder.";
-    sound.copy = sourceWave->getSoundFile();
-    return nullptr;
+    ZKFilePath* copy = sourceWave ? document->copySoundToFolder(sourceWave, folder) : nullptr;
+    sound.copy = copy ? SXSourceWave::openSoundFileAtPath(copy) : nullptr;
+    return sound.copy ? nullptr : "%@ cannot be copied to the audio folder.";
 }
 
-/// Whose file may refer to the sound there, also where the song plays the copy by now.
+/// Whose file may refer to the sound there, also where the song no longer plays it.
 bool isBesideOpenSong(ZKFilePath* soundPath) {
     ZKList* songs = SXSonopticApplication::getApplication()->getArrangementDocuments();
     return std::ranges::any_of(ZKEach<SXArrangementDocument>(songs), [soundPath](SXArrangementDocument* song) {
@@ -186,22 +185,23 @@ struct SXAudioFolderPanel::CopiedFiles {
 };
 
 bool SXAudioFolderPanel::deleteMovedSounds(const CopiedFiles& copied) {
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
     bool areDeleted = true;
     for (const CopiedSound& sound : copied.sounds | std::views::reverse) {
         const ZKRef<ZKList> files = getFilesOfSound(sound.formerPath);
-        areDeleted = !isBesideOpenSong(sound.formerPath) && sound.isStillAtFormerPath() && !isUsedByOthers(files) &&
-                     throwAwayFiles(files) &&
-                     throwAwayIfThere(SXSourceWavePool::getSharedPool()->getSXDFilePath(sound.formerPath)) &&
-                     areDeleted;
+        const bool isUsedHere = isBesideOpenSong(sound.formerPath) || pool->findSourceWaveOfFile(sound.formerPath);
+        areDeleted = !isUsedHere && sound.isStillAtFormerPath() && !isUsedByOthers(files) && throwAwayFiles(files) &&
+                     throwAwayIfThere(pool->getSXDFilePath(sound.formerPath)) && areDeleted;
     }
     return areDeleted;
 }
 
-SXAudioFolderPanel::CopiedFiles SXAudioFolderPanel::copyFiles(ZKList* paths, ZKFilePath* folder) {
+SXAudioFolderPanel::CopiedFiles SXAudioFolderPanel::copyFiles(ZKList* paths, SXArrangementDocument* document,
+                                                              ZKFilePath* folder) {
     CopiedFiles copied;
     for (ZKFilePath* path : ZKEach<ZKFilePath>(paths)) {
         CopiedSound sound{.formerPath = path};
-        const char* refusal = copySound(sound, folder);
+        const char* refusal = copySound(sound, document, folder);
         if (!refusal)
             copied.sounds.push_back(sound);
         else if (!confirm(ZKString::createWithFormatString(textOf(refusal), path->getLastPathComponent()), "Continue"))
@@ -236,7 +236,7 @@ void SXAudioFolderPanel::copyExternalFiles(bool moves) {
     const ZKRef<ZKFilePath> folder = SXSongRecorder::get()->getRecordingFolderForDocument(document->getFilePath());
     if (!SXMakeAudioFolder(folder, nullptr, "AudioFolder"))
         return;
-    const CopiedFiles copied = copyFiles(files, folder);
+    const CopiedFiles copied = copyFiles(files, document, folder);
     if (!copied.sounds.empty())
         document->setDiffersFromFile(true); // that refers to the old places
     if (copied.isCancelled)

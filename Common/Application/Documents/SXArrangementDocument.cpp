@@ -74,6 +74,7 @@ bool SXArrangementDocument::shouldCloseDocument(ZKViewController* windowControll
 
 void SXArrangementDocument::closeDocument() {
     if (_arrangement) {
+        leaveSoundsToOtherSongs();
         _arrangement->releaseResources();
         _arrangement->removeObserverForChangeNotifications(this);
     }

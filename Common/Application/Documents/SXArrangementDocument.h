@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Common/Application/Documents/SXPanelServices.h"
+#include "Common/Application/Documents/SXSoundCopies.h"
 #include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKUserInterface/Documents/ZKDocument.h"
@@ -42,21 +43,22 @@ public:
     bool saveAs() override;
     /// Sounds that are put beside it then would be hidden when its disk is back. The title may be null.
     bool tellIfFileIsMissing(ZKString* title);
-    /// Whether another song has taken recordings along since this one was saved. The file still refers to those beside
-    /// it.
-    bool hasRecordingsElsewhere() const;
     /// For changes to files, which can't be undone. What was to be saved still is.
     void forgetSteps();
     using ZKDocument::setDiffersFromFile;
     /// Asks for each analysis that has changed.
     virtual void saveSourceWaveAnalyses(ZKList* sourceWaves);
     /// What lies in the folder for recordings is copied beside the file, and what is gone from there, or from beside
-    /// the former file, written again. What a save that didn't succeed has copied goes along. False keeps it from being
-    /// written.
+    /// the former file, written again. False keeps it from being written.
     virtual bool copySoundFilesForArrangement(ZKList* sourceWaves, ZKFilePath* target);
 
     // -- Sound files
 
+    /// Where the song has its sounds, also while it plays them from elsewhere.
+    ZKList* getSoundFilePaths();
+    /// From then on the song refers to the copy, which is the answer. Another song that plays the sound keeps its own.
+    /// Null when copying failed.
+    ZKFilePath* copySoundToFolder(SXSourceWave* sound, ZKFilePath* folder);
     virtual void importSoundFilesWithPanel();
     virtual void importSoundFiles(ZKList* paths);
     /// False when nothing came of it.
@@ -139,7 +141,15 @@ private:
     void updateWindowTitles();
 
     void nameToneScale();
-    bool takeRecordingAlong(SXSourceWave* recording, ZKFilePath* folder);
+
+    static ZKRef<ZKFilePath> getSoundFolder(ZKFilePath* path);
+    ZKFilePath* findSoundCopy(SXSourceWave* sound) const;
+    void referToSoundCopies(ZKFilePath* folder, bool areUpToDate);
+    ZKList* findOtherSongsThatPlay(SXSourceWave* sound);
+    bool isSharedSound(SXSourceWave* sound);
+    void playSoundCopy(SXSourceWave* sound, ZKFilePath* copy);
+    void playSoundCopies(ZKFilePath* folder);
+    void leaveSoundsToOtherSongs();
 
     bool takeSoundFile(ZKFilePath* path);
     static ZKString* explainUnreadableFile(ZKFilePath* path);
@@ -157,9 +167,7 @@ private:
     void removeCurrentTrack();
     void showEditorWindow();
 
-    /// That they lie beside its file is only sure once that is written. Another song that plays them, too, may have
-    /// taken them along since.
-    ZKListOf<SXSourceWave> _recordingsToTakeAlong;
+    SXSoundCopies _soundCopies;
     bool _lacksRecordings = false; ///< some could not be copied when it was saved last
     bool _isStartupDocument = false;
     bool _isNoteAdaptionToTempoActive = false;

@@ -181,6 +181,7 @@ void SXArrangementDocument::adoptArrangement(SXArrangement* arrangement, ZKFileP
         previous->removeObserverForChangeNotifications(this);
     }
     clearUndoHistory();
+    _soundCopies.forgetAll(); // it plays those to which its file refers
 
     setFilePath(ZKCast<ZKFileArchiveFilePath>(path) ? nullptr : path);
     updateWindowTitles();

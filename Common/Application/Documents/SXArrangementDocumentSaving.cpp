@@ -14,8 +14,6 @@
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <algorithm>
-#include <span>
-#include <vector>
 
 namespace {
 
@@ -49,10 +47,11 @@ bool SXArrangementDocument::writeReferredFiles(ZKFilePath* path) {
 }
 
 bool SXArrangementDocument::writeFileItself(ZKFilePath* path) {
+    const ZKRef<ZKFilePath> folder = getSoundFolder(path);
+    referToSoundCopies(folder, true);
     const bool isWritten = whileBusy([&] { return writePhrase(path); });
-    if (isWritten && !_lacksRecordings) // those that only undo can bring back may still lie beside another song
-        for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(_arrangement->getSourceWaves()))
-            _recordingsToTakeAlong->removeObjectIfPresent(sourceWave);
+    if (isWritten)
+        playSoundCopies(folder);
     return isWritten;
 }
 
@@ -63,7 +62,10 @@ void SXArrangementDocument::forgetSteps() {
 }
 
 bool SXArrangementDocument::writePhrase(ZKFilePath* path) {
-    const ZKScopeExit endOfWriting([] { SXArrangement::setCurrentArchivePath(nullptr); });
+    const ZKScopeExit endOfWriting([this] {
+        SXArrangement::setCurrentArchivePath(nullptr);
+        referToSoundCopies(nullptr, true);
+    });
     const ZKRef<ZKArchiver> archiver = ZKNew<ZKArchiver>();
     archiver->setWritesSecurely(true);
     SXArrangement::setCurrentArchivePath(path->getPosixPath());
@@ -75,6 +77,7 @@ bool SXArrangementDocument::writePhrase(ZKFilePath* path) {
 // The sounds stay where they are.
 bool SXArrangementDocument::writeCopyToFile(ZKFilePath* path) {
     stopTransport();
+    referToSoundCopies(getSoundFolder(getFilePath()), false);
     return writePhrase(path);
 }
 
@@ -116,77 +119,21 @@ void SXArrangementDocument::saveSourceWaveAnalyses(ZKList* sourceWaves) {
 
 namespace {
 
-bool isInFolder(ZKFilePath* soundFilePath, ZKFilePath* folder) {
-    return folder->getPathToFileWithName(soundFilePath->getLastPathComponent())->isEqual(soundFilePath);
-}
-
 /// Somebody has deleted it, or its disk was missing when it was recorded, and is back now. It can still be read.
 bool isMissingFromFolder(ZKFilePath* soundFilePath, ZKFilePath* folder) {
     ZKFilePath* place = folder->getPathToFileWithName(soundFilePath->getLastPathComponent());
     return place->isEqual(soundFilePath) && !place->isFile(); // the sound's own path may remember that it was there
 }
 
-using Documents = std::vector<ZKRef<SXArrangementDocument>>;
-
-bool plays(SXArrangement* arrangement, SXSourceWave* recording) {
-    return arrangement->getSourceWaves()->containsObjectIdenticalTo(recording);
-}
-
-/// Now, or again when the user takes a step back.
-Documents findOthersThatMayPlay(SXSourceWave* recording, SXArrangementDocument* document) {
-    Documents others;
-    ZKList* documents = SXSonopticApplication::getApplication()->getArrangementDocuments();
-    for (SXArrangementDocument* other : ZKEach<SXArrangementDocument>(documents)) {
-        ZKUndoManager* undoManager = other->getUndoManager();
-        const bool hasSteps = undoManager && (undoManager->canUndo() || undoManager->canRedo());
-        if (other != document && (hasSteps || plays(other->getArrangement(), recording)))
-            others.emplace_back(other);
-    }
-    return others;
-}
-
-/// Their files refer to where the recording was, and it stays there.
-bool copyWithoutStepsOf(std::span<const ZKRef<SXArrangementDocument>> others, SXSourceWave* recording,
-                        ZKFilePath* folder) {
-    if (others.empty())
-        return recording->copySoundFileToDirectory(folder, true);
-    const ZKUndoPause pause(others.front()->getUndoManager());
-    return copyWithoutStepsOf(others.subspan(1), recording, folder);
-}
-
 } // namespace
 
-bool SXArrangementDocument::hasRecordingsElsewhere() const {
-    if (!getFilePath())
-        return false;
-    const ZKRef<ZKFilePath> folder =
-        SXSonopticApplication::getApplication()->getRecordingFolderForDocument(getFilePath());
-    return std::ranges::any_of(_recordingsToTakeAlong, [&](SXSourceWave* recording) {
-        return plays(_arrangement, recording) && !isInFolder(recording->getSoundFilePath(), folder);
-    });
-}
-
-bool SXArrangementDocument::takeRecordingAlong(SXSourceWave* recording, ZKFilePath* folder) {
-    const bool isMissing = SXSourceWavePool::isSoundFileMissing(recording);
-    const Documents others = findOthersThatMayPlay(recording, this);
-    if (!copyWithoutStepsOf(isMissing ? Documents() : others, recording, folder))
-        return false;
-    _recordingsToTakeAlong->addObjectIfAbsent(recording);
-    for (SXArrangementDocument* other : others)
-        other->_recordingsToTakeAlong->addObjectIfAbsent(recording);
-    return true;
-}
-
 bool SXArrangementDocument::copySoundFilesForArrangement(ZKList* sourceWaves, ZKFilePath* target) {
-    SXSonopticApplication* application = SXSonopticApplication::getApplication();
-    const ZKRef<ZKFilePath> folder = application->getRecordingFolderForDocument(target);
-    const ZKRef<ZKFilePath> formerFolder =
-        getFilePath() ? application->getRecordingFolderForDocument(getFilePath()) : folder.get();
+    const ZKRef<ZKFilePath> folder = getSoundFolder(target);
+    const ZKRef<ZKFilePath> formerFolder = getFilePath() ? getSoundFolder(getFilePath()) : folder;
     const auto goesAlong = [&](SXSourceWave* sourceWave) {
         ZKFilePath* path = sourceWave->getSoundFilePath();
         return sourceWave->isSoundFileInDefaultRecordingDirectory() || isMissingFromFolder(path, folder) ||
-               isMissingFromFolder(path, formerFolder) ||
-               (_recordingsToTakeAlong.contains(sourceWave) && !isInFolder(path, folder));
+               isMissingFromFolder(path, formerFolder) || _soundCopies.contains(sourceWave);
     };
     _lacksRecordings = false;
     const ZKRef<ZKList> recordings = ZKNew<ZKList>();
@@ -197,13 +144,17 @@ bool SXArrangementDocument::copySoundFilesForArrangement(ZKList* sourceWaves, ZK
         return true;
     if (!SXMakeAudioFolder(folder, ZKLocalizedString("Save", "Arrangement"), "Arrangement"))
         return false;
+    const auto takeAlong = [&](SXSourceWave* recording) -> bool {
+        return isMissingFromFolder(recording->getSoundFilePath(), folder)
+                   ? recording->copySoundFileToDirectory(folder, true)
+                   : _soundCopies.lay(recording, folder) != nullptr;
+    };
     for (SXSourceWave* recording : ZKEach<SXSourceWave>(recordings)) {
-        const ZKRef<ZKString> name = getName(recording->getSoundFilePath());
-        if (!goesAlong(recording) || takeRecordingAlong(recording, folder)) // it may have come with another one
+        if (!goesAlong(recording) || takeAlong(recording)) // it may have come with another one
             continue;
         _lacksRecordings = true;
-        ask("Save",
-            formatText("The audio file '%@' could not be copied to the '%@' directoy.", name.get(), getName(folder)));
+        ask("Save", formatText("The audio file '%@' could not be copied to the '%@' directoy.",
+                               getName(recording->getSoundFilePath()), getName(folder)));
     }
     return true;
 }

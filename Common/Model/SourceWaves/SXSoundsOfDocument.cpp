@@ -27,12 +27,6 @@ namespace {
 ZKString* getSampleCountsKey() { return "SXSampleCounts"_zk; } // by the paths of the references
 ZKString* getAnalysesKey() { return "SXAnalyses"_zk; }         // a list, with an entry for each
 
-/// Texts that cannot change are decoded before all else.
-ZKString* getReferencePath(const SXSourceWave* sourceWave) {
-    ZKFilePath* path = sourceWave->getSoundFilePath();
-    return path && path->getPosixPath() ? path->getPosixPath()->getImmutableString() : nullptr;
-}
-
 void store(ZKDictionary* documentInfo, ZKString* key, ZKObject* value, bool isEmpty) {
     if (isEmpty)
         documentInfo->removeObjectForKey(key);
@@ -57,8 +51,8 @@ bool isOnlyRead(ZKFilePath* path) {
 
 void SXSourceWavePool::storeSoundsOfDocument(ZKDictionary* documentInfo, ZKList* sourceWaves) {
     const ZKRef<ZKDictionary> sampleCounts = ZKNew<ZKDictionary>();
-    for (const SXSourceWave* sourceWave : ZKEach<SXSourceWave>(sourceWaves))
-        if (ZKString* path = getReferencePath(sourceWave); path && !sourceWave->getFileArchiveIdentifier())
+    for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(sourceWaves))
+        if (ZKString* path = sourceWave->getReferencePath(); path && !sourceWave->getFileArchiveIdentifier())
             sampleCounts->setObjectForKey(ZKNumber::createWithInt(sourceWave->getSampleCount()), path);
     store(documentInfo, getSampleCountsKey(), sampleCounts, sampleCounts->getCount() == 0);
 
@@ -73,6 +67,8 @@ void SXSourceWavePool::storeSoundsOfDocument(ZKDictionary* documentInfo, ZKList*
 
 /// A library's sound, or one on a disk that is only read.
 bool SXSourceWavePool::isAnalysisOnlyInMemory(SXSourceWave* sourceWave) {
+    if (sourceWave->_copyOfDocument)
+        return !sourceWave->_hasCopyAnalysis;
     return sourceWave->needsSXDWrite() &&
            (!canWriteSXDFile(sourceWave) || hasUnwrittenAnalysis(sourceWave->getSoundFilePath()));
 }
@@ -80,7 +76,7 @@ bool SXSourceWavePool::isAnalysisOnlyInMemory(SXSourceWave* sourceWave) {
 /// Null for an analysis that lies beside its sound. While another document plays a library's sound with the library's
 /// own analysis, this one keeps the entry that it had.
 ZKRef<ZKDictionary> SXSourceWavePool::createEntryOfAnalysis(SXSourceWave* sourceWave, ZKList* formerEntries) {
-    ZKString* path = getReferencePath(sourceWave);
+    ZKString* path = sourceWave->getReferencePath();
     ZKString* identifier = sourceWave->getFileArchiveIdentifier();
     if (!isAnalysisOnlyInMemory(sourceWave)) {
         for (ZKDictionary* entry : ZKEach<ZKDictionary>(canWriteSXDFile(sourceWave) ? nullptr : formerEntries))

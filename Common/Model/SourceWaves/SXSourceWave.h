@@ -68,6 +68,10 @@ public:
     /// Copies the sound file into the folder and goes on with the copy. False when that failed; the wave then keeps its
     /// old file.
     bool copySoundFileToDirectory(ZKFilePath* directory, bool copiesSXDFile);
+    /// Copies the sound file alone, and plays on from the old one. Null when that failed.
+    ZKFilePath* createCopyInDirectory(ZKFilePath* directory);
+    /// Plays a copy that lies there with this analysis, and to which the documents refer already.
+    bool goOnWithCopy(ZKFilePath* copy);
     bool isSoundFileInDefaultRecordingDirectory();
 
     /// Tells the analysed sound from others of the same length.
@@ -286,6 +290,11 @@ public:
 
     /// Writes what a wave segment stores in place of its source wave; SXSourceWavePool reads it.
     void encodeReference(ZKCoder* coder);
+    /// The path that it stores.
+    ZKString* getReferencePath();
+    /// While a document is written that has a copy of its own. Null afterwards. Where this analysis doesn't lie beside
+    /// the copy, the document stores it.
+    void setCopyOfDocument(ZKFilePath* copy, bool hasAnalysis);
     /// True while the analysis file is missing or older than the analysis.
     bool needsSXDWrite() const { return _needsSXDWrite; }
     /// Where consecutive pitch periods start, in samples.
@@ -351,6 +360,7 @@ private:
     float getPeriodAtSample(float position) const;
     bool useSoundFile(ZKFilePath* path);
     bool copySoundFileToPath(ZKFilePath* path);
+    bool moveToSoundFile(ZKFilePath* path);
     bool isAsLongAs(ZKSoundFile* soundFile) const;
     static bool copyFile(ZKFilePath* source, ZKFilePath* destination);
     void defineTempo();
@@ -386,6 +396,8 @@ private:
     // The sound file
     ZKRef<ZKSoundFile> _soundFile;
     ZKRef<ZKFilePath> _soundFilePath;
+    ZKRef<ZKFilePath> _copyOfDocument;
+    bool _hasCopyAnalysis = false;
     ZKRef<ZKString> _soundFilePosixPath; ///< as references store it
     ZKRef<ZKString> _fileArchiveIdentifier;
     int32_t _sampleCount = 0;

@@ -6,7 +6,6 @@
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/SourceWaves/SXUnreadableSound.h"
-#include "Platform/Files.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
@@ -19,7 +18,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
 #include <vector>
 
 // The sound file as a file, and the small entries of the analysis file.
@@ -46,70 +44,59 @@ ZKFilePath* findFreePath(ZKFilePath* path, bool isSplitStereo) {
     return freePartner ? findFreePath(ZKSoundFile::getPartnerFilePath(freePartner, nullptr, false), true) : nullptr;
 }
 
-/// Also where neither is there.
-bool haveSameContent(ZKFilePath* path, ZKFilePath* other) {
-    constexpr size_t blockLength = 65536;
-    platform::File files[] = {platform::File::open(path->getPosixPath()->getUTF8String()),
-                              platform::File::open(other->getPosixPath()->getUTF8String())};
-    if (!files[0] || !files[1])
-        return !path->isFile() && !other->isFile();
-    std::vector<char> blocks[] = {std::vector<char>(blockLength), std::vector<char>(blockLength)};
-    for (int64_t position = 0;; position += blockLength) {
-        const std::optional<size_t> length = files[0].readAt(position, blocks[0].data(), blockLength);
-        if (!length || files[1].readAt(position, blocks[1].data(), blockLength) != length ||
-            !std::equal(blocks[0].begin(), blocks[0].begin() + static_cast<ptrdiff_t>(*length), blocks[1].begin()))
-            return false;
-        if (*length < blockLength)
-            return true;
-    }
-}
-
-/// The sound with its analysis, as from when the song was saved before that plays it from there.
-bool isCopyThere(ZKFilePath* path, ZKFilePath* copy) {
-    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
-    return SXSourceWavePool::isOutsideFileArchive(path) && copy->isFile() && !pool->findSourceWaveOfFile(copy) &&
-           haveSameContent(path, copy) && haveSameContent(pool->getSXDFilePath(path), pool->getSXDFilePath(copy));
-}
-
 } // namespace
 
-bool SXSourceWave::copySoundFileToDirectory(ZKFilePath* directory, bool copiesSXDFile) {
+ZKFilePath* SXSourceWave::createCopyInDirectory(ZKFilePath* directory) {
     ZKAssert(_soundFile);
     ZKAssert(directory);
     ZKFilePath* oldFilePath = _soundFile->getFilePath();
     ZKAssert(oldFilePath);
-    ZKString* name = SXGetNameOfSoundCopy(oldFilePath->getLastPathComponent());
-    ZKFilePath* newFilePath = directory->getPathToFileWithName(name);
-    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
-    SXSourceWave* former = pool->findSourceWaveOfFile(newFilePath);
+    ZKFilePath* copy = directory->getPathToFileWithName(SXGetNameOfSoundCopy(oldFilePath->getLastPathComponent()));
+    SXSourceWave* former = SXSourceWavePool::getSharedPool()->findSourceWaveOfFile(copy);
     if (former != this && SXSourceWavePool::isSoundFileMissing(former))
-        former->copySoundFileToDirectory(directory, copiesSXDFile); // or who plays it would find this one there
-    const bool hasOwnSXDFile = !pool->isSXDFileSavedByOthers(this);
-    const bool isThere =
-        hasOwnSXDFile && !_soundFile->isSplitStereo() && isCopyThere(oldFilePath, newFilePath) && !hasOtherSoundFile();
-    if (!isThere) {
-        newFilePath = findFreePath(newFilePath, _soundFile->isSplitStereo());
-        if (!newFilePath || !copySoundFileToPath(newFilePath))
-            return false;
-    }
-    // Whoever plays the old file goes on until it is given the new one.
-    const ZKRef<ZKSoundFile> newFile = openSoundFileAtPath(newFilePath);
-    if (!newFile)
-        return false;
+        former->copySoundFileToDirectory(directory, true); // or who plays it would find this one there
+    copy = findFreePath(copy, _soundFile->isSplitStereo());
+    return copy && copySoundFileToPath(copy) && openSoundFileAtPath(copy) ? copy : nullptr;
+}
 
+/// Whoever plays the old file goes on until it is given the new one.
+bool SXSourceWave::moveToSoundFile(ZKFilePath* path) {
+    const ZKRef<ZKSoundFile> soundFile = openSoundFileAtPath(path);
+    if (!soundFile)
+        return false;
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    _soundFile = soundFile;
+    _soundFilePath = path;
+    _soundFilePosixPath = nullptr;
+    _fileArchiveIdentifier = pool->getFileArchiveIdentifierForPath(path);
+    pool->sourceWaveDidMove(this);
+    return true;
+}
+
+bool SXSourceWave::copySoundFileToDirectory(ZKFilePath* directory, bool copiesSXDFile) {
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    const bool hasOwnSXDFile = !pool->isSXDFileSavedByOthers(this);
+    const ZKRef<ZKFilePath> newFilePath = createCopyInDirectory(directory);
+    const ZKRef<ZKFilePath> oldFilePath = _soundFile->getFilePath();
+    if (!newFilePath || !moveToSoundFile(newFilePath))
+        return false;
     const bool isSXDFileCopied = copiesSXDFile && hasOwnSXDFile && !_needsSXDWrite &&
                                  copyFile(pool->getSXDFilePath(oldFilePath), pool->getSXDFilePath(newFilePath));
-    _soundFile = newFile;
-    _soundFilePath = newFilePath;
-    _soundFilePosixPath = nullptr;
-    _fileArchiveIdentifier = pool->getFileArchiveIdentifierForPath(newFilePath);
-    pool->sourceWaveDidMove(this);
     if (hasOwnSXDFile || !newFilePath->isEqual(oldFilePath)) // one of a sound that is gone may lie there
         pool->takeSXDFileVersion(this);
     if (copiesSXDFile && !isSXDFileCopied && !pool->writeSXDFile(this))
         ZKLog("SXSourceWave::copySoundFileToDirectory(): Cannot copy SXD.");
     for (SXWaveSegment* segment : _waveSegments)
         segment->_markAsChanged();
+    return true;
+}
+
+bool SXSourceWave::goOnWithCopy(ZKFilePath* copy) {
+    if (!moveToSoundFile(copy))
+        return false;
+    SXSourceWavePool::getSharedPool()->takeSXDFile(this);
+    for (SXWaveSegment* segment : _waveSegments)
+        segment->syncPlaySegment();
     return true;
 }
 

@@ -106,10 +106,15 @@ public:
     static ZKString* explainWriteFailure(ZKString* message, SXSourceWave* sourceWave);
     /// What would be written there, to another file. Nobody is asked, and the analysis still counts as unwritten.
     static bool writeCopyOfSXDFile(SXSourceWave* sourceWave, ZKFilePath* path);
+    /// Beside a copy of the sound, which a document refers to. The analysis still counts as unwritten, and is the one
+    /// that the document knows by its count.
+    bool writeSXDFileOfCopy(SXSourceWave* sourceWave, ZKFilePath* copy);
     /// Whether another program, say, has saved it.
     bool isSXDFileSavedByOthers(SXSourceWave* sourceWave);
     /// The file beside the sound holds what the wave does, or may be replaced.
     void takeSXDFileVersion(SXSourceWave* sourceWave);
+    /// The same, and nothing of the wave is unwritten.
+    void takeSXDFile(SXSourceWave* sourceWave);
     /// Before the user saves an analysis: false when he wants to keep what somebody else has saved meanwhile.
     bool askToReplaceSXDFile(SXSourceWave* sourceWave);
     /// The same after an edit. When the file stays as it was the user is told, as soon as the edit is complete. Who

@@ -139,6 +139,10 @@ bool SXSourceWavePool::writeCopyOfSXDFile(SXSourceWave* sourceWave, ZKFilePath* 
     return archiver->writeObjectsToFile(createEntriesOfSXDFile(sourceWave), path);
 }
 
+bool SXSourceWavePool::writeSXDFileOfCopy(SXSourceWave* sourceWave, ZKFilePath* copy) {
+    return ZKNew<ZKArchiver>()->writeObjectsToFile(createEntriesOfSXDFile(sourceWave), getSXDFilePath(copy));
+}
+
 bool SXSourceWavePool::isSXDFileSavedByOthers(SXSourceWave* sourceWave) {
     const std::optional<platform::FileVersion> version = getVersion(getSXDFilePath(sourceWave->getSoundFilePath()));
     return version && sourceWave->_sxdFileVersion && *version != *sourceWave->_sxdFileVersion;
@@ -147,6 +151,12 @@ bool SXSourceWavePool::isSXDFileSavedByOthers(SXSourceWave* sourceWave) {
 void SXSourceWavePool::takeSXDFileVersion(SXSourceWave* sourceWave) {
     const platform::FileVersion none;
     sourceWave->_sxdFileVersion = getVersion(getSXDFilePath(sourceWave->getSoundFilePath())).value_or(none);
+}
+
+void SXSourceWavePool::takeSXDFile(SXSourceWave* sourceWave) {
+    takeSXDFileVersion(sourceWave);
+    sourceWave->_needsSXDWrite = false;
+    _unwrittenSourceWaves->removeObject(sourceWave);
 }
 
 bool SXSourceWavePool::askToReplaceSXDFile(SXSourceWave* sourceWave) {

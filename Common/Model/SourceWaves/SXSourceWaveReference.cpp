@@ -16,10 +16,21 @@
 
 // What a wave segment stores of its source wave, and how the wave is found again.
 
+ZKString* SXSourceWave::getReferencePath() {
+    ZKFilePath* path = _copyOfDocument ? _copyOfDocument : _soundFilePath;
+    if (!_soundFilePosixPath && path && path->getPosixPath())
+        _soundFilePosixPath = path->getPosixPath()->getImmutableString(); // these are decoded first
+    return _soundFilePosixPath;
+}
+
+void SXSourceWave::setCopyOfDocument(ZKFilePath* copy, bool hasAnalysis) {
+    _copyOfDocument = copy;
+    _hasCopyAnalysis = hasAnalysis;
+    _soundFilePosixPath = nullptr;
+}
+
 void SXSourceWave::encodeReference(ZKCoder* coder) {
-    if (!_soundFilePosixPath && _soundFilePath && _soundFilePath->getPosixPath())
-        _soundFilePosixPath = _soundFilePath->getPosixPath()->getImmutableString(); // these are decoded first
-    if (!_soundFilePosixPath)
+    if (!getReferencePath())
         coder->setFailureReason(ZKLocalizedString("Cannot create posix path. Maybe you should remove and '/' and ':' "
                                                   "from your folder and filenames.",
                                                   "SourceWave"));

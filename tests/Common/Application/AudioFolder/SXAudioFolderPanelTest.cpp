@@ -168,31 +168,8 @@ TEST_F(SXAudioFolderPanelTest, KeepsWhatTheSavedSongPlaysUntilItIsSavedWithoutIt
     EXPECT_TRUE(application->getCurrentDocument());
 }
 
-// Until the song is saved again it plays the other one's copy, but its file does not.
-TEST_F(SXAudioFolderPanelTest, KeepsATakeThatAnotherSongWasSavedWithSince) {
-    const ZKRef<ZKFilePath> take = writeTake();
-    const ZKRef<SXArrangementDocument> other = openNewDocument();
-    for (SXArrangementDocument* song : {document.get(), other.get()}) {
-        ASSERT_TRUE(song->importSoundFile(take));
-        song->getUndoManager()->closeCurrentFrame();
-    }
-    ASSERT_TRUE(document->save());
-    phrase->getUndoManager()->closeCurrentFrame();
-    phrase->removeTrack(phrase->getTrackAtIndex(1)); // and back, so that it does not play the take meanwhile
-    phrase->getUndoManager()->closeCurrentFrame();
-    chooser.answer = {folder / "Other.sar"};
-    ASSERT_TRUE(other->save());
-    document->undo();
-    ASSERT_FALSE(document->isDocumentEdited());
-    application->setCurrentController(document->getArrangementController());
-    show();
-    select(inFolder(), {0});
-    EXPECT_THAT(press("Delete Unused Files", {"OK", "Save", "OK"}),
-                ElementsAre(_, HasSubstr("may still use the files"), HasSubstr("could not be deleted")));
-    EXPECT_TRUE(exists("Song.sar Audio/Take.wav"));
-}
-
-TEST_F(SXAudioFolderPanelTest, MovesNoTakeAwayFromAnotherSongThatPlaysIt) {
+// Both play the same recording until they are opened again, and each has a copy of its own.
+TEST_F(SXAudioFolderPanelTest, ShowsTheOwnCopyOfATakeThatAnotherSongPlays) {
     const ZKRef<ZKFilePath> take = writeTake();
     const ZKRef<SXArrangementDocument> other = openNewDocument();
     for (SXArrangementDocument* song : {document.get(), other.get()})
@@ -200,15 +177,41 @@ TEST_F(SXAudioFolderPanelTest, MovesNoTakeAwayFromAnotherSongThatPlaysIt) {
     ASSERT_TRUE(document->save());
     chooser.answer = {folder / "Other.sar"};
     ASSERT_TRUE(other->save());
+    for (SXArrangementDocument* song : {document.get(), other.get()}) {
+        application->setCurrentController(song->getArrangementController());
+        show();
+        EXPECT_THAT(names(inFolder()->getDisplayedObjects()), ElementsAre("Take.wav"));
+        EXPECT_THAT(names(elsewhere()->getDisplayedObjects()), Not(Contains("Take.wav")));
+        select(inFolder(), {0});
+        EXPECT_FALSE(isButtonEnabled("Delete Unused Files"));
+    }
+}
+
+// As one that was pasted from there.
+TEST_F(SXAudioFolderPanelTest, LeavesASoundBesideTheOtherSongThatPlaysIt) {
+    const ZKRef<SXArrangementDocument> other = openNewDocument();
+    std::filesystem::create_directory(folder / "Other.sar Audio");
+    const ZKRef<ZKFilePath> take = writeMelody("Other.sar Audio/Take.wav");
+    for (SXArrangementDocument* song : {document.get(), other.get()})
+        ASSERT_TRUE(song->importSoundFile(take));
+    chooser.answer = {folder / "Other.sar"};
+    ASSERT_TRUE(other->save());
     application->setCurrentController(document->getArrangementController());
     show();
-    const std::vector<std::string> used = names(elsewhere()->getDisplayedObjects());
-    const auto shown = std::ranges::find(used, "Take.wav");
-    ASSERT_NE(shown, used.end());
-    select(elsewhere(), {static_cast<int32_t>(shown - used.begin())});
-    press("Move to Audio Folder", {"OK", "Save", "OK"});
-    EXPECT_TRUE(exists("Song.sar Audio/Take.wav"));
+    ASSERT_THAT(names(elsewhere()->getDisplayedObjects()), ElementsAre("Lead.wav", "Take.wav"));
+    select(elsewhere(), {1});
+    EXPECT_THAT(press("Move to Audio Folder", {"OK", "Save", "OK"}),
+                Contains(HasSubstr("So they were copied instead.")));
+    EXPECT_THAT(names(inFolder()->getDisplayedObjects()), ElementsAre("Take.wav"));
+    EXPECT_THAT(names(elsewhere()->getDisplayedObjects()), ElementsAre("Lead.wav"));
     EXPECT_TRUE(exists("Other.sar Audio/Take.wav"));
+    EXPECT_FALSE(other->isDocumentEdited());
+    EXPECT_TRUE(other->getSoundFilePaths()->containsObject(take));
+
+    // Its disk may be taken out now.
+    other->closeWindows();
+    EXPECT_TRUE(phrase->getSoundFilePaths()->containsObject(pathOf("Song.sar Audio/Take.wav")));
+    EXPECT_FALSE(document->isDocumentEdited());
 }
 
 TEST_F(SXAudioFolderPanelTest, DeletesNothingThatASongMayPlayWhichSomebodyElseHasSaved) {

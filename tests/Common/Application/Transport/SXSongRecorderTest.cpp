@@ -6,8 +6,6 @@
 
 #include <gmock/gmock.h>
 
-#include <array>
-
 using namespace testing;
 
 namespace {
@@ -25,14 +23,6 @@ protected:
     bool save(const char* name) {
         chooser.answer = {folder / name};
         return document->save();
-    }
-    /// Both play the same one.
-    std::array<ZKRef<SXArrangementDocument>, 2> openSongsWithTake() {
-        const ZKRef<ZKFilePath> take = writeTake();
-        std::array<ZKRef<SXArrangementDocument>, 2> songs{openNewDocument(), openNewDocument()};
-        for (const auto& song : songs)
-            EXPECT_TRUE(song->importSoundFile(take));
-        return songs;
     }
 };
 
@@ -81,63 +71,6 @@ TEST_F(SXSongRecorderTest, RecordsNothingWhereTheDiskOfTheSongIsMissing) {
     std::filesystem::rename(folder / "away", folder / "Song.sar");
     perform("SXToggleRecordingAction");
     EXPECT_TRUE(application->isRecording());
-}
-
-// Both play the same recording until they are opened again.
-TEST_F(SXSongRecorderTest, LaysATakeBesideEachSongThatPlaysIt) {
-    const auto songs = openSongsWithTake();
-    const std::string names[] = {"Gig", "Solo"};
-    for (int32_t round = 0; round < 3; ++round)
-        for (const int32_t index : {0, 1}) {
-            SCOPED_TRACE(names[index] + std::to_string(round));
-            songs[index]->getArrangement()->addNewTrack();
-            songs[index]->getUndoManager()->closeCurrentFrame();
-            chooser.answer = {folder / (names[index] + ".sar")};
-            ASSERT_TRUE(songs[index]->save());
-            auto* played = songs[index]->getArrangement()->getSourceWaves()->getFirstObject<SXSourceWave>();
-            EXPECT_TRUE(played->getSoundFilePath()->isEqual(pathOf(names[index] + ".sar Audio/Take.wav")));
-            EXPECT_FALSE(songs[index]->hasRecordingsElsewhere());
-            EXPECT_EQ(songs[1 - index]->isDocumentEdited(), index == 0 && round == 0);
-            EXPECT_EQ(songs[1 - index]->hasRecordingsElsewhere(), index == 1 || round > 0);
-        }
-
-    const ZKRef<SXArrangement> gig = songs[0]->getArrangement();
-    for (SXTrack* track : ZKEach<SXTrack>(ZKList::createWithList(gig->getTracks())))
-        if (track->getMelody() && track->getMelody()->getMelodyNotes()->getCount() > 0)
-            gig->removeTrack(track);
-    songs[0]->getUndoManager()->closeCurrentFrame();
-    ASSERT_TRUE(songs[0]->save());
-    songs[0]->undo();
-    ASSERT_TRUE(songs[0]->save());
-    auto* played = gig->getSourceWaves()->getFirstObject<SXSourceWave>();
-    EXPECT_TRUE(played->getSoundFilePath()->isEqual(pathOf("Gig.sar Audio/Take.wav"))) << "brought back by undo";
-}
-
-TEST_F(SXSongRecorderTest, LaysATakeWhoseFileIsGoneBesideEachSongThatPlaysIt) {
-    const auto songs = openSongsWithTake();
-    std::filesystem::remove(folder / "Recordings/Take.wav");
-    for (const std::string name : {"Gig", "Solo"}) {
-        const auto& song = songs[name == "Solo"];
-        chooser.answer = {folder / (name + ".sar")};
-        ASSERT_TRUE(song->save());
-        EXPECT_TRUE(std::filesystem::exists(folder / (name + ".sar Audio/Take.wav"))) << name;
-    }
-}
-
-TEST_F(SXSongRecorderTest, LaysATakeBesideTheOtherSongThatPlaysItOnceItCanBeCopied) {
-    const auto songs = openSongsWithTake();
-    chooser.answer = {folder / "Gig.sar"};
-    ASSERT_TRUE(songs[0]->save());
-    const std::string take = folder.read("Gig.sar Audio/Take.wav");
-    std::filesystem::resize_file(folder / "Gig.sar Audio/Take.wav", 0);
-    chooser.answer = {folder / "Solo.sar"};
-    answer("OK");
-    ASSERT_TRUE(songs[1]->save());
-    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("'Take.wav' could not be copied")));
-
-    folder.write("Gig.sar Audio/Take.wav", take);
-    ASSERT_TRUE(songs[1]->save());
-    EXPECT_TRUE(folder.read("Solo.sar Audio/Take.wav") == take);
 }
 
 TEST_F(SXSongRecorderTest, RecordsOnBeyondTheCycle) {

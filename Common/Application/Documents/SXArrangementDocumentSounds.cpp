@@ -1,0 +1,111 @@
+// Sounds that several open songs play. Each song has a copy beside its file, so that none needs the other one's disk.
+
+#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+#include <algorithm>
+
+ZKRef<ZKFilePath> SXArrangementDocument::getSoundFolder(ZKFilePath* path) {
+    return path ? SXSonopticApplication::getApplication()->getRecordingFolderForDocument(path) : nullptr;
+}
+
+ZKFilePath* SXArrangementDocument::findSoundCopy(SXSourceWave* sound) const {
+    const ZKRef<ZKFilePath> folder = getSoundFolder(getFilePath());
+    return folder ? _soundCopies.find(sound, folder) : nullptr;
+}
+
+ZKList* SXArrangementDocument::getSoundFilePaths() {
+    ZKRef<ZKList> paths = ZKNew<ZKList>();
+    for (SXSourceWave* sound : ZKEach<SXSourceWave>(_arrangement->getSourceWaves())) {
+        ZKFilePath* copy = findSoundCopy(sound);
+        paths->addObject(copy ? copy : sound->getSoundFilePath());
+    }
+    return paths.autorelease();
+}
+
+/// For the file that is written next. Null for no folder.
+void SXArrangementDocument::referToSoundCopies(ZKFilePath* folder, bool areUpToDate) {
+    for (SXSourceWave* sound : ZKEach<SXSourceWave>(_arrangement->getSourceWaves()))
+        sound->setCopyOfDocument(folder ? _soundCopies.find(sound, folder) : nullptr,
+                                 areUpToDate || _soundCopies.hasPresentAnalysis(sound, folder));
+}
+
+// -- Who plays them
+
+namespace {
+
+ZKList* findOtherSongs(SXArrangementDocument* song) {
+    ZKList* songs = SXSonopticApplication::getApplication()->getArrangementDocuments();
+    songs->removeObjectIfPresent(song);
+    return songs;
+}
+
+} // namespace
+
+ZKList* SXArrangementDocument::findOtherSongsThatPlay(SXSourceWave* sound) {
+    ZKRef<ZKList> songs = ZKNew<ZKList>();
+    for (SXArrangementDocument* other : ZKEach<SXArrangementDocument>(findOtherSongs(this)))
+        if (other->getArrangement()->getSourceWaves()->containsObjectIdenticalTo(sound))
+            songs->addObject(other);
+    return songs.autorelease();
+}
+
+/// Also by notes that only undo or the pasteboard may bring into another song.
+bool SXArrangementDocument::isSharedSound(SXSourceWave* sound) {
+    if (sound->isSoundFileInDefaultRecordingDirectory() && SXSourceWavePool::getSharedPool()->isKeptSourceWave(sound))
+        return true;
+    const ZKRef<ZKList> ownSegments = _arrangement->getWaveSegmentsOfMelodiesWithNotes();
+    const auto isOwn = [&](SXWaveSegment* segment) { return ownSegments->containsObjectIdenticalTo(segment); };
+    return findOtherSongs(this)->getCount() > 0 &&
+           !std::ranges::all_of(ZKEach<SXWaveSegment>(sound->getWaveSegments()), isOwn);
+}
+
+// -- From where they are played
+
+ZKFilePath* SXArrangementDocument::copySoundToFolder(SXSourceWave* sound, ZKFilePath* folder) {
+    if (isSharedSound(sound))
+        return _soundCopies.lay(sound, folder);
+    return sound->copySoundFileToDirectory(folder, true) ? sound->getSoundFilePath() : nullptr;
+}
+
+void SXArrangementDocument::playSoundCopy(SXSourceWave* sound, ZKFilePath* copy) {
+    if (!sound->goOnWithCopy(copy))
+        return;
+    _soundCopies.forget(sound);
+    for (SXArrangementDocument* other : ZKEach<SXArrangementDocument>(findOtherSongsThatPlay(sound)))
+        if (!other->findSoundCopy(sound))
+            other->setDiffersFromFile(true);
+}
+
+/// Once the file refers to them. A sound that another song plays stays where it is, unless it is gone from there.
+void SXArrangementDocument::playSoundCopies(ZKFilePath* folder) {
+    const ZKRef<ZKList> sounds = _arrangement->getSourceWaves();
+    for (SXSourceWave* sound : ZKEach<SXSourceWave>(sounds)) {
+        const ZKRef<ZKFilePath> copy = _soundCopies.find(sound, folder);
+        const bool isGone =
+            SXSourceWavePool::isSoundFileMissing(sound) && !sound->isSoundFileInDefaultRecordingDirectory();
+        if (copy && (isGone || !isSharedSound(sound)))
+            playSoundCopy(sound, copy);
+    }
+}
+
+/// When this one is closed, its disk may be taken out.
+void SXArrangementDocument::leaveSoundsToOtherSongs() {
+    const ZKRef<ZKFilePath> folder = getSoundFolder(getFilePath());
+    const ZKRef<ZKList> sounds = _arrangement->getSourceWaves();
+    for (SXSourceWave* sound : ZKEach<SXSourceWave>(folder ? sounds.get() : nullptr)) {
+        const ZKRef<ZKList> others = findOtherSongsThatPlay(sound);
+        const auto hasCopy = [&](SXArrangementDocument* other) { return other->findSoundCopy(sound) != nullptr; };
+        if (others->getCount() == 0 || !sound->getSoundFilePath()->getDirectory()->isEqual(folder) ||
+            !std::ranges::all_of(ZKEach<SXArrangementDocument>(others), hasCopy))
+            continue;
+        auto* heir = others->getFirstObject<SXArrangementDocument>();
+        if (ZKFilePath* copy = heir->_soundCopies.lay(sound, getSoundFolder(heir->getFilePath())))
+            heir->playSoundCopy(sound, copy);
+    }
+}

@@ -1,0 +1,221 @@
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "tests/Common/Application/Application/SampleStudio.h"
+#include "tests/ZKFoundation/Files/Bytes.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+/// Two songs without files, which play the same take.
+class SXSharedSoundsTest : public Test, protected SampleStudio {
+protected:
+    SXSharedSoundsTest() {
+        const ZKRef<ZKFilePath> take = writeTake();
+        for (const auto& song : songs) {
+            EXPECT_TRUE(song->importSoundFile(take));
+            song->getUndoManager()->closeCurrentFrame();
+        }
+    }
+
+    bool save(SXArrangementDocument* song, const std::string& name) {
+        chooser.answer = {folder / name};
+        return song->saveAs();
+    }
+    /// With a change, as otherwise there is nothing to save.
+    static bool saveAgain(SXArrangementDocument* song) {
+        song->getArrangement()->addNewTrack();
+        song->getUndoManager()->closeCurrentFrame();
+        return song->save();
+    }
+    std::vector<std::string> getNames(ZKList* paths) const {
+        std::vector<std::string> names;
+        for (ZKFilePath* path : ZKEach<ZKFilePath>(paths))
+            names.push_back(std::filesystem::relative(textOf(path), folder.path()));
+        return names;
+    }
+    std::vector<std::string> getSounds(SXArrangementDocument* song) const {
+        return getNames(song->getSoundFilePaths());
+    }
+    /// Of the song as its file has it.
+    std::vector<std::string> readSounds(const std::string& name) const {
+        const ZKPoolScope pool;
+        const ZKRef<SXArrangement> read = SXArrangement::createWithContentsOfFile(pathOf(name));
+        const std::vector<std::string> sounds = read ? getNames(read->getSoundFilePaths()) : std::vector<std::string>();
+        if (read)
+            read->releaseResources();
+        return sounds;
+    }
+    std::vector<std::string> findFiles(const std::string& name) const {
+        std::vector<std::string> files;
+        for (const auto& entry : std::filesystem::directory_iterator(folder / name))
+            files.push_back(entry.path().filename());
+        std::ranges::sort(files);
+        return files;
+    }
+    /// Otherwise its disk can't be taken out.
+    bool isAnyFileOpenIn(const std::string& name) const {
+        for (const auto& entry : std::filesystem::directory_iterator("/proc/self/fd")) {
+            std::error_code error;
+            if (std::filesystem::read_symlink(entry, error).string().starts_with(folder / name))
+                return true;
+        }
+        return false;
+    }
+    static ZKRef<SXTrack> getTrackWithTake(SXArrangementDocument* song) {
+        for (SXTrack* track : ZKEach<SXTrack>(song->getArrangement()->getTracks()))
+            if (track->getMelody() && track->getMelody()->getMelodyNotes()->getCount() > 0)
+                return track;
+        return nullptr;
+    }
+    static void copyTake(SXArrangementDocument* song) {
+        SXMelody* melody = getTrackWithTake(song)->getMelody();
+        melody->copyNotesToPasteboard(ZKList::createWithList(melody->getMelodyNotes()));
+    }
+    static void removeTake(SXArrangementDocument* song) {
+        song->getArrangement()->removeTrack(getTrackWithTake(song));
+        song->getUndoManager()->closeCurrentFrame();
+    }
+    /// By an octave, in the analysis that all who play the take share.
+    static void correct(SXArrangementDocument* song) {
+        SXMelodyNote* note = getTrackWithTake(song)->getMelody()->getFirstNote();
+        note->_setPitchDetectCorrection(1200);
+        note->getSourceWave()->redetectNotePitches(ZKList::createWithObjects(note), false, false, true);
+        SXSourceWavePool::getSharedPool()->writeEditedSXDFile(note->getSourceWave());
+    }
+    static float getAnalysedPitch(SXArrangementDocument* song) {
+        SXMelodyNote* note = getTrackWithTake(song)->getMelody()->getFirstNote();
+        SXSourceWave* sound = note->getSourceWave();
+        const double middle = (note->getStartInSourceWave() + note->getEndInSourceWave()) / 2;
+        return (*sound->getPitchTable())[static_cast<size_t>(sound->getFrameForTime(middle))];
+    }
+    ZKRef<SXArrangementDocument> pasteIntoNewSong() {
+        const ZKRef<SXArrangementDocument> song = openNewDocument();
+        song->getArrangement()->getTrackAtIndex(0)->getMelody()->pasteNotesFromPasteboard({});
+        song->getUndoManager()->closeCurrentFrame();
+        return song;
+    }
+
+    const ZKRef<SXArrangementDocument> songs[2] = {openNewDocument(), openNewDocument()};
+};
+
+TEST_F(SXSharedSoundsTest, LieBesideEachSongHoweverOftenTheyAreSaved) {
+    const std::string names[] = {"Gig.sar", "Solo.sar"};
+    for (const int32_t index : {0, 1})
+        ASSERT_TRUE(save(songs[index], names[index]));
+    for (int32_t round = 0; round < 3; ++round)
+        for (const int32_t index : {1, 0}) {
+            ASSERT_TRUE(saveAgain(songs[index]));
+            EXPECT_FALSE(songs[1 - index]->isDocumentEdited());
+        }
+    removeTake(songs[0]);
+    ASSERT_TRUE(songs[0]->save());
+    songs[0]->undo();
+    ASSERT_TRUE(songs[0]->save());
+    for (const int32_t index : {0, 1}) {
+        const std::string take = names[index] + " Audio/Take.wav";
+        EXPECT_THAT(getSounds(songs[index]), ElementsAre(take));
+        EXPECT_THAT(readSounds(names[index]), ElementsAre(take));
+        EXPECT_THAT(findFiles(names[index] + " Audio"), ElementsAre("Take.wav", "Take.wav.sxd"));
+    }
+}
+
+TEST_F(SXSharedSoundsTest, GoAlongWhenASongIsSavedElsewhere) {
+    ASSERT_TRUE(save(songs[0], "Gig.sar"));
+    ASSERT_TRUE(save(songs[0], "Encore.sar"));
+    EXPECT_THAT(getSounds(songs[0]), ElementsAre("Encore.sar Audio/Take.wav"));
+    EXPECT_THAT(readSounds("Encore.sar"), ElementsAre("Encore.sar Audio/Take.wav"));
+    EXPECT_THAT(readSounds("Gig.sar"), ElementsAre("Gig.sar Audio/Take.wav"));
+}
+
+// Undo brings it back into the first song, and the pasteboard may bring it into others.
+TEST_F(SXSharedSoundsTest, LieBesideTheSongFromWhichTheyWereCut) {
+    songs[1]->closeWindows();
+    copyTake(songs[0]);
+    removeTake(songs[0]);
+    const ZKRef<SXArrangementDocument> others[] = {pasteIntoNewSong(), pasteIntoNewSong()};
+    ASSERT_TRUE(save(others[0], "Solo.sar"));
+    songs[0]->undo();
+    ASSERT_TRUE(save(songs[0], "Gig.sar"));
+    ASSERT_TRUE(save(others[1], "Encore.sar"));
+    ASSERT_TRUE(save(pasteIntoNewSong(), "Last.sar"));
+    for (const std::string name : {"Solo.sar", "Gig.sar", "Encore.sar", "Last.sar"})
+        EXPECT_THAT(readSounds(name), ElementsAre(name + " Audio/Take.wav"));
+}
+
+TEST_F(SXSharedSoundsTest, LieBesideEachSongWhenTheirFileIsGone) {
+    std::filesystem::remove(folder / "Recordings/Take.wav");
+    for (const std::string name : {"Gig.sar", "Solo.sar"}) {
+        ASSERT_TRUE(save(songs[name == "Solo.sar"], name));
+        EXPECT_THAT(readSounds(name), ElementsAre(name + " Audio/Take.wav"));
+    }
+}
+
+TEST_F(SXSharedSoundsTest, KeepNoDiskBusyOfASongThatIsClosed) {
+    std::filesystem::create_directory(folder / "Stick");
+    ASSERT_TRUE(save(songs[0], "Gig.sar"));
+    ASSERT_TRUE(save(songs[1], "Stick/Solo.sar"));
+    songs[1]->closeWindows();
+    ZKAutoreleasePool::getCurrentPool()->drain();
+    EXPECT_FALSE(isAnyFileOpenIn("Stick"));
+    EXPECT_FALSE(songs[0]->isDocumentEdited());
+
+    // The last one that plays it goes on from beside its own file.
+    ASSERT_TRUE(saveAgain(songs[0]));
+    EXPECT_THAT(getNames(songs[0]->getArrangement()->getSoundFilePaths()), ElementsAre("Gig.sar Audio/Take.wav"));
+}
+
+// Each song has the correction with which it was saved.
+TEST_F(SXSharedSoundsTest, AreCorrectedBesideEachSongWhenItIsSaved) {
+    for (const auto& song : songs)
+        ASSERT_TRUE(save(song, song == songs[0] ? "Gig.sar" : "Solo.sar"));
+    const std::string former = folder.read("Solo.sar Audio/Take.wav.sxd");
+    ASSERT_TRUE(folder.read("Gig.sar Audio/Take.wav.sxd") == former);
+    correct(songs[0]);
+    ASSERT_TRUE(saveAgain(songs[0]));
+    EXPECT_TRUE(folder.read("Gig.sar Audio/Take.wav.sxd") == folder.read("Recordings/Take.wav.sxd"));
+    EXPECT_TRUE(folder.read("Solo.sar Audio/Take.wav.sxd") == former);
+    EXPECT_THAT(findFiles("Gig.sar Audio"), ElementsAre("Take.wav", "Take.wav.sxd"));
+
+    folder.write("Solo.sar Audio/Take.wav.sxd", "of a colleague");
+    ASSERT_TRUE(saveAgain(songs[1]));
+    EXPECT_EQ(folder.read("Solo.sar Audio/Take.wav.sxd"), "of a colleague");
+    EXPECT_THAT(readSounds("Solo.sar"), ElementsAre("Solo.sar Audio/Take.1.wav"));
+}
+
+TEST_F(SXSharedSoundsTest, AreTakenAlongOnceTheyCanBeCopied) {
+    ASSERT_TRUE(save(songs[0], "Gig.sar"));
+    const std::string take = folder.read("Recordings/Take.wav");
+    std::filesystem::resize_file(folder / "Recordings/Take.wav", 0);
+    answer("OK");
+    ASSERT_TRUE(save(songs[1], "Solo.sar"));
+    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("'Take.wav' could not be copied")));
+    folder.write("Recordings/Take.wav", take);
+    ASSERT_TRUE(songs[1]->save());
+    EXPECT_THAT(readSounds("Solo.sar"), ElementsAre("Solo.sar Audio/Take.wav"));
+}
+
+// As the program writes it when it ends by itself. What is left in the folder for takes may be tidied away.
+TEST_F(SXSharedSoundsTest, AreFoundByTheCopyOfUnsavedChanges) {
+    for (const auto& song : songs)
+        ASSERT_TRUE(save(song, song == songs[0] ? "Gig.sar" : "Solo.sar"));
+    const float formerPitch = getAnalysedPitch(songs[0]);
+    correct(songs[0]);
+    const float pitch = getAnalysedPitch(songs[0]);
+    ASSERT_GT(pitch, formerPitch + 1100);
+    const ZKRef<ZKFilePath> copy = songs[0]->keepCopy();
+    ASSERT_TRUE(copy);
+    for (const auto& song : songs)
+        song->closeWindows();
+    std::filesystem::remove_all(folder / "Recordings");
+
+    const ZKRef<SXArrangementDocument> reopened = openNewDocument();
+    ASSERT_TRUE(reopened->readFromFile(copy));
+    EXPECT_THAT(takeQuestions(), IsEmpty());
+    EXPECT_THAT(getSounds(reopened), ElementsAre("Gig.sar Audio/Take.wav"));
+    EXPECT_EQ(getAnalysedPitch(reopened), pitch);
+}
+
+} // namespace
