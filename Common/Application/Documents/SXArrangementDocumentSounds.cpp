@@ -30,9 +30,10 @@ ZKList* SXArrangementDocument::getSoundFilePaths() {
 
 /// For the file that is written next. Null for no folder.
 void SXArrangementDocument::referToSoundCopies(ZKFilePath* folder, bool areUpToDate) {
-    for (SXSourceWave* sound : ZKEach<SXSourceWave>(_arrangement->getSourceWaves()))
-        sound->setCopyOfDocument(folder ? _soundCopies.find(sound, folder) : nullptr,
-                                 areUpToDate || _soundCopies.hasPresentAnalysis(sound, folder));
+    for (SXSourceWave* sound : ZKEach<SXSourceWave>(_arrangement->getSourceWaves())) {
+        ZKFilePath* copy = folder ? _soundCopies.find(sound, folder) : nullptr;
+        sound->setCopyOfDocument(copy, areUpToDate || (copy && _soundCopies.hasPresentAnalysis(sound, folder)));
+    }
 }
 
 // -- Who plays them
@@ -57,7 +58,8 @@ ZKList* SXArrangementDocument::findOtherSongsThatPlay(SXSourceWave* sound) {
 
 /// Also by notes that only undo or the pasteboard may bring into another song.
 bool SXArrangementDocument::isSharedSound(SXSourceWave* sound) {
-    if (sound->isSoundFileInDefaultRecordingDirectory() && SXSourceWavePool::getSharedPool()->isKeptSourceWave(sound))
+    if (SXSourceWavePool::getSharedPool()->isKeptSourceWave(sound) && sound->isSoundFileInDefaultRecordingDirectory() &&
+        !SXSourceWavePool::isSoundFileMissing(sound))
         return true;
     const ZKRef<ZKList> ownSegments = _arrangement->getWaveSegmentsOfMelodiesWithNotes();
     const auto isOwn = [&](SXWaveSegment* segment) { return ownSegments->containsObjectIdenticalTo(segment); };

@@ -151,6 +151,12 @@ TEST_F(SXSharedSoundsTest, LieBesideEachSongWhenTheirFileIsGone) {
         ASSERT_TRUE(save(songs[name == "Solo.sar"], name));
         EXPECT_THAT(readSounds(name), ElementsAre(name + " Audio/Take.wav"));
     }
+    for (const auto& song : {songs[1], document})
+        song->closeWindows();
+    copyTake(songs[0]);
+    ASSERT_TRUE(saveAgain(songs[0]));
+    EXPECT_THAT(getNames(songs[0]->getArrangement()->getSoundFilePaths()), ElementsAre("Gig.sar Audio/Take.wav"))
+        << "it can be corrected there";
 }
 
 TEST_F(SXSharedSoundsTest, KeepNoDiskBusyOfASongThatIsClosed) {
