@@ -10,40 +10,57 @@
 
 namespace {
 
-std::optional<platform::FileVersion> getVersionOfAnalysis(ZKFilePath* soundPath) {
-    ZKFilePath* path = SXSourceWavePool::getSharedPool()->getSXDFilePath(soundPath);
+std::optional<platform::FileVersion> getVersion(ZKFilePath* path) {
     return platform::fileVersion(path->getPosixPath()->getUTF8String());
+}
+
+std::array<std::optional<platform::FileVersion>, 2> getVersions(ZKSoundFile* file) {
+    return {getVersion(file->getFilePathOfChannel(0)), getVersion(file->getFilePathOfChannel(1))};
+}
+
+ZKFilePath* getAnalysisPath(ZKSoundFile* file) {
+    return SXSourceWavePool::getSharedPool()->getSXDFilePath(file->getFilePath());
 }
 
 } // namespace
 
-/// Nobody has deleted it, or saved an analysis of his own beside it.
-bool SXSoundCopies::Copy::isAsLeft() const { return path->isFile() && getVersionOfAnalysis(path) == analysisVersion; }
+bool SXSoundCopies::Copy::isThere() const { return getVersions(file) == versions; }
+
+/// Nobody has saved an analysis of his own beside it, and the song plays no other sound in its place.
+bool SXSoundCopies::Copy::isAsLeft() const {
+    return isThere() && getVersion(getAnalysisPath(file)) == analysisVersion && checksum == sound->getSoundChecksum();
+}
 
 bool SXSoundCopies::Copy::hasPresentAnalysis() const {
-    return !sound->needsSXDWrite() && saveCount == sound->getSaveCount();
+    return isAsLeft() && !sound->needsSXDWrite() && saveCount == sound->getSaveCount();
 }
 
 bool SXSoundCopies::Copy::writeAnalysis() {
-    if (!SXSourceWavePool::getSharedPool()->writeSXDFileOfCopy(sound, path))
+    if (!SXSourceWavePool::getSharedPool()->writeSXDFileOfCopy(sound, file->getFilePath()))
         return false;
     saveCount = sound->getSaveCount();
-    analysisVersion = getVersionOfAnalysis(path);
+    analysisVersion = getVersion(getAnalysisPath(file));
     return true;
+}
+
+void SXSoundCopies::Copy::deleteFiles() const {
+    file->getFilePathOfChannel(0)->deleteFile();
+    if (file->isSplitStereo())
+        file->getFilePathOfChannel(1)->deleteFile();
 }
 
 // -- All of them
 
 const SXSoundCopies::Copy* SXSoundCopies::findCopy(SXSourceWave* sound, ZKFilePath* folder) const {
     const auto copy = std::ranges::find_if(_copies, [&](const Copy& other) {
-        return other.sound == sound && other.path->getDirectory()->isEqual(folder);
+        return other.sound == sound && other.file->getFilePath()->getDirectory()->isEqual(folder);
     });
     return copy == _copies.end() ? nullptr : &*copy;
 }
 
 ZKFilePath* SXSoundCopies::find(SXSourceWave* sound, ZKFilePath* folder) const {
     const Copy* copy = findCopy(sound, folder);
-    return copy ? copy->path.get() : nullptr;
+    return copy && copy->isThere() ? copy->file->getFilePath() : nullptr;
 }
 
 bool SXSoundCopies::hasPresentAnalysis(SXSourceWave* sound, ZKFilePath* folder) const {
@@ -59,15 +76,29 @@ void SXSoundCopies::forget(SXSourceWave* sound) {
     std::erase_if(_copies, [sound](const Copy& copy) { return copy.sound == sound; });
 }
 
+std::optional<SXSoundCopies::Copy> SXSoundCopies::makeCopy(SXSourceWave* sound, ZKFilePath* folder) {
+    ZKFilePath* path = sound->createCopyInDirectory(folder);
+    const ZKRef<ZKSoundFile> file = path ? SXSourceWave::openSoundFileAtPath(path) : nullptr;
+    if (!file)
+        return std::nullopt;
+    file->close();
+    return Copy{.sound = sound, .file = file, .checksum = sound->getSoundChecksum(), .versions = getVersions(file)};
+}
+
 ZKFilePath* SXSoundCopies::lay(SXSourceWave* sound, ZKFilePath* folder) {
     const Copy* present = findCopy(sound, folder);
-    const bool isThere = present && present->isAsLeft();
-    if (isThere && present->hasPresentAnalysis())
-        return present->path;
-    Copy copy = isThere ? *present : Copy{.sound = sound, .path = sound->createCopyInDirectory(folder)};
-    if (!copy.path || !copy.writeAnalysis())
+    if (present && present->hasPresentAnalysis())
+        return present->file->getFilePath();
+    const bool isKept = present && present->isAsLeft();
+    std::optional<Copy> copy = isKept ? *present : makeCopy(sound, folder);
+    if (!copy)
         return nullptr;
+    if (!copy->writeAnalysis()) {
+        if (!isKept) // the next time would lay another one beside it
+            copy->deleteFiles();
+        return nullptr;
+    }
     if (present)
         _copies.erase(_copies.begin() + (present - _copies.data()));
-    return _copies.emplace_back(copy).path;
+    return _copies.emplace_back(*copy).file->getFilePath();
 }

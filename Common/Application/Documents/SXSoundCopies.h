@@ -1,8 +1,10 @@
 #pragma once
 
 #include "Platform/FileVersion.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 
+#include <array>
 #include <optional>
 #include <vector>
 
@@ -12,7 +14,8 @@ class SXSourceWave;
 /// another open song plays them, too.
 class SXSoundCopies {
 public:
-    /// The one in that folder, or null.
+    /// The one in that folder. Null when there is none, or when somebody has deleted it or put another one in its
+    /// place.
     ZKFilePath* find(SXSourceWave* sound, ZKFilePath* folder) const;
     /// Whether the analysis lies beside it as it is now.
     bool hasPresentAnalysis(SXSourceWave* sound, ZKFilePath* folder) const;
@@ -24,16 +27,24 @@ public:
     void forgetAll() { _copies.clear(); }
 
 private:
+    using FileVersion = std::optional<platform::FileVersion>; ///< nothing for no file
+
     struct Copy {
         ZKRef<SXSourceWave> sound;
-        ZKRef<ZKFilePath> path;
-        int32_t saveCount = 0; ///< of the analysis
-        std::optional<platform::FileVersion> analysisVersion;
+        /// Closed, as its disk may be taken out. While it is held, no new take gets its name.
+        ZKRef<ZKSoundFile> file;
+        uint32_t checksum = 0;               ///< of the sound
+        int32_t saveCount = 0;               ///< of the analysis
+        std::array<FileVersion, 2> versions; ///< of both files, where the sound is two
+        FileVersion analysisVersion;
 
+        bool isThere() const;
         bool isAsLeft() const;
         bool hasPresentAnalysis() const;
         bool writeAnalysis();
+        void deleteFiles() const;
     };
+    static std::optional<Copy> makeCopy(SXSourceWave* sound, ZKFilePath* folder);
     const Copy* findCopy(SXSourceWave* sound, ZKFilePath* folder) const;
 
     std::vector<Copy> _copies;

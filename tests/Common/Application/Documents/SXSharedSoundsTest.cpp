@@ -1,6 +1,9 @@
+#include "Common/Application/Documents/SXDefArrangementDocument.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "ZKAudio/SoundFiles/ZKKnownSoundFiles.h"
 #include "tests/Common/Application/Application/SampleStudio.h"
+#include "tests/Platform/Child.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
 
 #include <gmock/gmock.h>
@@ -78,12 +81,31 @@ protected:
         song->getArrangement()->removeTrack(getTrackWithTake(song));
         song->getUndoManager()->closeCurrentFrame();
     }
+    static SXMelodyNote* getFirstNote(SXArrangementDocument* song) {
+        return getTrackWithTake(song)->getMelody()->getFirstNote();
+    }
     /// By an octave, in the analysis that all who play the take share.
-    static void correct(SXArrangementDocument* song) {
-        SXMelodyNote* note = getTrackWithTake(song)->getMelody()->getFirstNote();
+    static void transposeAnalysis(SXArrangementDocument* song) {
+        SXMelodyNote* note = getFirstNote(song);
         note->_setPitchDetectCorrection(1200);
         note->getSourceWave()->redetectNotePitches(ZKList::createWithObjects(note), false, false, true);
-        SXSourceWavePool::getSharedPool()->writeEditedSXDFile(note->getSourceWave());
+        song->getUndoManager()->closeCurrentFrame();
+    }
+    static void correct(SXArrangementDocument* song) {
+        transposeAnalysis(song);
+        SXSourceWavePool::getSharedPool()->writeEditedSXDFile(getFirstNote(song)->getSourceWave());
+    }
+    /// In a window of its own.
+    ZKRef<SXDefArrangementDocument> correctDefinition(SXArrangementDocument* song) {
+        application->openDefinitionEditorForNote(getFirstNote(song));
+        ZKRef<SXDefArrangementDocument> definition =
+            SXDefArrangementDocument::findForSourceWave(getFirstNote(song)->getSourceWave());
+        transposeAnalysis(definition);
+        return definition;
+    }
+    void saveBoth() {
+        ASSERT_TRUE(save(songs[0], "Gig.sar"));
+        ASSERT_TRUE(save(songs[1], "Solo.sar"));
     }
     static float getAnalysedPitch(SXArrangementDocument* song) {
         SXMelodyNote* note = getTrackWithTake(song)->getMelody()->getFirstNote();
@@ -222,6 +244,69 @@ TEST_F(SXSharedSoundsTest, AreFoundByTheCopyOfUnsavedChanges) {
     EXPECT_THAT(takeQuestions(), IsEmpty());
     EXPECT_THAT(getSounds(reopened), ElementsAre("Gig.sar Audio/Take.wav"));
     EXPECT_EQ(getAnalysedPitch(reopened), pitch);
+}
+
+// By another program, and then the user has wanted the notes of the new one.
+TEST_F(SXSharedSoundsTest, AreCopiedAnewOnceTheyAreOthers) {
+    saveBoth();
+    writeMelody("New.wav", ZKSoundFileWAVE, {{0, 0.5, 50}, {0.5, 1, 54}, {1, 1.5, 57}, {1.5, 2, 62}});
+    std::filesystem::rename(folder / "New.wav", folder / "Recordings/Take.wav");
+    answer("Redetect Sound File");
+    ASSERT_TRUE(songs[0]->importSoundFile(pathOf("Recordings/Take.wav")));
+    ASSERT_THAT(takeQuestions(), SizeIs(1));
+    ASSERT_TRUE(saveAgain(songs[0]));
+    ASSERT_THAT(readSounds("Gig.sar"), ElementsAre("Gig.sar Audio/Take.1.wav"));
+    EXPECT_TRUE(folder.read("Gig.sar Audio/Take.1.wav") == folder.read("Recordings/Take.wav"));
+}
+
+TEST_F(SXSharedSoundsTest, AreCopiedAnewWhereTheirCopyIsGone) {
+    saveBoth();
+    std::filesystem::remove(folder / "Gig.sar Audio/Take.wav");
+    EXPECT_TRUE(ZKKnownSoundFiles::contains(pathOf("Gig.sar Audio/Take.wav"))) << "no new take gets its name";
+    {
+        const FullDisk full(100'000);
+        answer("OK");
+        ASSERT_TRUE(saveAgain(songs[0]));
+        EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("'Take.wav' could not be copied")));
+        EXPECT_THAT(readSounds("Gig.sar"), ElementsAre("Recordings/Take.wav"));
+    }
+    ASSERT_TRUE(songs[0]->save());
+    EXPECT_THAT(readSounds("Gig.sar"), ElementsAre("Gig.sar Audio/Take.wav"));
+}
+
+TEST_F(SXSharedSoundsTest, LeaveNoCopyWithoutItsAnalysis) {
+    std::filesystem::create_directories(folder / "Gig.sar Audio/Take.wav.sxd");
+    answer("OK");
+    ASSERT_TRUE(save(songs[0], "Gig.sar"));
+    EXPECT_THAT(findFiles("Gig.sar Audio"), ElementsAre("Take.wav.sxd"));
+    EXPECT_THAT(readSounds("Gig.sar"), ElementsAre("Recordings/Take.wav"));
+}
+
+TEST_F(SXSharedSoundsTest, StayWholeWhereTheyAreTwoFiles) {
+    const ZKRef<ZKSoundFile> mono = ZKSoundFile::soundFileWithPath(pathOf("Recordings/Take.wav"));
+    const int32_t count = mono->getSampleCount();
+    std::vector<float> samples(static_cast<size_t>(count));
+    mono->getSamplesOfChannelForRange(samples.data(), 0, 0, count);
+    float* channels[] = {samples.data(), samples.data()};
+    ZKSoundFile* wide = ZKSoundFile::soundFileForWriting(pathOf("Recordings/Wide.wav"), ZKSoundFileWAVE, ZKAudioStereo,
+                                                         44100, ZKAudioInt16, true);
+    wide->appendSamples(channels, count);
+    wide->close();
+    for (const auto& song : songs) {
+        removeTake(song);
+        ASSERT_TRUE(song->importSoundFile(pathOf("Recordings/Wide.L.wav")));
+    }
+    saveBoth();
+    correct(songs[0]);
+    for (const auto& song : songs)
+        ASSERT_TRUE(saveAgain(song));
+    for (const std::string name : {"Gig.sar Audio", "Solo.sar Audio"})
+        EXPECT_THAT(findFiles(name), ElementsAre("Wide.L.wav", "Wide.L.wav.sxd", "Wide.R.wav"));
+
+    std::filesystem::remove(folder / "Gig.sar Audio/Wide.R.wav");
+    ASSERT_TRUE(saveAgain(songs[0]));
+    EXPECT_THAT(readSounds("Gig.sar"), ElementsAre("Gig.sar Audio/Wide.1.L.wav"));
+    EXPECT_THAT(findFiles("Gig.sar Audio"), Contains("Wide.1.R.wav"));
 }
 
 } // namespace
