@@ -48,9 +48,9 @@ bool SXArrangementDocument::writeReferredFiles(ZKFilePath* path) {
 
 bool SXArrangementDocument::writeFileItself(ZKFilePath* path) {
     const ZKRef<ZKFilePath> folder = getSoundFolder(path);
-    referToSoundCopies(folder, true);
+    referToSoundCopies(folder, !_lacksRecordings);
     const bool isWritten = whileBusy([&] { return writePhrase(path); });
-    if (isWritten)
+    if (isWritten && !_lacksRecordings)
         playSoundCopies(folder);
     return isWritten;
 }

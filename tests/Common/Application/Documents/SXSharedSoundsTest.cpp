@@ -274,6 +274,21 @@ TEST_F(SXSharedSoundsTest, AreCopiedAnewWhereTheirCopyIsGone) {
     EXPECT_THAT(readSounds("Gig.sar"), ElementsAre("Gig.sar Audio/Take.wav"));
 }
 
+TEST_F(SXSharedSoundsTest, KeepCorrectionsForWhichTheDiskWasFull) {
+    saveBoth();
+    correct(songs[0]);
+    for (const auto& other : {songs[1], document})
+        other->closeWindows();
+    {
+        const FullDisk full(folder.read("Gig.sar Audio/Take.wav.sxd").size() - 1);
+        answer("OK");
+        desktop.later([this] { answer("OK"); });
+        songs[0]->save();
+    }
+    ASSERT_TRUE(songs[0]->save());
+    EXPECT_TRUE(folder.read("Gig.sar Audio/Take.wav.sxd") == folder.read("Recordings/Take.wav.sxd"));
+}
+
 TEST_F(SXSharedSoundsTest, LeaveNoCopyWithoutItsAnalysis) {
     std::filesystem::create_directories(folder / "Gig.sar Audio/Take.wav.sxd");
     answer("OK");
