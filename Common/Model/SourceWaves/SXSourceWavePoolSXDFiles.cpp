@@ -140,7 +140,14 @@ bool SXSourceWavePool::writeCopyOfSXDFile(SXSourceWave* sourceWave, ZKFilePath* 
 }
 
 bool SXSourceWavePool::writeSXDFileOfCopy(SXSourceWave* sourceWave, ZKFilePath* copy) {
-    return ZKNew<ZKArchiver>()->writeObjectsToFile(createEntriesOfSXDFile(sourceWave), getSXDFilePath(copy));
+    ZKFilePath* present = getSXDFilePath(sourceWave->getSoundFilePath());
+    ZKFilePath* path = getSXDFilePath(copy);
+    if (path->isDirectory())
+        return false;
+    // Corrections that the user may still refuse are in no file.
+    if (!sourceWave->_needsSXDWrite && getVersion(present) && !isSXDFileSavedByOthers(sourceWave))
+        return present->copyToPath(path);
+    return ZKNew<ZKArchiver>()->writeObjectsToFile(createEntriesOfSXDFile(sourceWave), path);
 }
 
 bool SXSourceWavePool::isSXDFileSavedByOthers(SXSourceWave* sourceWave) {

@@ -246,6 +246,16 @@ TEST_F(SXSharedSoundsTest, AreFoundByTheCopyOfUnsavedChanges) {
     EXPECT_EQ(getAnalysedPitch(reopened), pitch);
 }
 
+TEST_F(SXSharedSoundsTest, AreSavedWithoutCorrectionsThatTheUserRefuses) {
+    const std::string analysis = folder.read("Recordings/Take.wav.sxd");
+    const ZKRef<SXDefArrangementDocument> definition = correctDefinition(songs[0]);
+    saveBoth();
+    answer("Don't save");
+    definition->closeWindows();
+    for (const char* name : {"Gig.sar Audio/Take.wav.sxd", "Solo.sar Audio/Take.wav.sxd"})
+        EXPECT_TRUE(folder.read(name) == analysis) << name;
+}
+
 // By another program, and then the user has wanted the notes of the new one.
 TEST_F(SXSharedSoundsTest, AreCopiedAnewOnceTheyAreOthers) {
     saveBoth();
