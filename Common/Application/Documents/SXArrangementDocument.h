@@ -46,6 +46,8 @@ public:
     /// For changes to files, which can't be undone. What was to be saved still is.
     void forgetSteps();
     using ZKDocument::setDiffersFromFile;
+    /// Also when a sound was corrected that the song plays from elsewhere.
+    bool isDocumentEdited() override;
     /// Asks for each analysis that has changed.
     virtual void saveSourceWaveAnalyses(ZKList* sourceWaves);
     /// What lies in the folder for recordings is copied beside the file, and what is gone from there, or from beside
@@ -147,6 +149,7 @@ private:
     void referToSoundCopies(ZKFilePath* folder, bool areUpToDate);
     ZKList* findOtherSongsThatPlay(SXSourceWave* sound);
     bool isSharedSound(SXSourceWave* sound);
+    void soundDidMove(SXSourceWave* sound);
     void playSoundCopy(SXSourceWave* sound, ZKFilePath* copy);
     void playSoundCopies(ZKFilePath* folder);
     void leaveSoundsToOtherSongs();

@@ -3,6 +3,7 @@
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
@@ -36,6 +37,17 @@ void SXArrangementDocument::referToSoundCopies(ZKFilePath* folder, bool areUpToD
     }
 }
 
+/// The analysis beside the song's own copy follows when it is saved.
+bool SXArrangementDocument::isDocumentEdited() {
+    if (Inherited::isDocumentEdited() || _soundCopies.isEmpty())
+        return Inherited::isDocumentEdited();
+    const ZKRef<ZKFilePath> folder = getSoundFolder(getFilePath());
+    const auto isPlayed = [this](SXSourceWave* sound) {
+        return _arrangement->getSourceWaves()->containsObjectIdenticalTo(sound);
+    };
+    return folder && std::ranges::any_of(_soundCopies.findCorrectedSounds(folder), isPlayed);
+}
+
 // -- Who plays them
 
 namespace {
@@ -62,7 +74,10 @@ bool SXArrangementDocument::isSharedSound(SXSourceWave* sound) {
         !SXSourceWavePool::isSoundFileMissing(sound))
         return true;
     const ZKRef<ZKList> ownSegments = _arrangement->getWaveSegmentsOfMelodiesWithNotes();
-    const auto isOwn = [&](SXWaveSegment* segment) { return ownSegments->containsObjectIdenticalTo(segment); };
+    const auto isOwn = [&](SXWaveSegment* segment) {
+        const SXMelody* melody = segment->getMelody(); // who corrects the sound does so for this song
+        return ownSegments->containsObjectIdenticalTo(segment) || (melody && melody->isDefinitionMelody());
+    };
     return findOtherSongs(this)->getCount() > 0 &&
            !std::ranges::all_of(ZKEach<SXWaveSegment>(sound->getWaveSegments()), isOwn);
 }
@@ -75,13 +90,18 @@ ZKFilePath* SXArrangementDocument::copySoundToFolder(SXSourceWave* sound, ZKFile
     return sound->copySoundFileToDirectory(folder, true) ? sound->getSoundFilePath() : nullptr;
 }
 
+/// The files of other songs may refer to where it was.
+void SXArrangementDocument::soundDidMove(SXSourceWave* sound) {
+    for (SXArrangementDocument* other : ZKEach<SXArrangementDocument>(findOtherSongsThatPlay(sound)))
+        if (other->getFilePath() && !other->findSoundCopy(sound))
+            other->setDiffersFromFile(true);
+}
+
 void SXArrangementDocument::playSoundCopy(SXSourceWave* sound, ZKFilePath* copy) {
     if (!sound->goOnWithCopy(copy))
         return;
     _soundCopies.forget(sound);
-    for (SXArrangementDocument* other : ZKEach<SXArrangementDocument>(findOtherSongsThatPlay(sound)))
-        if (!other->findSoundCopy(sound))
-            other->setDiffersFromFile(true);
+    soundDidMove(sound);
 }
 
 /// Once the file refers to them. A sound that another song plays stays where it is, unless it is gone from there.

@@ -72,6 +72,14 @@ bool SXSoundCopies::contains(SXSourceWave* sound) const {
     return std::ranges::any_of(_copies, [sound](const Copy& copy) { return copy.sound == sound; });
 }
 
+std::vector<SXSourceWave*> SXSoundCopies::findCorrectedSounds(ZKFilePath* folder) const {
+    std::vector<SXSourceWave*> sounds;
+    for (const Copy& copy : _copies)
+        if (copy.saveCount != copy.sound->getSaveCount() && findCopy(copy.sound, folder) == &copy)
+            sounds.push_back(copy.sound);
+    return sounds;
+}
+
 void SXSoundCopies::forget(SXSourceWave* sound) {
     std::erase_if(_copies, [sound](const Copy& copy) { return copy.sound == sound; });
 }

@@ -14,6 +14,7 @@ class SXSourceWave;
 /// another open song plays them, too.
 class SXSoundCopies {
 public:
+    bool isEmpty() const { return _copies.empty(); }
     /// The one in that folder. Null when there is none, or when somebody has deleted it or put another one in its
     /// place.
     ZKFilePath* find(SXSourceWave* sound, ZKFilePath* folder) const;
@@ -21,6 +22,8 @@ public:
     bool hasPresentAnalysis(SXSourceWave* sound, ZKFilePath* folder) const;
     /// In any folder.
     bool contains(SXSourceWave* sound) const;
+    /// Those in that folder whose analyses have been saved elsewhere since.
+    std::vector<SXSourceWave*> findCorrectedSounds(ZKFilePath* folder) const;
     /// Answers the copy that is there, or a new one, with the present analysis. Null when that can't be written.
     ZKFilePath* lay(SXSourceWave* sound, ZKFilePath* folder);
     void forget(SXSourceWave* sound);

@@ -246,6 +246,17 @@ TEST_F(SXSharedSoundsTest, AreFoundByTheCopyOfUnsavedChanges) {
     EXPECT_EQ(getAnalysedPitch(reopened), pitch);
 }
 
+TEST_F(SXSharedSoundsTest, AreCorrectedForASongThatIsSavedAlready) {
+    saveBoth();
+    const ZKRef<SXDefArrangementDocument> definition = correctDefinition(songs[0]);
+    EXPECT_FALSE(songs[0]->isDocumentEdited());
+    ASSERT_TRUE(definition->save());
+    ASSERT_TRUE(songs[0]->isDocumentEdited()) << "or it would be closed without the correction";
+    ASSERT_TRUE(songs[0]->save());
+    EXPECT_FALSE(songs[0]->isDocumentEdited());
+    EXPECT_TRUE(folder.read("Gig.sar Audio/Take.wav.sxd") == folder.read("Recordings/Take.wav.sxd"));
+}
+
 TEST_F(SXSharedSoundsTest, AreSavedWithoutCorrectionsThatTheUserRefuses) {
     const std::string analysis = folder.read("Recordings/Take.wav.sxd");
     const ZKRef<SXDefArrangementDocument> definition = correctDefinition(songs[0]);
@@ -254,6 +265,19 @@ TEST_F(SXSharedSoundsTest, AreSavedWithoutCorrectionsThatTheUserRefuses) {
     definition->closeWindows();
     for (const char* name : {"Gig.sar Audio/Take.wav.sxd", "Solo.sar Audio/Take.wav.sxd"})
         EXPECT_TRUE(folder.read(name) == analysis) << name;
+}
+
+TEST_F(SXSharedSoundsTest, AreCorrectedBesideTheOnlySongWhileItsDefinitionIsOpen) {
+    removeTake(songs[1]);
+    songs[1]->forgetSteps();
+    ZKAutoreleasePool::getCurrentPool()->drain();
+    const ZKRef<SXDefArrangementDocument> definition = correctDefinition(songs[0]);
+    ASSERT_TRUE(save(songs[0], "Gig.sar"));
+    songs[0]->closeWindows();
+    const std::string former = folder.read("Gig.sar Audio/Take.wav.sxd");
+    ASSERT_TRUE(definition->save());
+    EXPECT_FALSE(folder.read("Gig.sar Audio/Take.wav.sxd") == former);
+    EXPECT_FALSE(definition->isDocumentEdited());
 }
 
 // By another program, and then the user has wanted the notes of the new one.
@@ -332,6 +356,23 @@ TEST_F(SXSharedSoundsTest, StayWholeWhereTheyAreTwoFiles) {
     ASSERT_TRUE(saveAgain(songs[0]));
     EXPECT_THAT(readSounds("Gig.sar"), ElementsAre("Gig.sar Audio/Wide.1.L.wav"));
     EXPECT_THAT(findFiles("Gig.sar Audio"), Contains("Wide.1.R.wav"));
+}
+
+// Undo writes the analysis where the sound is played from.
+TEST_F(SXSharedSoundsTest, AreAsTheyWereOnceACorrectionIsUndoneThatWasSaved) {
+    saveBoth();
+    application->setCurrentController(
+        songs[0]->createEditorController(ZKList::createWithObjects(getTrackWithTake(songs[0])->getMelody())));
+    const float pitch = getAnalysedPitch(songs[0]);
+    correct(songs[0]);
+    ASSERT_TRUE(songs[0]->save());
+    songs[0]->undo();
+    ASSERT_TRUE(songs[0]->save());
+    for (const auto& song : songs)
+        song->closeWindows();
+    const ZKRef<SXArrangementDocument> reopened = openNewDocument();
+    ASSERT_TRUE(reopened->readFromFile(pathOf("Gig.sar")));
+    EXPECT_EQ(getAnalysedPitch(reopened), pitch);
 }
 
 } // namespace
