@@ -19,18 +19,31 @@ void ZKApplication::launch() {
 
 // -- The end
 
+namespace {
+
+/// The first one with changes of which he has not been asked. What is saved for one may have changed another.
+ZKDocument* findChangedDocument(ZKList* documents, ZKList* reviewed) {
+    for (ZKDocument* document : ZKEach<ZKDocument>(documents)) {
+        document->gatherChanges(); // something may have come while the user was asked about the others
+        if (document->isDocumentEdited() && !reviewed->containsObjectIdenticalTo(document))
+            return document;
+    }
+    return nullptr;
+}
+
+} // namespace
+
 // False when the user wants to stay with a document, or it could not be saved.
 bool ZKApplication::reviewDocuments() {
     const ZKRef<ZKList> documents = ZKList::createWithList(_documents);
-    for (int32_t index = 0; index < documents->getCount(); ++index) {
-        auto* document = documents->getObjectAtIndex<ZKDocument>(index);
-        document->gatherChanges(); // something may have come while the user was asked about the others
-        if (!document->isDocumentEdited())
-            continue;
+    const ZKRef<ZKList> reviewed = ZKNew<ZKList>();
+    while (ZKDocument* document = findChangedDocument(documents, reviewed)) {
         document->showWindows();
         const int32_t answer = askSaveChanges(document);
         if (answer != Discard && !(answer == Save && document->save()))
             return false;
+        if (document->isDocumentEdited())
+            reviewed->addObject(document);
     }
     return true;
 }

@@ -33,6 +33,8 @@ public:
         if (isFailing)
             throw 5;
         isEdited = !ZKData::createWithBytes("saved", 5)->writeToFileAtomically(path, true);
+        if (user)
+            user->isEdited = true;
         return !isEdited;
     }
     void makeWindowControllers() override { addWindowControllerAndOpen(ZKNew<ZKViewController>()); }
@@ -48,6 +50,7 @@ public:
     bool hasLateChange = false; ///< known for one only when somebody must know
     bool isFailing = false;
     bool endsProcess = false;
+    ZKRef<EmptyDocument> user; ///< of what is saved with this one
 };
 
 ZK_DESCRIBE(EmptyDocument);
@@ -152,6 +155,16 @@ TEST_F(ZKApplicationDocumentsTest, AsksAboutWhatHasChangedWhileItAskedAboutOther
     });
     EXPECT_EXIT(quit({"Discard", "Save"}), ExitedWithCode(0), "");
     EXPECT_TRUE(product.pathOf("Second.sar")->isFile());
+}
+
+TEST_F(ZKApplicationDocumentsTest, AsksAboutWhatChangesWhenAnotherIsSaved) {
+    EmptyDocument* first = openEdited("First.sar");
+    openEdited("Second.sar")->user = first;
+    EXPECT_EXIT(quit({"Show", "Save", "Save", "Save"}), ExitedWithCode(0), "");
+    first->isEdited = false;
+    std::filesystem::remove(product.folder / "First.sar");
+    EXPECT_EXIT(quit({"Show", "Save", "Save"}), ExitedWithCode(0), "");
+    EXPECT_TRUE(product.pathOf("First.sar")->isFile());
 }
 
 TEST_F(ZKApplicationDocumentsTest, SavesWhatTheUserWantsBeforeItQuits) {
