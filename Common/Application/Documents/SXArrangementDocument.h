@@ -153,6 +153,7 @@ private:
     void playSoundCopy(SXSourceWave* sound, ZKFilePath* copy);
     void playSoundCopies(ZKFilePath* folder);
     void leaveSoundsToOtherSongs();
+    void followMovedFolder(ZKList* sounds, ZKFilePath* target);
 
     bool takeSoundFile(ZKFilePath* path);
     static ZKString* explainUnreadableFile(ZKFilePath* path);

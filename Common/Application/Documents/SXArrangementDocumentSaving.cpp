@@ -137,9 +137,10 @@ bool SXArrangementDocument::copySoundFilesForArrangement(ZKList* sourceWaves, ZK
     };
     _lacksRecordings = false;
     const ZKRef<ZKList> recordings = ZKNew<ZKList>();
+    const ZKRef<ZKList> others = ZKNew<ZKList>();
     for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(sourceWaves))
-        if (goesAlong(sourceWave))
-            recordings->addObject(sourceWave);
+        (goesAlong(sourceWave) ? recordings : others)->addObject(sourceWave);
+    followMovedFolder(others, target);
     if (recordings->getCount() == 0)
         return true;
     if (!SXMakeAudioFolder(folder, ZKLocalizedString("Save", "Arrangement"), "Arrangement"))

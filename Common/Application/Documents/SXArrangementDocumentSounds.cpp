@@ -104,6 +104,15 @@ void SXArrangementDocument::playSoundCopy(SXSourceWave* sound, ZKFilePath* copy)
     soundDidMove(sound);
 }
 
+/// The folder in which the song lay may have been renamed while it was open. What lies at the old place later is
+/// something else.
+void SXArrangementDocument::followMovedFolder(ZKList* sounds, ZKFilePath* target) {
+    for (SXSourceWave* sound : ZKEach<SXSourceWave>(getFilePath() ? sounds : nullptr))
+        if (SXSourceWavePool::getSharedPool()->followMovedFolder(sound, getFilePath()->getDirectory(),
+                                                                 target->getDirectory()))
+            soundDidMove(sound);
+}
+
 /// Once the file refers to them. A sound that another song plays stays where it is, unless it is gone from there.
 void SXArrangementDocument::playSoundCopies(ZKFilePath* folder) {
     const ZKRef<ZKList> sounds = _arrangement->getSourceWaves();

@@ -1,7 +1,10 @@
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/SourceWaves/SXNameOfSoundCopy.h"
+#include "Common/Model/SourceWaves/SXSoundChecksum.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Platform/OwnFiles.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
@@ -101,6 +104,23 @@ ZKString* SXSourceWavePool::relocatePathForMovedDocument(ZKString* path) {
     if (!moved) // another song may have opened the sound by way of a link
         moved = replaceFolder(getPathWithoutLinks(path), getPathWithoutLinks(formerFolder), folder);
     return moved && getFileAtPath(moved) ? moved : path;
+}
+
+bool SXSourceWavePool::followMovedFolder(SXSourceWave* sourceWave, ZKFilePath* formerFolder, ZKFilePath* folder) {
+    if (!isSoundFileMissing(sourceWave))
+        return false;
+    ZKString* path = replaceFolder(sourceWave->getSoundFilePath()->getPosixPath(), formerFolder->getPosixPath(),
+                                   folder->getPosixPath());
+    ZKFilePath* moved = path ? getFileAtPath(path) : nullptr;
+    const ZKRef<ZKSoundFile> soundFile = moved ? SXSourceWave::openSoundFileAtPath(moved) : nullptr;
+    if (!soundFile || !sourceWave->isAsLongAs(soundFile) ||
+        SXCalcSoundChecksum(soundFile) != sourceWave->getSoundChecksum() || !sourceWave->moveToSoundFile(moved))
+        return false;
+    if (sourceWave->needsSXDWrite())
+        writeSXDFile(sourceWave);
+    for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(sourceWave->getWaveSegments()))
+        segment->syncPlaySegment();
+    return true;
 }
 
 ZKFilePath* SXSourceWavePool::searchMissingSoundFile(ZKString* path) {

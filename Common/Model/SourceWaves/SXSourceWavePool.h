@@ -172,6 +172,9 @@ public:
     /// From where the user found one missing file follows where others may be.
     void learnRelocationPrefixes(ZKString* chosenPath, ZKString* missingPath);
     ZKString* relocatePathForMovedDocument(ZKString* path);
+    /// For a document that is open: where its sound is gone from the folder, and lies at the same place in the other
+    /// one, it is played from there. Answers whether it is.
+    bool followMovedFolder(SXSourceWave* sourceWave, ZKFilePath* formerFolder, ZKFilePath* folder);
 
     // -- Pasteboard
 

@@ -358,6 +358,18 @@ TEST_F(SXSharedSoundsTest, StayWholeWhereTheyAreTwoFiles) {
     EXPECT_THAT(findFiles("Gig.sar Audio"), Contains("Wide.1.R.wav"));
 }
 
+// And what lies at the old place later is something else.
+TEST_F(SXSharedSoundsTest, AreReferredToInAFolderThatWasRenamed) {
+    std::filesystem::create_directories(folder / "Autumn/Idea.sar Audio");
+    std::filesystem::copy(folder / "Recordings", folder / "Autumn/Idea.sar Audio");
+    removeTake(songs[0]);
+    ASSERT_TRUE(songs[0]->importSoundFile(pathOf("Autumn/Idea.sar Audio/Take.wav")));
+    ASSERT_TRUE(save(songs[0], "Autumn/Gig.sar"));
+    std::filesystem::rename(folder / "Autumn", folder / "Winter");
+    ASSERT_TRUE(save(songs[0], "Winter/Encore.sar"));
+    EXPECT_THAT(readSounds("Winter/Encore.sar"), ElementsAre("Winter/Idea.sar Audio/Take.wav"));
+}
+
 // Undo writes the analysis where the sound is played from.
 TEST_F(SXSharedSoundsTest, AreAsTheyWereOnceACorrectionIsUndoneThatWasSaved) {
     saveBoth();
