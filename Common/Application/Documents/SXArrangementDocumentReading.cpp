@@ -197,7 +197,7 @@ bool SXArrangementDocument::takeNotesOfNewSounds() {
     const ZKRef<ZKList> segments = ZKList::createWithList(_arrangement->getWaveSegmentsOfMelodiesWithNotes());
     for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(segments))
         if (SXSourceWavePool::getSharedPool()->isDetectedAnew(segment->getSourceWave())) {
-            segment->takeNotesOfNewSound();
+            segment->takeNotesOfNewDetection(true);
             melodies->addObjectIfAbsent(segment->getMelody());
         }
     if (melodies->getCount() == 0)

@@ -36,17 +36,6 @@ double getTimeOffset(SXDetectSoundfileParameters* parameters, const SXSourceWave
     return timeTrack ? timeTrack->getFirstBarPosition()->getExternalTime() : 0;
 }
 
-/// How much later than in the sound its notes are played. At another speed that grows from note to note, and what takes
-/// their place begins where they began.
-double getPlayOffset(SXMelody* melody) {
-    constexpr double tolerance = 0.01;
-    SXWaveSegment* waveSegment = melody->getWaveSegmentOfFirstNote();
-    if (!waveSegment || std::abs(waveSegment->getPlayRate() - 1) <= tolerance)
-        return melody->getMedianTimeOffset();
-    SXMelodyNote* first = melody->getFirstNote();
-    return first->getTimeAnchorPlayTime() - first->getTimeAnchorInSourceWave();
-}
-
 } // namespace
 
 SXMelody* SXMelody::takeNotesFromSoundFile(ZKString* fileArchiveIdentifier, ZKFilePath* path,
@@ -124,7 +113,9 @@ void SXMelody::redetectNotes(SXSourceWave* oldSourceWave) {
     const ZKRef<ZKString> fileArchiveIdentifier = oldSourceWave->getFileArchiveIdentifier();
     const bool hadNotes = getFirstNote();
     const int32_t oldQuanta = hadNotes ? getFirstNote()->getCurrentScorePositionQuanta() : 0;
-    const double oldTimeOffset = getPlayOffset(this);
+    const SXWaveSegment* oldWaveSegment = getWaveSegmentOfFirstNote();
+    const double stretch = oldWaveSegment ? oldWaveSegment->getMedianStretch() : 1;
+    const double oldTimeOffset = oldWaveSegment ? oldWaveSegment->getMedianTimeOffset(stretch) : 0;
 
     // The pool forgets a sound that nobody plays: until the new notes are there, this segment stands for them.
     const ZKRef<SXWaveSegment> placeholder = ZKNew<SXWaveSegment>();
@@ -143,11 +134,12 @@ void SXMelody::redetectNotes(SXSourceWave* oldSourceWave) {
     takeMeaningFromSourceWave(sourceWave);
     SXMelodyNote* first = waveSegment->getFirstNote();
     const int32_t quanta = first->getCurrentScorePositionQuanta();
-    if ((!hadNotes || quanta == oldQuanta) && analysedPositionsFitTimeTrack(waveSegment->getNotes())) {
+    if (stretch == 1 && (!hadNotes || quanta == oldQuanta) && analysedPositionsFitTimeTrack(waveSegment->getNotes())) {
         waveSegment->insertIntoMelodyAtQuanta(this, nullptr, quanta);
         return;
     }
-    waveSegment->insertIntoMelodyAtTime(this, nullptr, first->getTimeAnchorInSourceWave());
+    waveSegment->scalePlayTimes(stretch);
+    waveSegment->insertIntoMelodyAtTime(this, nullptr, stretch * first->getTimeAnchorInSourceWave());
     findScorePositions(waveSegment->getNotes(), eighthNote);
     waveSegment->shiftInPlayTime(eighthNote, oldTimeOffset);
 }

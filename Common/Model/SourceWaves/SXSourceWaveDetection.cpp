@@ -186,7 +186,7 @@ void SXSourceWave::updateWaveSegmentTables(SXMelody* melody) {
     const ZKRef<ZKList> segments = ZKList::createWithList(_waveSegments);
     for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(segments))
         if (melody && segment->getMelody() == melody && segment != edited)
-            segment->takeNotesFromDetectedSourceWave(false, false);
+            segment->takeNotesOfNewDetection(false);
 }
 
 // -- The signal

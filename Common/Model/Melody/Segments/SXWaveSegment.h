@@ -63,8 +63,10 @@ public:
     double getPlayEndTime();
     /// Seconds of the sound for each second of the phrase, over the whole segment.
     double getPlayRate();
-    /// How much later than in the sound most notes are played.
-    float getMedianTimeOffset() const;
+    /// How much later most notes are played than in the sound, or in one that is stretched by so much.
+    float getMedianTimeOffset(double stretch = 1) const;
+    /// How many times as long the sound lasts in the phrase. What was done to single notes doesn't count.
+    double getMedianStretch() const;
 
     /// True when the sound file was missing and the user let its notes go.
     bool isSourceWaveMissing() const { return _sourceWaveMissing; }
@@ -98,9 +100,9 @@ public:
     SXWaveSegment* takePunchRange(double start, double end);
     /// Puts the detected notes in the place of the segment's own.
     void takeNotesFromDetectedSourceWave(bool usesTimeTracks, bool changesOnlyNoteList);
-    /// The same where another sound has taken the place of the old one: it lies where that did, and is played as fast.
-    /// Only the melody's list of notes follows.
-    void takeNotesOfNewSound();
+    /// The same where those were detected anew, maybe in another sound that has taken the place of the old one: it goes
+    /// on where that was, and is played as fast.
+    void takeNotesOfNewDetection(bool changesOnlyNoteList);
     void removeFromMelody();
 
     // Those that lie partly between the source times.
@@ -264,6 +266,7 @@ private:
     SourceRange getSourceRangeUpToNextNote(double end, double stretch);
     bool hasDetectedNotes() const;
     void takeDetectedNotesInRange(SourceRange range);
+    void giveNotesToMelody(bool changesOnlyNoteList);
     void takeCopyOfDetectedNote(SXMelodyNote* detectedNote);
     /// As the detection wants them.
     void setNoteTimeHandles();

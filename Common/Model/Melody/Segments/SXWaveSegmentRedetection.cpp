@@ -2,7 +2,6 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/Segments/SXPlayAlgorithmParams.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
-#include "Common/Model/Signal/SXStatistics.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXMusicalTime.h"
@@ -34,34 +33,6 @@ double getFirstBarTime(SXTimeTrack* timeTrack) {
     return firstBar ? firstBar->getExternalTime() : 0;
 }
 
-struct PlaceInPhrase {
-    double start;   ///< when the beginning of the sound is played
-    double stretch; ///< how long each of its seconds lasts
-};
-
-/// Most notes decide: some were moved by themselves. From one half of the sound to the other it counts little by how
-/// much notes were quantized.
-PlaceInPhrase findPlaceInPhrase(const ZKList* notes) {
-    std::vector<std::pair<double, double>> times; // in the sound and in the phrase
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
-        times.emplace_back(note->getTimeAnchorInSourceWave(), note->getTimeAnchorPlayTime());
-    auto* last = notes->getLastObject<SXMelodyNote>();
-    times.emplace_back(last->getTimeSegmentEndSourceTime(), last->getTimeSegmentEndPlayTime());
-
-    std::vector<float> stretches;
-    for (size_t index = 0, half = times.size() / 2; index + half < times.size(); ++index) {
-        const auto& [sourceTime, playTime] = times[index];
-        const auto& [laterSourceTime, laterPlayTime] = times[index + half];
-        if (laterSourceTime > sourceTime && laterPlayTime > playTime)
-            stretches.push_back(static_cast<float>((laterPlayTime - playTime) / (laterSourceTime - sourceTime)));
-    }
-    const double stretch = stretches.empty() ? 1 : calcMedian(stretches);
-    std::vector<float> starts;
-    for (const auto& [sourceTime, playTime] : times)
-        starts.push_back(static_cast<float>(playTime - sourceTime * stretch));
-    return {calcMedian(starts), stretch};
-}
-
 } // namespace
 
 bool SXWaveSegment::hasDetectedNotes() const {
@@ -83,27 +54,31 @@ void SXWaveSegment::takeNotesFromDetectedSourceWave(bool usesTimeTracks, bool ch
                               : oldPlayTimeOfSound - playTimeOfSound;
     shiftInPlayTime(SXQuantaPerWholeNote / 8, offset);
     updateTables();
+    giveNotesToMelody(changesOnlyNoteList);
+}
 
+void SXWaveSegment::takeNotesOfNewDetection(bool changesOnlyNoteList) {
+    if (!_melody || !hasDetectedNotes())
+        return;
+    if (_melody->isDefinitionMelody() || _notes.isEmpty())
+        return takeNotesFromDetectedSourceWave(false, changesOnlyNoteList);
+    const ZKRef<SXWaveSegment> self(this);
+    const double stretch = getMedianStretch();
+    const double timeOffset = getMedianTimeOffset(stretch);
+    const bool reachedEndOfSound = _endMargin <= 0;
+    const double end = reachedEndOfSound ? _sourceWave->getDuration() : getLastNote()->getEndInSourceWave();
+    takeDetectedNotesInRange(getSourceRangeUpToNextNote(end, stretch));
+    scalePlayTimes(stretch);
+    shiftInPlayTime(SXQuantaPerWholeNote / 8, timeOffset - getMedianTimeOffset(stretch));
+    updateTables();
+    giveNotesToMelody(changesOnlyNoteList);
+}
+
+void SXWaveSegment::giveNotesToMelody(bool changesOnlyNoteList) {
     if (changesOnlyNoteList)
         _melody->insertNotesOfWaveSegment(this);
     else
         _melody->takeDetectedNotesOfWaveSegment(this);
-}
-
-void SXWaveSegment::takeNotesOfNewSound() {
-    if (!_melody || !hasDetectedNotes() || _notes.isEmpty())
-        return;
-    const ZKRef<SXWaveSegment> self(this);
-    const PlaceInPhrase place = findPlaceInPhrase(_notes);
-    const bool reachedEndOfSound = _endMargin <= 0;
-    const double end = reachedEndOfSound ? _sourceWave->getDuration() : getLastNote()->getEndInSourceWave();
-    takeDetectedNotesInRange(getSourceRangeUpToNextNote(end, place.stretch));
-    scalePlayTimes(place.stretch);
-    SXMelodyNote* first = getFirstNote();
-    const double playTime = place.start + first->getTimeAnchorInSourceWave() * place.stretch;
-    shiftInPlayTime(SXQuantaPerWholeNote / 8, playTime - first->getTimeAnchorPlayTime());
-    updateTables();
-    _melody->insertNotesOfWaveSegment(this);
 }
 
 void SXWaveSegment::takeDetectedNotesInRange(SourceRange range) {

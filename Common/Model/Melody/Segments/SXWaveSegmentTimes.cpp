@@ -81,11 +81,31 @@ double SXWaveSegment::getPlayRate() {
     return _playRate;
 }
 
-float SXWaveSegment::getMedianTimeOffset() const {
+float SXWaveSegment::getMedianTimeOffset(double stretch) const {
     std::vector<float> offsets;
     for (SXMelodyNote* note : _notes)
-        offsets.push_back(static_cast<float>(note->getTimeAnchorPlayTime() - note->getTimeAnchorInSourceWave()));
+        offsets.push_back(
+            static_cast<float>(note->getTimeAnchorPlayTime() - stretch * note->getTimeAnchorInSourceWave()));
     return calcMedian(offsets);
+}
+
+double SXWaveSegment::getMedianStretch() const {
+    constexpr double inaudibleDrift = 0.03; // seconds, to the end: notes that were quantized leave as much
+    if (_notes.isEmpty())
+        return 1;
+    std::vector<std::pair<double, double>> times; // in the sound and in the phrase
+    for (SXMelodyNote* note : _notes)
+        times.emplace_back(note->getTimeAnchorInSourceWave(), note->getTimeAnchorPlayTime());
+    times.emplace_back(getLastNote()->getTimeSegmentEndSourceTime(), getLastNote()->getTimeSegmentEndPlayTime());
+    std::vector<float> stretches;
+    for (size_t index = 0, half = times.size() / 2; index + half < times.size(); ++index) {
+        const double sourceSpan = times[index + half].first - times[index].first;
+        const double playSpan = times[index + half].second - times[index].second;
+        if (sourceSpan > 0 && playSpan > 0)
+            stretches.push_back(static_cast<float>(playSpan / sourceSpan));
+    }
+    const double stretch = stretches.empty() ? 1 : calcMedian(stretches);
+    return std::abs(stretch - 1) * _duration > inaudibleDrift ? stretch : 1;
 }
 
 // -- Notes and frames

@@ -3,7 +3,7 @@
 #include "tests/Common/Model/SourceWaves/SampleAnalysis.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include <iomanip>
 #include <sstream>
 
@@ -64,7 +64,7 @@ TEST_F(SXMelodyDetectedNotes, AreFoundAgainWhereTheOldOnesWere) {
     EXPECT_EQ(getTimes(), times);
 }
 
-TEST_F(SXMelodyDetectedNotes, BeginWhereTheOldOnesDidAtAnotherSpeed) {
+TEST_F(SXMelodyDetectedNotes, AreFoundAgainWhereTheOldOnesWereAtAnotherSpeed) {
     analysis->setDuration(8);
     analysis->notes = {{0, 2}, {2, 4}, {4, 6}, {6, 8}};
     analysis->write(folder, "Take 3.wav");
@@ -73,9 +73,11 @@ TEST_F(SXMelodyDetectedNotes, BeginWhereTheOldOnesDidAtAnotherSpeed) {
     sample.melody->scaleTimeByAction("SXReduceByTwoAction"_zk);
     const std::vector<double> times = getTimes();
     ASSERT_LT(times[3] - times[0], 4);
-    sample.melody->redetectNotes(sample.getNote(0)->getSourceWave());
-    ASSERT_EQ(getTimes().size(), 4U);
-    EXPECT_NEAR(getTimes()[0], times[0], 0.01);
+    SXSourceWave* sourceWave = sample.getNote(0)->getSourceWave();
+    for (const bool isWhole : {true, false}) {
+        isWhole ? sample.melody->redetectNotes(sourceWave) : sourceWave->updateWaveSegmentTables(sample.melody);
+        EXPECT_THAT(getTimes(), testing::Pointwise(testing::DoubleNear(0.01), times)) << isWhole;
+    }
 }
 
 TEST_F(SXMelodyDetectedNotes, BringTheirPitchesWhereTheyReplaceATakeWithoutAny) {
