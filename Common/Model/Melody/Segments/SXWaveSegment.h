@@ -135,6 +135,8 @@ public:
     void shiftInPlayTime(int32_t gridQuanta, double offset);
     /// All notes play when they were recorded. For a segment that is in no melody yet.
     void takePlayTimes(const SXTakeTimes& times);
+    /// All notes last that many times as long. For notes that are in no melody yet.
+    void scalePlayTimes(double factor);
     /// The notes play as fast as they were recorded.
     void restoreSourceTimingOfNotes(ZKList* notes);
     /// The notes play at one speed from the note before them to the one after them. Notes without a tone are taken off
@@ -245,6 +247,8 @@ private:
         double end = 0;
     };
 
+    template <class GetPlayTime>
+    void mapPlayTimes(GetPlayTime getPlayTime);
     static ZKRef<ZKList> makeNoteList(ZKList* notes);
     void encodeSourceWaveReference(ZKCoder* coder);
     /// For one from an archive.

@@ -47,8 +47,9 @@ void SXWaveSegment::moveInPlayTime(double offset) {
 
 // -- The whole segment
 
-void SXWaveSegment::takePlayTimes(const SXTakeTimes& times) {
-    const auto move = [&](ZTBezierPoint point) { return ZTBezierPoint{times.getPlayTime(point.x), point.y}; };
+template <class GetPlayTime>
+void SXWaveSegment::mapPlayTimes(GetPlayTime getPlayTime) {
+    const auto move = [&](ZTBezierPoint point) { return ZTBezierPoint{getPlayTime(point.x), point.y}; };
     for (SXMelodyNote* note : _notes) {
         ZTBezierSegment* segment = getTimeSegment(note);
         segment->setStartPoint(move(segment->getStartPoint()));
@@ -58,6 +59,14 @@ void SXWaveSegment::takePlayTimes(const SXTakeTimes& times) {
     }
     invalidateTimeTables(nullptr);
     invalidateNoteAnchorTable();
+}
+
+void SXWaveSegment::takePlayTimes(const SXTakeTimes& times) {
+    mapPlayTimes([&](double time) { return times.getPlayTime(time); });
+}
+
+void SXWaveSegment::scalePlayTimes(double factor) {
+    mapPlayTimes([factor](double time) { return time * factor; });
 }
 
 void SXWaveSegment::shiftInPlayTime(int32_t gridQuanta, double offset) {
