@@ -146,6 +146,7 @@ private:
     bool dispatchMouseEvent(ZKEvent* event);
     bool dispatchKeyEvent(ZKEvent* event);
     bool beginWritingWithTab(ZKEvent* event);
+    bool isAfterDrag() const;
     ZKEvent* takeTrackedEvent();
     void drawInvalidRect(ZKRect rect);
     void updateBackgroundRect();

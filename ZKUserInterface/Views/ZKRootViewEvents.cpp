@@ -16,6 +16,8 @@
 #include "ZKUserInterface/Windows/ZKWindow.h"
 #include "ZKUserInterface/Windows/ZKWindowInput.h"
 
+#include <algorithm>
+
 // -- From the desktop
 
 // While a view follows the pointer by itself, it takes the events out of the queue. What it leaves there comes after
@@ -24,7 +26,8 @@ bool ZKRootView::handleInput(const platform::InputEvent& input) {
     if (_isTrackingOver)
         return dispatchInput(input);
     if (_isTracking) {
-        _trackedInput.push_back(input);
+        if (!isAfterDrag())
+            _trackedInput.push_back(input);
         return true;
     }
     const bool isHandled = dispatchInput(input);
@@ -35,6 +38,13 @@ bool ZKRootView::handleInput(const platform::InputEvent& input) {
     }
     letPointerGo();
     return isHandled;
+}
+
+// While an operation runs, the user may end the drag that he was at, and begins nothing else.
+bool ZKRootView::isAfterDrag() const {
+    const ZKApplication* application = ZKApplication::getApplication();
+    const auto endsDrag = [](const auto& input) { return input.kind == platform::InputEvent::Kind::ButtonUp; };
+    return application && !application->hearsUser(_window) && std::ranges::any_of(_trackedInput, endsDrag);
 }
 
 void ZKRootView::letPointerGo() {

@@ -90,6 +90,53 @@ TEST_F(ZKProgressPanelTest, LeavesAFaderInTheHandThatHoldsIt) {
     }
 }
 
+TEST_F(ZKProgressPanelTest, ForgetsWhatIsClickedAfterAFaderWasLetGo) {
+    const auto slider = ZKNew<ZKSlider>();
+    slider->setFrame({10, 10, 112, 12});
+    window->addSubview(slider);
+    const auto view = SampleView::make({0, 40, 200, 60});
+    window->addSubview(view);
+    desktop.later([&] {
+        panel->begin();
+        panel->closeAndDetach();
+    });
+    desktop.later([&] {
+        desktop.movePointer({355, 216});
+        desktop.release({355, 216});
+        desktop.click({320, 260});
+    });
+    desktop.press({315, 216});
+    EXPECT_NEAR(slider->getFloatValue(), 0.38F, 0.01F);
+    EXPECT_EQ(view->takeLog(), "");
+    desktop.click({320, 260});
+    EXPECT_NE(view->takeLog(), "");
+}
+
+TEST_F(ZKProgressPanelTest, EndsADragWhoseWindowIsClosedMeanwhile) {
+    const auto slider = ZKNew<ZKSlider>();
+    slider->setFrame({10, 10, 112, 12});
+    window->addSubview(slider);
+    const auto view = SampleView::make({0, 40, 200, 60});
+    window->addSubview(view);
+    desktop.later([&] {
+        panel->begin();
+        window->close();
+        panel->setMessage("Closing"_zk);
+        panel->closeAndDetach();
+    });
+    desktop.later([&] {
+        desktop.movePointer({355, 216});
+        desktop.release({355, 216});
+        desktop.click({320, 260});
+    });
+    desktop.press({315, 216});
+    EXPECT_FALSE(desktop.hasStepsLeft());
+    window->makeKeyAndOrderFront();
+    desktop.movePointer({330, 260});
+    EXPECT_EQ(view->takeLog(), "");
+    EXPECT_EQ(slider->getFloatValue(), 0);
+}
+
 TEST_F(ZKProgressPanelTest, GivesTheKeyboardBackToTheWindowThatHadIt) {
     const auto newest = ZKNew<ZKWindow>();
     newest->initWithStyleMask(ZKWindow::DocumentStyle);
