@@ -94,6 +94,8 @@ void ZKAudioMixerRecording::close() {
 }
 
 void ZKAudioMixerRecording::finish() {
+    if (_beats) // of which the buffer in progress may still note one
+        ZKAudioTimeManager::getDefaultTimeManager()->waitForBufferEnd();
     if (_isWrittenAtOnce) {
         // The buffer in progress may still write. None is when a change section begins.
         ZKAudioDevice::beginChangeSection();

@@ -2,6 +2,7 @@
 #include "tests/ZKAudio/Instruments/SampleInstrument.h"
 #include "tests/ZKAudio/SampleAllocations.h"
 #include "tests/ZKAudio/SoundFiles/SampleSounds.h"
+#include "tests/ZKAudio/Time/SampleTransport.h"
 
 #include <gtest/gtest.h>
 #include <random>
@@ -161,6 +162,60 @@ TEST(ZKAudioMixerThreads, PlaysEveryNoteThatAnotherThreadSends) {
         renderer.waitForBuffer();
         track->resetPeakLevel();
     }
+}
+
+/// Another machine leads the song, half a beat a buffer.
+struct LedApplication : SampleApplication {
+    void audioTimeManagerWillProcessBuffer(ZKAudioTimeManager* timeManager, int32_t frames) override {
+        SampleApplication::audioTimeManagerWillProcessBuffer(timeManager, frames);
+        timeManager->getTimeStamp()->setBeat(++bufferCount / 2.0);
+    }
+    std::atomic<int32_t> bufferCount{0};
+};
+
+struct StereoInputDevice : ZKAudioNullDevice {
+    int32_t getMaximumInputChannelCount() override { return 2; }
+    bool isOffline() override { return false; }
+};
+
+TEST(ZKAudioMixerThreads, KnowsTheBeatsOfARecordingThatEndsWhileTheSongGoesOn) {
+    ZKPoolScope pool;
+    const TestFolder folder;
+    LedApplication application;
+    ZKAudioTimeManager* transport = ZKAudioTimeManager::getDefaultTimeManager();
+    transport->setDelegate(&application);
+    transport->setPlayRange(ZKAudioTimeStamp::createWithSongTime(0), nullptr);
+    const ZKRef<ZKAudioNullDevice> device = ZKNew<StereoInputDevice>();
+    device->setBufferSize(64);
+    device->open();
+    device->setDeviceInputChannelCount(2);
+    SampleMixer mixer;
+    mixer->setDevice(device);
+    mixer->setRecordingDirectory(pathOf(folder.path()));
+    mixer->setRecordingMode(ZKAudioMixer::PunchRecording);
+    ZKAudioMixerTrack* track = mixer.addTrack(ZKAudioMixerAudioTrack, ZKAudioMono, "Voice");
+    device->run();
+    transport->play(ZKAudioTimeManager::Synchronous);
+    std::atomic<bool> isDone{false};
+    std::thread renderer([&] {
+        ZKEnter([&] {
+            while (!isDone)
+                device->renderNextBuffer();
+        });
+    });
+    for (int32_t turn = 0; turn < 50; ++turn) {
+        track->setIsRecording(true);
+        for (const int32_t count = application.bufferCount; application.bufferCount < count + 5;)
+            std::this_thread::yield();
+        track->setIsRecording(false);
+        ASSERT_TRUE(track->takeRecordedSoundFile()->getInfoDictionary()->getObjectForKey("recordingBeats"_zk));
+    }
+    isDone = true;
+    renderer.join();
+    transport->stop();
+    device->stop();
+    mixer->setDevice(nullptr);
+    transport->setDelegate(nullptr);
 }
 
 } // namespace
