@@ -185,7 +185,8 @@ void SXSonopticApplication::closeReWireDevices() {
     }
 }
 
-// While recordings come into the song, more may follow.
+// While recordings come into the song, more may follow. An open question keeps nothing back: the user may answer it by
+// closing the song, or much later.
 void SXSonopticApplication::tellOfRecordingProblems() {
     constexpr double interval = 0.1;
     const auto tell = [](void* application) {
@@ -193,7 +194,7 @@ void SXSonopticApplication::tellOfRecordingProblems() {
     };
     if (_recordingProblems->getCount() == 0)
         return;
-    if (isRunningModally())
+    if (getActivityWindow() != getModalWindow())
         return _recordingProblemTimer->scheduleWithFunction(tell, this, interval, false);
     const ZKRef<ZKList> problems = std::exchange(_recordingProblems, ZKNew<ZKList>());
     runAlertPanel(textOf("Recording"), ZKRecordingProblem::describe(problems));

@@ -29,5 +29,6 @@ bool SXEndRunningRecording(SXArrangement* arrangement) {
                                                        translate("End Recording"), translate("Cancel")) != endRecording)
         return false;
     ZKAudioTimeManager::getDefaultTimeManager()->stop();
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications(); // the user hears what it lacks while he can
     return true;
 }

@@ -321,6 +321,49 @@ TEST_F(SXRecordingTest, IsNamedTogetherWithOthersWhoseDiskHasGone) {
     disk.repair();
 }
 
+TEST_F(SXRecordingTest, SaysWhatItLacksBeforeItsSongIsClosed) {
+    phrase->getUndoManager()->closeCurrentFrame();
+    document->save();
+    for (const bool isSongEdited : {false, true}) {
+        UnreliableDisk disk(folder / "Song.sar Audio");
+        application->setCurrentPosition(0);
+        perform("SXToggleRecordingAction");
+        perform("SXStartPlayingAction");
+        pass(1.2);
+        disk.pullOut(false);
+        if (isSongEdited)
+            phrase->addNewTrack();
+        answer("End Recording");
+        answer("OK");
+        if (isSongEdited)
+            answer("Cancel");
+        EXPECT_EQ(document->shouldCloseDocument(nullptr), !isSongEdited);
+        std::vector<Matcher<std::string>> questions{HasSubstr("is being recorded"), HasSubstr("is not in the song")};
+        if (isSongEdited)
+            questions.push_back(HasSubstr("Song.sar has changes."));
+        EXPECT_THAT(takeQuestions(), ElementsAreArray(questions));
+        disk.repair();
+    }
+}
+
+// He may answer that by closing the song, or much later.
+TEST_F(SXRecordingTest, SaysWhatItLacksWhileTheUserIsAskedSomethingElse) {
+    UnreliableDisk disk(folder / "Song.sar Audio");
+    perform("SXToggleRecordingAction");
+    perform("SXStartPlayingAction");
+    pass(1.2);
+    disk.pullOut(false);
+    desktop.later([&] {
+        timeManager->stop(); // as another machine does it
+        answer("OK");
+        answer("Discard");
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    });
+    application->runAlertPanel("Quit"_zk, "There are changes."_zk, "Cancel"_zk, "Discard"_zk);
+    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("is not in the song"), HasSubstr("There are changes.")));
+    disk.repair();
+}
+
 TEST_F(SXRecordingTest, ComesIntoTheSongBeforeThatIsClosed) {
     phrase->getUndoManager()->closeCurrentFrame();
     document->save();
