@@ -366,7 +366,7 @@ void XWindow::appear() {
 void XWindow::didAppear() {
     if (std::exchange(_comesToFront, false) && _options.kind == WindowKind::Floating)
         raise();
-    if (std::exchange(_awaitsKeyboard, false))
+    if (_system.keyboardHeir() == _id)
         takeKeyboard();
     xcb_flush(_connection);
 }
@@ -376,7 +376,8 @@ void XWindow::hide() {
     _toldFrame.reset();
     _isVisible = false;
     _isOnScreen = false;
-    _awaitsKeyboard = false;
+    if (_system.keyboardHeir() == _id)
+        _system.setKeyboardHeir(noWindow);
     letPointerGo();
     letKeyboardGo();
     xcb_unmap_window(_connection, _id);
@@ -538,6 +539,7 @@ void XWindow::becomeUntouchable() {
 
 // Whoever has just let it go may not have heard so yet, as between two text fields.
 void XWindow::takeKeyboard() {
+    _system.setKeyboardHeir(noWindow);
     if (!_isVisible)
         return;
     appear();
@@ -546,7 +548,8 @@ void XWindow::takeKeyboard() {
         return;
     _formerKeyboardOwner = owner;
     // The window manager may have given it to another one since the user's last event here, and that would count.
-    _awaitsKeyboard = _isManaged && !isSeen();
+    if (_isManaged && !isSeen())
+        _system.setKeyboardHeir(_id);
     xcb_set_input_focus(_connection, XCB_INPUT_FOCUS_PARENT, _ear ? _ear : _id, XCB_CURRENT_TIME);
     xcb_flush(_connection);
 }

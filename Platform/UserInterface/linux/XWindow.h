@@ -139,7 +139,6 @@ private:
     bool _comesBack = false; ///< after it was minimised
     bool _isMaximized = false;
     bool _hasKeyboard = false;
-    bool _awaitsKeyboard = false; ///< which the server gives only to a window that is seen
 };
 
 } // namespace platform

@@ -78,6 +78,9 @@ public:
     bool isPressedWithin(xcb_window_t window);
     xcb_window_t pointerHolder() const { return _pointerHolder; }
     void pointerWasTaken(xcb_window_t holder);
+    /// The window that has taken the keyboard last, while it is not seen yet: the server gives it to no such window.
+    xcb_window_t keyboardHeir() const { return _keyboardHeir; }
+    void setKeyboardHeir(xcb_window_t heir) { _keyboardHeir = heir; }
     uint8_t dragOperationOf(xcb_atom_t action);
     xcb_atom_t dragActionOf(uint8_t operations);
     /// What may be done with a drag from that window. Other programs tell only what they would like best.
@@ -126,6 +129,7 @@ private:
     XReply<xcb_generic_event_t> _eventAhead;
     int _wakeLine;
     xcb_window_t _pointerHolder = noWindow;
+    xcb_window_t _keyboardHeir = noWindow;
     xcb_timestamp_t _lastEventTime = XCB_CURRENT_TIME;
     Press _lastPress;
     bool _isButtonHeld = false;                 ///< when somebody asked last

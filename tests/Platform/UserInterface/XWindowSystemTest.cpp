@@ -896,6 +896,23 @@ TEST_F(XWindowSystemTest, GetsTheKeyboardThatItHasTakenBeforeTheWindowManagerSho
     EXPECT_TRUE(window->hasKeyboard());
 }
 
+TEST_F(XWindowSystemTest, KeepsTheKeyboardThatItHasTakenSinceAnotherOneAskedForIt) {
+    SlowWindowManager manager;
+    const auto window = open({0, 0, 200, 100}, handler);
+    manager.work();
+    for (const bool hasKeyboard : {false, true}) {
+        Recorder others;
+        const auto other = open({0, 200, 200, 100}, others);
+        other->takeKeyboard();
+        ASSERT_EQ(window->hasKeyboard(), hasKeyboard);
+        window->takeKeyboard();
+        manager.work();
+        desktop.settle();
+        EXPECT_TRUE(window->hasKeyboard());
+        EXPECT_FALSE(other->hasKeyboard());
+    }
+}
+
 TEST(XWindowSystem, ShowsItsColorsOnAllDisplays) {
     const struct {
         const char* screen;
