@@ -31,10 +31,6 @@ struct Device {
     snd_seq_addr_t address;
 };
 
-std::string nameOf(const char* client, const char* port) {
-    return std::string_view(port).starts_with(client) ? port : std::string(client) + ' ' + port;
-}
-
 // Two devices of one kind have the same name, and programs may call their ports as they like.
 void makeNamesUnique(std::vector<Device>& devices) {
     for (size_t index = 1; index < devices.size(); ++index) {
@@ -60,8 +56,10 @@ std::vector<Device> devicesThat(Capabilities capabilities, snd_seq_t* sequencer)
         snd_seq_port_info_set_port(port, -1);
         while (snd_seq_query_next_port(sequencer, port) >= 0)
             if ((snd_seq_port_info_get_capability(port) & (capabilities | SND_SEQ_PORT_CAP_NO_EXPORT)) == capabilities)
-                devices.push_back({nameOf(snd_seq_client_info_get_name(client), snd_seq_port_info_get_name(port)),
-                                   *snd_seq_port_info_get_addr(port)});
+                devices.push_back(
+                    {nameMidiDevice(snd_seq_client_info_get_name(client), snd_seq_port_info_get_name(port),
+                                    snd_seq_client_info_get_pid(client)),
+                     *snd_seq_port_info_get_addr(port)});
     }
     makeNamesUnique(devices);
     return devices;
@@ -86,6 +84,16 @@ bool tellsOfDevices(const snd_seq_event_t& event) {
 }
 
 } // namespace
+
+std::string nameMidiDevice(const std::string& client, const std::string& port, int process) {
+    std::string name = port.starts_with(client) ? port : client + ' ' + port;
+    for (const char end : {')', ':'}) {
+        const std::string number = " (" + std::to_string(process) + end;
+        for (size_t start = name.find(number); start != std::string::npos; start = name.find(number))
+            name.erase(start, name.find(')', start) + 1 - start);
+    }
+    return name;
+}
 
 void useMachineMidi() {
     static AlsaMidiSystem* const system = AlsaMidiSystem::connect();

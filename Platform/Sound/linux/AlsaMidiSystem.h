@@ -8,6 +8,10 @@
 
 namespace platform {
 
+/// What a device is called in songs and settings. Programs that play may put the number of their process into their
+/// names, as in "Synth (4711) Input (4711:0)": it is left out, as they have another one when they are started again.
+std::string nameMidiDevice(const std::string& client, const std::string& port, int process);
+
 /// The sequencer to which all MIDI devices and programs of the machine are connected. For each device that is opened
 /// here we have a port of our own. One thread hears them all.
 class AlsaMidiSystem final : public MidiSystem {
