@@ -152,16 +152,23 @@ double getDuration(ZKFilePath* path) {
 }
 
 /// The voices of a recording are about as long as one another. The first one was opened at time 0, also where its first
-/// bar comes later, and the others stay together with it.
-bool isOfRecordingAtStart(SXArrangement* arrangement, ZKFilePath* path) {
+/// bar comes later, and the others stay together with it. One that is just as long is no loop, though it may fill bars.
+SXDetectSoundfileParameters::Start findStart(SXArrangement* arrangement, ZKFilePath* path) {
     constexpr double timeTolerance = 0.001;
     constexpr double lengthTolerance = 0.25; // of the length: not all sing to the end
     const double duration = getDuration(path);
-    return std::ranges::any_of(ZKEach<SXMelody>(arrangement->getMelodiesWithNotes()), [duration](SXMelody* melody) {
+    auto start = SXDetectSoundfileParameters::AtFirstBar;
+    for (SXMelody* melody : ZKEach<SXMelody>(arrangement->getMelodiesWithNotes())) {
         SXWaveSegment* first = melody->getWaveSegmentOfFirstNote();
-        return first && std::abs(melody->getMedianTimeOffset()) <= timeTolerance &&
-               std::abs(first->getSourceWave()->getDuration() - duration) <= duration * lengthTolerance;
-    });
+        if (!first || std::abs(melody->getMedianTimeOffset()) > timeTolerance)
+            continue;
+        const double difference = std::abs(first->getSourceWave()->getDuration() - duration);
+        if (difference <= timeTolerance)
+            return SXDetectSoundfileParameters::AtTimeZero;
+        if (difference <= duration * lengthTolerance)
+            start = SXDetectSoundfileParameters::AtTimeZeroUnlessLoop;
+    }
+    return start;
 }
 
 /// Those that are just as long lie in the same bars, though some don't let them hear. Null where these are the song's.
@@ -193,7 +200,7 @@ ZKRef<SXMelody> SXArrangementDocument::detectMelody(ZKFilePath* path, const SXPa
         parameters->setReferenceTimeTrack(timeTrack);
     parameters->setLetsSoundsKeepTheirTempo(true);
     parameters->setRecordingTimeTrack(findBarsOfRecording(_arrangement, path));
-    parameters->setStartsWithArrangement(isOfRecordingAtStart(_arrangement, path));
+    parameters->setStart(findStart(_arrangement, path));
 
     const auto hiding = SXCurrentWork::get()->hideCurrentArrangement();
     ZKProgressPanel* progress = ZKProgressPanel::getSharedProgressPanel();

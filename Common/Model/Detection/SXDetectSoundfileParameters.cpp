@@ -154,7 +154,7 @@ void SXDetectSoundfileParameters::setAutomaticPreset() {
     _referenceTimeTrack = nullptr;
     _letsSoundsKeepTheirTempo = false;
     _recordingTimeTrack = nullptr;
-    _startsWithArrangement = false;
+    _start = AtFirstBar;
     _referenceToneScale = nullptr;
 }
 
@@ -185,7 +185,7 @@ void SXDetectSoundfileParameters::takeValuesFromParameters(SXDetectSoundfilePara
     _referenceTimeTrack = other->_referenceTimeTrack;
     _letsSoundsKeepTheirTempo = other->_letsSoundsKeepTheirTempo;
     _recordingTimeTrack = other->_recordingTimeTrack;
-    _startsWithArrangement = other->_startsWithArrangement;
+    _start = other->_start;
     _referenceToneScale = other->_referenceToneScale;
 }
 

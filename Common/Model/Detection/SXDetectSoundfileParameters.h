@@ -107,9 +107,14 @@ public:
     /// track, which may have another tempo by now.
     SXTimeTrack* getRecordingTimeTrack() const { return _recordingTimeTrack; }
     void setRecordingTimeTrack(SXTimeTrack* timeTrack);
-    /// Whether the sound begins at time 0 of the arrangement, and not at its first bar.
-    bool startsWithArrangement() const { return _startsWithArrangement; }
-    void setStartsWithArrangement(bool value) { _startsWithArrangement = value; }
+    /// Where the sound begins in the arrangement.
+    enum Start : int32_t {
+        AtFirstBar,
+        AtTimeZeroUnlessLoop,
+        AtTimeZero,
+    };
+    Start getStart() const { return _start; }
+    void setStart(Start start) { _start = start; }
     ZTToneScale* getReferenceToneScale() const { return _referenceToneScale; }
     void setReferenceToneScale(ZTToneScale* toneScale);
 
@@ -150,6 +155,6 @@ private:
     ZKRef<SXTimeTrack> _referenceTimeTrack;
     bool _letsSoundsKeepTheirTempo = false;
     ZKRef<SXTimeTrack> _recordingTimeTrack;
-    bool _startsWithArrangement = false;
+    Start _start = AtFirstBar;
     ZKRef<ZTToneScale> _referenceToneScale;
 };

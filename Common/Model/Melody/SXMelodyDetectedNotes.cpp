@@ -31,8 +31,10 @@ double getTimeOffset(SXDetectSoundfileParameters* parameters, const SXSourceWave
         return 0;
     if (parameters->usesReferenceTimeOffset())
         return parameters->getReferenceTimeOffset();
-    const bool isAtStart = parameters->startsWithArrangement() && !sourceWave->isLoop();
-    SXTimeTrack* timeTrack = isAtStart ? nullptr : parameters->getReferenceTimeTrack();
+    using Parameters = SXDetectSoundfileParameters;
+    const bool isAtTimeZero = parameters->getStart() == Parameters::AtTimeZero ||
+                              (parameters->getStart() == Parameters::AtTimeZeroUnlessLoop && !sourceWave->isLoop());
+    SXTimeTrack* timeTrack = isAtTimeZero ? nullptr : parameters->getReferenceTimeTrack();
     return timeTrack ? timeTrack->getFirstBarPosition()->getExternalTime() : 0;
 }
 

@@ -199,7 +199,7 @@ ZKRef<SXDetectSoundfileParameters> SXSourceWavePool::chooseParameters(SXDetectSo
     automatic->setReferenceTimeTrack(parameters->getReferenceTimeTrack());
     automatic->setLetsSoundsKeepTheirTempo(parameters->letsSoundsKeepTheirTempo());
     automatic->setRecordingTimeTrack(parameters->getRecordingTimeTrack());
-    automatic->setStartsWithArrangement(parameters->startsWithArrangement());
+    automatic->setStart(parameters->getStart());
     automatic->setReferenceToneScale(parameters->getReferenceToneScale());
     return automatic;
 }

@@ -86,6 +86,22 @@ TEST_F(SXArrangementDocumentTest, KeepsTheVoicesOfARecordingTogetherThatBeginsWi
     EXPECT_NEAR(getStart(2), firstBar, 0.05) << "of another recording";
 }
 
+TEST_F(SXArrangementDocumentTest, KeepsVoicesTogetherThatAreAsLongAndFillBarsByChance) {
+    constexpr double duration = 6.2;
+    constexpr double beat = duration / 12;
+    const std::vector<SampleTone> bass = {{4.1, 4.6, 48}, {4.6, 5.1, 52}, {5.1, 5.6, 55}, {5.6, 6.1, 60}};
+    std::vector<SampleTone> strings;
+    for (int32_t index = 0; index < 12; ++index)
+        strings.push_back({index * beat, (index + 0.9) * beat, 60.0 + index % 5});
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav", ZKSoundFileWAVE, bass, duration)));
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Strings.wav", ZKSoundFileWAVE, strings, duration)));
+    SXArrangement* arrangement = document->getArrangement();
+    ASSERT_GT(arrangement->getTimeTrack()->getFirstBarPosition()->getExternalTime(), 0.05);
+    SXMelody* melody = arrangement->getTrackAtIndex(1)->getMelody();
+    ASSERT_TRUE(melody->getFirstNote()->getSourceWave()->isLoop());
+    EXPECT_NEAR(melody->getMedianTimeOffset(), 0, 0.001);
+}
+
 TEST_F(SXArrangementDocumentTest, BeginsLoopsOnABarThatAreAsLongAsARecording) {
     const std::vector<SampleTone> bass = {{4.1, 4.6, 48}, {4.6, 5.1, 52}, {5.1, 5.6, 55}, {5.6, 6.1, 60}};
     ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav", ZKSoundFileWAVE, bass)));
