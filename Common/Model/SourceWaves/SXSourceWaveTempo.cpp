@@ -8,6 +8,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <complex>
+#include <numbers>
 
 namespace {
 
@@ -39,6 +41,18 @@ bool keepGrid(const SXSeparations& onsets, double quarterNotesPerMinute, double 
     constexpr double chance = 0.72; // five times the deviation of a single one
     return getDistanceFromGrid(onsets, quarterNotesPerMinute, firstBeat) <
            0.25 - chance / std::sqrt(static_cast<double>(onsets.size()));
+}
+
+/// How well onsets lie on sixteenths, wherever these begin: from 0 to 1.
+template <class GetQuarterNotes>
+double getCoherence(const SXSeparations& onsets, GetQuarterNotes getQuarterNotes) {
+    std::complex<double> sum;
+    double weight = 0;
+    for (const ZKRef<SXRawNoteSeparation>& onset : onsets) {
+        sum += std::polar<double>(onset->getStrength(), 8 * std::numbers::pi * getQuarterNotes(onset->getTime()));
+        weight += onset->getStrength();
+    }
+    return weight > 0 ? std::abs(sum) / weight : 0;
 }
 
 /// An onset where each tonal note begins, all of them alike.
@@ -218,8 +232,13 @@ bool SXSourceWave::keepsTempoBeside(SXTimeTrack* songTimeTrack) const {
     if (mayBeInTriplets && getShareOfBeats(onsets, 60 * songBeatCount / _duration, _duration) >
                                getShareOfBeats(onsets, bars->getTempo(), _duration))
         return false;
-    const auto keepTempo = [bars](const SXSeparations& heard) {
-        return keepGrid(heard, bars->getTempo(), bars->getExternalTime());
+    // What was sung along with a song that changes its tempo keeps one tempo for a while, but the song's all the time.
+    const auto isNearerToSong = [&](const SXSeparations& heard) {
+        return getCoherence(heard, [&](double time) { return songTimeTrack->getQuarterNotesForTime(start + time); }) >
+               getCoherence(heard, [&](double time) { return time / bars->getSecondsPerQuarterNote(); });
+    };
+    const auto keepTempo = [&](const SXSeparations& heard) {
+        return keepGrid(heard, bars->getTempo(), bars->getExternalTime()) && !isNearerToSong(heard);
     };
     return keepTempo(onsets) || keepTempo(makeOnsetsOfNotes(_notes));
 }

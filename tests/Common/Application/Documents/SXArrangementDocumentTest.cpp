@@ -1155,6 +1155,21 @@ TEST_F(SXArrangementDocumentTest, LetsStemsKeepTheirTempoAlsoWhenTheSongHasAnoth
     }
 }
 
+TEST_F(SXArrangementDocumentTest, LetsPhrasesFollowASongThatChangesItsTempo) {
+    SXTimeTrack* timeTrack = document->getArrangement()->getTimeTrack();
+    timeTrack->setTempoOfBarPosition(timeTrack->getFirstBarPosition(), 110, false);
+    timeTrack->toggleBarPositionAtTime(true, timeTrack->getTimeForQuarterNotes(32));
+    timeTrack->setTempoOfBarPosition(timeTrack->getLastBarPosition(), 90, true);
+    std::vector<SampleTone> tones;
+    for (int32_t beat = 0; beat < 40; ++beat)
+        tones.push_back(
+            {timeTrack->getTimeForQuarterNotes(beat), timeTrack->getTimeForQuarterNotes(beat + 0.9), 60.0 + beat % 5});
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Sung along.wav", ZKSoundFileWAVE, tones)));
+    auto* melody = document->getArrangement()->getMelodiesWithNotes()->getFirstObject<SXMelody>();
+    melody->adaptOriginalTimingToScore();
+    EXPECT_NEAR(melody->getLastNoteEndTime(), tones.back().end + 0.1, 0.05);
+}
+
 TEST_F(SXArrangementDocumentTest, TakesSoundFilesBackOut) {
     ZKUndoManager* undoManager = document->getUndoManager();
     ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
