@@ -604,6 +604,7 @@ public:
         bool detectsAgainstTempoMap = false;
         bool adoptsTempo = false; ///< the arrangement takes the tempo of the sound
         bool isPunched = false;   ///< what is around the part stays as it was, as far as that can be
+        bool sparesNotes = false; ///< those that are where the sound begins or ends with silence
     };
     /// Answers the new notes, or null. They take the place of those in their way.
     ZKList* insertSoundFile(const SoundFileInsertion& insertion);

@@ -10,6 +10,7 @@
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"
 
+#include <algorithm>
 #include <cmath>
 #include <optional>
 
@@ -65,6 +66,11 @@ ZKRef<SXWaveSegment> openWaveSegment(const SXMelody::SoundFileInsertion& inserti
     return waveSegment;
 }
 
+bool hasSoundInRange(SXMelody* melody, double start, double end) {
+    const ZKRef<ZKList> notes = melody->getNotesToReplaceInRange(start, end, SXMelody::occupiedPart);
+    return std::ranges::any_of(ZKEach<SXMelodyNote>(notes), [](SXMelodyNote* note) { return !note->isSilence(); });
+}
+
 /// Where a sound goes: to a time, or to a place in the score.
 struct SoundPlace {
     double start;
@@ -74,6 +80,11 @@ struct SoundPlace {
 
 SoundPlace findPlace(const SXMelody::SoundFileInsertion& insertion, SXWaveSegment* waveSegment,
                      SXTimeTrack* timeTrack) {
+    if (insertion.sparesNotes) {
+        const double soundStart = insertion.playTime - insertion.sourceStart;
+        return {soundStart + waveSegment->getFirstNote()->getStartInSourceWave(),
+                soundStart + waveSegment->getLastNote()->getEndInSourceWave(), std::nullopt};
+    }
     if (!insertion.byScore || insertion.barSnapQuanta == 0 || !timeTrack)
         return {insertion.playTime, getTimes(insertion).getPlayTime(insertion.sourceStart + insertion.length),
                 std::nullopt};
@@ -132,6 +143,9 @@ ZKList* SXMelody::insertSoundFile(const SoundFileInsertion& insertion) {
         return nullptr;
     const SXTimeRange oldRange = getNotesTimeRange();
     const bool wasEmpty = _melodyNotes.isEmpty();
+    // Elsewhere it keeps its silence, which follows another tempo with it.
+    if (insertion.sparesNotes && hasSoundInRange(this, insertion.playTime, insertion.playTime + insertion.length))
+        waveSegment->takePunchRange(0, waveSegment->getSourceWave()->getDuration());
     const SoundPlace place = findPlace(insertion, waveSegment, timeTrack);
     const int32_t scoreGridQuanta = limitScoreGrid(insertion.scoreGridQuanta);
     SXMelodyNote* anchor = insertion.isPunched ? replacePunchRange(place.start, place.end, scoreGridQuanta)
@@ -145,7 +159,7 @@ ZKList* SXMelody::insertSoundFile(const SoundFileInsertion& insertion) {
     else {
         const double firstTime = waveSegment->getFirstNote()->getTimeAnchorInSourceWave();
         waveSegment->insertIntoMelodyAtTime(
-            this, anchor, insertion.byScore ? place.start : getTimes(insertion).getPlayTime(firstTime));
+            this, anchor, insertion.byScore ? insertion.playTime : getTimes(insertion).getPlayTime(firstTime));
     }
     if (insertion.adoptsTempo && _track)
         _track->adoptSourceWaveTimeScale(this, true);
@@ -195,5 +209,6 @@ ZKList* SXMelody::insertSoundFileAtTime(ZKFilePath* path, int32_t barSnapQuanta,
                             .sourceStart = sourceStart,
                             .scoreGridQuanta = scoreGridQuanta,
                             .barSnapQuanta = barSnapQuanta,
-                            .byScore = byScore});
+                            .byScore = byScore,
+                            .sparesNotes = !byScore});
 }

@@ -121,3 +121,16 @@ TEST_F(SXSoundFileDrops, ShowTheNotesOfAnalysedSounds) {
     EXPECT_NEAR(getNote(6)->getPitch(), 7100, 5);
     EXPECT_NEAR(getNote(7)->getPitch(), 6700, 5);
 }
+
+TEST_F(SXSoundFileDrops, LeaveWhatIsWhereTheyAreSilent) {
+    constexpr double silence = -500;
+    ZKFilePath* path = recordings.write("Voice 2.wav", {silence, silence, silence, silence, 72, 71});
+    drop(path, 0.1);
+    std::vector<double> pitches;
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(melody->getMelodyNotes()))
+        pitches.push_back(std::round(note->getPitch() / 100));
+    EXPECT_THAT(pitches, ElementsAre(60, 64, 62, 67, 72, 71));
+    drop(path, 4.1);
+    ASSERT_EQ(melody->getMelodyNotes()->getCount(), 9);
+    EXPECT_TRUE(getNote(6)->isSilence()) << "which follows the tempo with the notes";
+}
