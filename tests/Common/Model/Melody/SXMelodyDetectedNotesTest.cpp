@@ -17,7 +17,9 @@ protected:
         sample.melody->setInitialName("Track 1"_zk);
     }
 
-    bool take() { return sample.melody->takeNotesFromSoundFile(nullptr, pathOf(folder / "Take 3.wav"), nullptr); }
+    bool take(const std::string& name = "Take 3.wav") {
+        return sample.melody->takeNotesFromSoundFile(nullptr, pathOf(folder / name), nullptr);
+    }
     std::vector<double> getTimes() {
         std::vector<double> times;
         for (SXMelodyNote* note : ZKEach<SXMelodyNote>(sample.melody->getMelodyNotes()))
@@ -77,6 +79,30 @@ TEST_F(SXMelodyDetectedNotes, AreFoundAgainWhereTheOldOnesWereAtAnotherSpeed) {
     for (const bool isWhole : {true, false}) {
         isWhole ? sample.melody->redetectNotes(sourceWave) : sourceWave->updateWaveSegmentTables(sample.melody);
         EXPECT_THAT(getTimes(), testing::Pointwise(testing::DoubleNear(0.01), times)) << isWhole;
+    }
+}
+
+// As a cut leaves them. One that was moved by itself has not made the sound faster or slower.
+TEST_F(SXMelodyDetectedNotes, KeepTheirSpeedWhereOneOfFewWasMoved) {
+    for (const int32_t count : {2, 3}) {
+        analysis->setDuration(0.5 * count);
+        analysis->notes = {{0, 0.5}, {0.5, 1}, {1, 1.5}};
+        analysis->notes.resize(static_cast<size_t>(count));
+        const std::string name = "Take " + std::to_string(count) + ".wav";
+        analysis->write(folder, name);
+        for (int32_t moved = 0; moved < count; ++moved)
+            for (const double offset : {-0.1, 0.2}) {
+                releaseNotes(sample.melody);
+                ASSERT_TRUE(take(name));
+                ASSERT_TRUE(sample.getNote(moved)->shiftTimeAnchorPlayTime(offset));
+                const std::vector<double> times = getTimes();
+                sample.track->undoManager->closeCurrentFrame();
+                sample.getNote(0)->getSourceWave()->updateWaveSegmentTables(sample.melody);
+                EXPECT_NEAR(getTimes().back() - getTimes().front(), 0.5 * (count - 1), 0.001) << moved << " " << offset;
+                sample.track->undoManager->closeCurrentFrame();
+                sample.track->undoManager->undo();
+                EXPECT_EQ(getTimes(), times);
+            }
     }
 }
 
