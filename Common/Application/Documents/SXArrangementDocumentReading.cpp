@@ -197,8 +197,8 @@ bool SXArrangementDocument::takeNotesOfNewSounds() {
     const ZKRef<ZKList> segments = ZKList::createWithList(_arrangement->getWaveSegmentsOfMelodiesWithNotes());
     for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(segments))
         if (SXSourceWavePool::getSharedPool()->isDetectedAnew(segment->getSourceWave())) {
-            segment->takeNotesOfNewDetection(true);
             melodies->addObjectIfAbsent(segment->getMelody());
+            segment->takeNotesOfNewDetection(true);
         }
     if (melodies->getCount() == 0)
         return false;

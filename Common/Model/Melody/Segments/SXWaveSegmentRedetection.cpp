@@ -63,6 +63,8 @@ void SXWaveSegment::takeNotesOfNewDetection(bool changesOnlyNoteList) {
     if (_melody->isDefinitionMelody() || _notes.isEmpty())
         return takeNotesFromDetectedSourceWave(false, changesOnlyNoteList);
     const ZKRef<SXWaveSegment> self(this);
+    if (getFirstNote()->getStartInSourceWave() >= _sourceWave->getDuration())
+        return removeFromMelody(); // of a new sound that has ended before
     const double stretch = getMedianStretch();
     const double timeOffset = getMedianTimeOffset(stretch);
     const bool reachedEndOfSound = _endMargin <= 0;

@@ -2,6 +2,7 @@
 
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
@@ -506,6 +507,30 @@ TEST_F(SXMissingSoundsTest, AreHeardToTheirNewEndWhereTheOldOneWas) {
         EXPECT_THAT(open("Song.sar", redetect),
                     ElementsAre("The Detection File (.sxd) for Sound File Lead.wav is not valid."));
         EXPECT_NEAR(getFirstMelody(document)->getLastNoteEndTime(), isCut ? end : 3.1, 0.01);
+        closeSong();
+        std::filesystem::remove(folder / "Lead.wav.sxd");
+    }
+}
+
+TEST_F(SXMissingSoundsTest, AreSilentWhereTheirNewVersionsHaveEnded) {
+    constexpr auto redetect = static_cast<Button>(0);
+    for (const bool isBeginningUsed : {true, false}) {
+        SCOPED_TRACE(isBeginningUsed);
+        document = ZKNew<SXArrangementDocument>();
+        ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
+        SXWaveSegment* beginning = getThirdNote(document)->getWaveSegment();
+        SXWaveSegment* end = beginning->splitAtNotes(beginning->getNotesInSourceRange(1.1, 2), false);
+        end->shiftInPlayTime(SXQuantaPerQuarterNote, 4);
+        if (!isBeginningUsed)
+            beginning->removeFromMelody();
+        ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+        closeSong();
+        writeMelody("Lead.wav", ZKSoundFileWAVE, {{0, 0.5, 60}, {0.5, 0.9, 64}});
+        open("Song.sar", redetect);
+        EXPECT_EQ(document->getArrangement()->getNumberOfTracksWithNotes(), isBeginningUsed);
+        if (isBeginningUsed) {
+            EXPECT_NEAR(getFirstMelody(document)->getLastNoteEndTime(), 1, 0.01);
+        }
         closeSong();
         std::filesystem::remove(folder / "Lead.wav.sxd");
     }
