@@ -314,7 +314,7 @@ public:
     bool applyTimeChangesToNotes(SXMelody* movedMelody, ZKList* changedBarPositions);
     /// The notes keep their times, and get other places in the bars.
     void retimeNotesForTimeChanges(ZKList* changedBarPositions);
-    virtual void setEditsTimeTrack(bool editsTimeTrack) { _editsTimeTrack = editsTimeTrack; }
+    virtual void setEditsTimeTrack(bool editsTimeTrack);
     bool editsTimeTrack() const { return _editsTimeTrack; }
     virtual void timeScaleDidChange(bool isFinal) {}
     virtual void timeTrackDidChange();

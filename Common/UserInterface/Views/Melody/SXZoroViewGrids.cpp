@@ -7,6 +7,8 @@
 #include "Common/UserInterface/Views/SXNoteTools.h"
 #include "ZKFoundation/ZKFoundation.h"
 
+#include <utility>
+
 namespace {
 
 constexpr int32_t quantaPerQuarterNote = 3072;
@@ -33,6 +35,12 @@ void SXZoroView::setTimeDisplayMode(int32_t mode) {
     _timeDisplayMode = mode;
     ZKNotificationCenter::getDefaultCenter()->postNotification("SXTimeDisplayModeChangedNotification"_zk, this);
     updateTimeGridDisplay();
+}
+
+// The bars that have a tempo of their own are marked then.
+void SXZoroView::setEditsTimeTrack(bool editsTimeTrack) {
+    if (std::exchange(_editsTimeTrack, editsTimeTrack) != editsTimeTrack)
+        discardDrawing();
 }
 
 void SXZoroView::updateTimeGridDisplay() {

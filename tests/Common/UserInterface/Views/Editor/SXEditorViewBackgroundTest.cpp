@@ -93,6 +93,18 @@ TEST_F(SXEditorViewBackground, DividesBeatsByTheGrid) {
     EXPECT_THAT(getLines(SXEditorView::Seconds, 768), IsEmpty());
 }
 
+TEST_F(SXEditorViewBackground, MarksBarsWithATempoOfTheirOwnWhileTheTempoIsEdited) {
+    view->setTimeGrid(SXEditorView::BarsAndBeats, 3072);
+    setMap({{0, 4, 120}, {4, 4, 60}});
+    draw();
+    const platform::Color plain = getColor(4, 6000);
+    for (const bool editsTempo : {true, false}) {
+        view->setEditsTimeTrack(editsTempo);
+        draw();
+        EXPECT_EQ(getColor(4, 6000) != plain, editsTempo);
+    }
+}
+
 TEST_F(SXEditorViewBackground, FitsTogetherWhereverItIsDrawn) {
     setMap({{0, 4, 120}, {4, 3, 40}, {8.5, 5, 200}});
     for (const float zoom : {1.0F, 3.0F, 0.01F})
