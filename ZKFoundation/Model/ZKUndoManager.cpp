@@ -298,9 +298,11 @@ void ZKUndoManager::removeAllActions() {
 
 ZKUndoStackFrame* ZKUndoManager::getLastUndoFrame() { return _undoStack.getLast(); }
 
+ZKUndoStackFrame* ZKUndoManager::getLastRedoFrame() { return _redoStack.getLast(); }
+
 ZKString* ZKUndoManager::getUndoMenuItemTitle() { return titleForFrame(getLastUndoFrame(), "Undo", "Undo %@"); }
 
-ZKString* ZKUndoManager::getRedoMenuItemTitle() { return titleForFrame(_redoStack.getLast(), "Redo", "Redo %@"); }
+ZKString* ZKUndoManager::getRedoMenuItemTitle() { return titleForFrame(getLastRedoFrame(), "Redo", "Redo %@"); }
 
 ZKList* ZKUndoManager::getUndoMenuItemTitles() { return titlesForFrames(_undoStack, "Undo", "Undo %@"); }
 

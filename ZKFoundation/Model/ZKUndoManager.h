@@ -55,6 +55,7 @@ public:
     void removeAllRedoActions();
     void removeAllActions();
     ZKUndoStackFrame* getLastUndoFrame();
+    ZKUndoStackFrame* getLastRedoFrame();
     bool isNamingActions() { return false; }
 
     ZKString* getUndoMenuItemTitle();

@@ -322,11 +322,18 @@ void ZKDocument::redo() {
     }
 }
 
+/// A step that stays where it is was refused: those behind it stay, too.
 void ZKDocument::performUndoSteps(int32_t steps) {
-    for (; steps > 0 && canUndo(); --steps)
+    const ZKRef<ZKUndoManager> undoManager = getUndoManager();
+    ZKRef<ZKUndoStackFrame> refused;
+    for (; steps > 0 && canUndo() && undoManager->getLastUndoFrame() != refused; --steps) {
+        refused = undoManager->getLastUndoFrame();
         undo();
-    for (; steps < 0 && canRedo(); ++steps)
+    }
+    for (; steps < 0 && canRedo() && undoManager->getLastRedoFrame() != refused; ++steps) {
+        refused = undoManager->getLastRedoFrame();
         redo();
+    }
 }
 
 bool ZKDocument::canUndo() { return allowsUndo() && getUndoManager() && getUndoManager()->canUndo(); }

@@ -13,6 +13,7 @@ class SXMelody;
 class SXSourceWave;
 class ZKModelObject;
 class ZKModelObjectChangeKind;
+class ZKUndoStackFrame;
 
 /// One phrase in a file of its own, with the windows that show it. It takes in sound files as new tracks.
 ///
@@ -27,6 +28,10 @@ public:
     /// The phrase has its own.
     ZKUndoManager* getUndoManager() override;
     bool allowsUndo() override;
+    /// The user is told when a step would change an analysis that is open in an editor of its own. He can take it
+    /// later.
+    void undo() override;
+    void redo() override;
 
     // -- Its file
 
@@ -137,6 +142,8 @@ private:
     bool writePhrase(ZKFilePath* path);
     void adoptArrangement(SXArrangement* arrangement, ZKFilePath* path);
     bool takeNotesOfNewSounds();
+    bool tellIfEditedElsewhere(SXSourceWave* sourceWave);
+    bool tellIfStepIsRefused(ZKUndoStackFrame* step);
     void reportMissingAnalyses(ZKList* soundFilePaths);
     void reportMissingPlugIns();
     void logChangedAnalyses();

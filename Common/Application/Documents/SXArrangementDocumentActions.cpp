@@ -7,7 +7,10 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/SXModelServices.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/UserInterface/SoundFiles/SXSaveMelodyDefinition.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
@@ -71,6 +74,34 @@ bool SXArrangementDocument::validateAction(ZKString* actionName) {
 
 // The last step may have armed the track that is being recorded.
 bool SXArrangementDocument::allowsUndo() { return !SXTransportServices::get()->isRecordingSound(); }
+
+// Its editor would bring back what this step takes away, or lose what the user has corrected there.
+bool SXArrangementDocument::tellIfEditedElsewhere(SXSourceWave* sourceWave) {
+    SXWaveSegment* edited = sourceWave ? sourceWave->getEditedWaveSegment() : nullptr;
+    return edited && edited->getUndoManager() != getUndoManager() &&
+           SXTellIfDefinitionIsOpenElsewhere(sourceWave, nullptr);
+}
+
+bool SXArrangementDocument::tellIfStepIsRefused(ZKUndoStackFrame* step) {
+    for (const ZKMethodInvocation* call : ZKEach<ZKMethodInvocation>(step ? step->getMethodInvocations() : nullptr))
+        if (tellIfEditedElsewhere(ZKCast<SXSourceWave>(call->getTarget())))
+            return true;
+    return false;
+}
+
+void SXArrangementDocument::undo() {
+    gatherChanges();
+    ZKUndoManager* undoManager = getUndoManager();
+    if (undoManager && !tellIfStepIsRefused(undoManager->getLastUndoFrame()))
+        Inherited::undo();
+}
+
+void SXArrangementDocument::redo() {
+    gatherChanges();
+    ZKUndoManager* undoManager = getUndoManager();
+    if (undoManager && !tellIfStepIsRefused(undoManager->getLastRedoFrame()))
+        Inherited::redo();
+}
 
 void SXArrangementDocument::nameEdit(const char* name, const char* table) {
     if (ZKUndoManager* undoManager = getUndoManager())

@@ -2,6 +2,7 @@
 #include "Common/Application/Windows/SXEditorController.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "tests/Common/Application/Application/SampleStudio.h"
 #include "tests/Common/Model/SamplePitches.h"
 #include "tests/Common/Model/UndoWatch.h"
@@ -166,6 +167,42 @@ TEST_F(SXDetectionActionsTest, SaveNothingWhileTheAnalysisIsCorrectedElsewhere) 
         EXPECT_THAT(takeQuestions(), ElementsAre("The SXD File for Lead.wav is already open in a Definition Editor!"));
         EXPECT_EQ(UndoWatch::compare(action, analysis, describeAnalysis()), "");
     }
+}
+
+TEST_F(SXDetectionActionsTest, AreTakenBackOnlyOnceTheAnalysisIsNoLongerCorrectedElsewhere) {
+    const std::string former = describeAnalysis();
+    correctPitch(getNote(getMelody(0), 2), 7500);
+    endAction();
+    perform("SXResetDetectionToPercussiveModeAction");
+    endAction();
+    SXZoroViewController* editor = application->getCurrentController();
+    const ZKRef<SXDefArrangementDocument> definition = openDefinitionEditor();
+    ASSERT_TRUE(definition);
+    application->setCurrentController(editor);
+    const ZKRef<ZKMenuItem> bothSteps = ZKNew<ZKMenuItem>();
+    bothSteps->setTag(2);
+    ZKAction* undoBoth = ZKAction::actionWithName("ZKUndoHistory"_zk);
+    undoBoth->setMenuItem(bothSteps);
+    for (const bool isCorrected : {false, true}) {
+        SCOPED_TRACE(isCorrected);
+        if (isCorrected) {
+            correctPitch(getNote(definition->getArrangement()->getMelodiesWithNotes()->getFirstObject<SXMelody>(), 1),
+                         7000);
+            definition->getUndoManager()->closeCurrentFrame();
+        }
+        const std::string song = UndoWatch::describe(phrase);
+        const std::string analysis = describeAnalysis();
+        answer("OK");
+        document->performAction(undoBoth);
+        EXPECT_THAT(takeQuestions(), ElementsAre("The SXD File for Lead.wav is already open in a Definition Editor!"));
+        EXPECT_EQ(UndoWatch::compare("Song", song, UndoWatch::describe(phrase)), "");
+        EXPECT_EQ(UndoWatch::compare("Analysis", analysis, describeAnalysis()), "");
+    }
+    answer("Don't save");
+    definition->closeWindows();
+    takeQuestions();
+    document->performAction(undoBoth);
+    EXPECT_EQ(UndoWatch::compare("Undo", former, describeAnalysis()), "");
 }
 
 TEST_F(SXDetectionActionsTest, TakeBackTheWholeAnalysisThatWasMadeOfTheNotes) {
