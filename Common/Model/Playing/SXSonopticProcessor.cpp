@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <utility>
 
 ZK_DESCRIBE(SXSonopticProcessor);
 
@@ -23,6 +24,9 @@ constexpr double standstill = 1e-7;
 constexpr float slowestSpeed = 0.2f;
 // A song that goes back by more has come to the end of its cycle.
 constexpr double smallestJump = 0.01;
+
+constinit thread_local int32_t holdDepth = 0;
+thread_local std::vector<ZKRef<SXSonopticProcessor>> heldProcessors;
 
 } // namespace
 
@@ -71,7 +75,20 @@ bool SXSonopticProcessor::removeSegment(SXPlaySegStruct* segment) {
     return true;
 }
 
+SXSonopticProcessor::Hold::Hold() { ++holdDepth; }
+
+SXSonopticProcessor::Hold::~Hold() {
+    if (--holdDepth == 0)
+        for (const ZKRef<SXSonopticProcessor>& processor : std::exchange(heldProcessors, {}))
+            processor->publish();
+}
+
 void SXSonopticProcessor::publish() {
+    if (holdDepth > 0 && !isBeingDestroyed()) {
+        if (std::ranges::find(heldProcessors, this, &ZKRef<SXSonopticProcessor>::get) == heldProcessors.end())
+            heldProcessors.emplace_back(this);
+        return;
+    }
     std::erase_if(_fadingLinks, [&](const SXPlayChain::Link& link) {
         const auto isThere = [&](const SXPlaySegStruct* segment) { return segment->_player == link.player; };
         return !link.player->isSounding() || std::ranges::any_of(_segments, isThere);

@@ -36,6 +36,15 @@ public:
     ZKAudioTimeManager* getTimeManager() const;
     /// Takes down what is rendered from the next `reset` on; null for none.
     void setPitchRecorder(std::shared_ptr<SXPitchRecorder> recorder);
+    /// Lets all processors sound as they did, whatever happens to their segments on this thread. They take it over when
+    /// the last of these ends.
+    class Hold {
+    public:
+        Hold();
+        ~Hold();
+        Hold(const Hold&) = delete;
+        Hold& operator=(const Hold&) = delete;
+    };
 
     // -- Any thread
 

@@ -1,5 +1,8 @@
 // New tempos and signatures, as they are typed.
 
+#include "Common/Model/Arrangements/SXSoundInMemory.h"
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
+#include "Common/Model/Playing/SXSonopticProcessor.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Views/Melody/SXLocatorHold.h"
@@ -9,6 +12,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <cmath>
+#include <optional>
 
 // A musician who records knows why, and nothing may stand between him and the transport.
 void SXZoroView::tellThatTimeCannotChange(const char* table) {
@@ -76,17 +80,25 @@ void SXZoroView::finishTimeTrackChange(const char* undoTitle) {
     selectionDidChange(false);
 }
 
-/// The same place in the bars, whether it plays or not.
+/// The same place in the bars, whether it plays or not. Nothing is heard between the stop and the start: what takes
+/// long comes before or afterwards.
 void SXZoroView::continueAtQuarterNotes(double quarterNotes) {
     SXTransportServices* transport = SXTransportServices::get();
     if (transport->isRecordingSound())
         return;
-    const bool wasPlaying = transport->isPlaying();
-    if (wasPlaying)
-        transport->stopPlaying();
-    setCurrentPosition(getArrangement()->getTimeTrack()->getTimeForQuarterNotes(quarterNotes));
-    if (wasPlaying)
-        transport->startPlaying();
+    SXArrangement* arrangement = getArrangement();
+    const double time = arrangement->getTimeTrack()->getTimeForQuarterNotes(quarterNotes);
+    if (!transport->isPlaying())
+        return setCurrentPosition(time);
+    transport->closePendingEdits();
+    std::optional<SXSonopticProcessor::Hold> hold(std::in_place);
+    SXWaveSegment::flushPendingTableUpdates();
+    const SXSoundInMemory sound(arrangement, time);
+    transport->stopPlaying();
+    hold.reset();
+    arrangement->_setArrCurrentPos(static_cast<float>(time));
+    transport->startPlaying();
+    refreshPlayPosition();
 }
 
 void SXZoroView::setSignatureNumerator(SXBarTimeDefinition* barPosition, int32_t numerator) {

@@ -222,6 +222,20 @@ TEST_F(SXSonopticProcessorTest, TakesEditsOverWhileItSounds) {
     }
 }
 
+TEST_F(SXSonopticProcessorTest, SoundsAsItDidWhileItIsHeld) {
+    SamplePhrase phrase(makeTone(150));
+    phrase.play(10 * 512);
+    {
+        const SXSonopticProcessor::Hold hold;
+        phrase.getSegment()->change([](SXPlaySegment& segment) { segment.isEnabled = false; });
+        phrase.getSegment()->stop();
+        const SXSonopticProcessor::Hold inner;
+        EXPECT_GT(findGreatestStep(phrase.play(512)[0], {0, 512}), 0);
+    }
+    phrase.play(512);
+    EXPECT_THAT(phrase.play(512)[0], Each(0));
+}
+
 TEST_F(SXSonopticProcessorTest, MixesAndSpreadsChannels) {
     SampleRecording recording = makeTone(150);
     recording.channels.push_back(makeTone(225).channels[0]);

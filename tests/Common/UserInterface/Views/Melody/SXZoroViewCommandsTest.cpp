@@ -1,5 +1,6 @@
 #include "Common/Model/Detection/SXRawNoteSeparation.h"
 #include "Common/Model/Melody/Notes/SXBezierTimeHandle.h"
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "tests/Common/Model/SamplePitches.h"
@@ -50,6 +51,22 @@ TEST_F(SXZoroViewCommands, ChangeTheTempoWithOrWithoutTheNotes) {
         EXPECT_NEAR(getTempo(), 120, 0.01);
         EXPECT_NEAR(getLength(), 4, 0.01);
     }
+}
+
+// Nothing is heard until it plays again.
+TEST_F(SXZoroViewCommands, HaveAllThatIsHeardInTheNewTempoReadyBeforeTheSongStops) {
+    struct Transport : SampleTransport {
+        void stopPlaying() override {
+            EXPECT_EQ(SXWaveSegment::getSegmentsAwaitingTableUpdate()->getCount(), 0);
+            SampleTransport::stopPlaying();
+        }
+    } transport;
+    transport.plays = true;
+    transport.time = 2;
+    view->setNoteAdaptionToTempoActive(true);
+    view->changeTempo(60, nullptr, true, false);
+    EXPECT_EQ(transport.takeLog(), "close; stop; play; ");
+    EXPECT_NEAR(sample.phrase->getArrCurrentPos(), 4, 0.01);
 }
 
 TEST_F(SXZoroViewCommands, LeaveNotesInTheirBarsWhenTheyFollowTheTempo) {
