@@ -162,9 +162,11 @@ void SXArrangement::postDidChange(ZKObject* object) {
 const ZKNotificationTable<SXArrangement>& SXArrangement::getNotifications() {
     static const ZKNotificationTable<SXArrangement> notifications = {
         {"ZKUndoManagerWillPerformNotification"_zk,
-         [](SXArrangement& arrangement) {
+         [](SXArrangement& arrangement, ZKNotification* notification) {
              arrangement._isUndoing = true;
              arrangement._timeTrackChangedDuringUndo = false;
+             if (notification->getSender() == arrangement.getUndoManager())
+                 arrangement._mixerEditOfUndo = std::make_shared<ZKAudioMixer::Edit>(arrangement._audioMixer);
          }},
         // The views hear once of all that an undo has done to the map.
         {"ZKUndoManagerWillFinishPerformingNotification"_zk,
@@ -173,6 +175,7 @@ const ZKNotificationTable<SXArrangement>& SXArrangement::getNotifications() {
                  arrangement.postTimeScaleChange(0);
              arrangement._isUndoing = false;
              arrangement._playRangeKeptBars.reset();
+             arrangement._mixerEditOfUndo = nullptr;
          }},
         {"ToneScaleTuningDidChangeNotification"_zk, &SXArrangement::toneScaleDidTell},
         {"ToneScaleKeyStepsDidChangeNotification"_zk, &SXArrangement::toneScaleDidTell},

@@ -320,6 +320,7 @@ private:
     std::shared_ptr<SXPlayParameters> _playParameters;
     bool _isUndoing = false;
     bool _timeTrackChangedDuringUndo = false;
+    std::shared_ptr<void> _mixerEditOfUndo; ///< what the audio thread sees of a step changes at once
     bool _wasToneScaleTakenBack = false;
     bool _playRangeIsMusical = true;
     std::optional<bool> _playRangeKeptBars; ///< in the step that is being undone

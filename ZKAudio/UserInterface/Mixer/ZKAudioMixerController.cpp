@@ -223,8 +223,8 @@ float ZKAudioMixerController::getIOPosition() {
 }
 
 void ZKAudioMixerController::updateStrips() {
-    if (!_stripsView)
-        return; // the window has not been loaded
+    if (!_stripsView || !getWindow())
+        return; // the window has not been loaded, or is gone
     updateTrackStrips();
     getWindow()->setContentSize(getWindow()->getContentSize()); // as high as they are now
     addMasterStrip();

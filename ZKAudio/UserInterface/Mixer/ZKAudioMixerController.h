@@ -111,6 +111,8 @@ private:
 
     static const ZKNotificationTable<ZKAudioMixerController>& getNotifications();
     void mixerDidChange(ZKModelObjectChangeKind* kind);
+    /// Before they are drawn again.
+    void updateStripsWhenIdle();
     /// They would change nothing any more.
     void closePanelsOfRemovedProcessors();
     void plugInsDidChange();

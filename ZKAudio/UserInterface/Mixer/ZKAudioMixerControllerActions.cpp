@@ -15,6 +15,8 @@ namespace {
 
 ZKString* localized(const char* text) { return ZKLocalizedString(text, "AudioMixer"); }
 
+ZKString* getOldStripsNotificationName() { return "ZKAudioMixerStripsAreOldNotification"_zk; }
+
 } // namespace
 
 ZKRef<ZKMenu> ZKAudioMixerController::createConfigurationMenu() {
@@ -114,6 +116,7 @@ void ZKAudioMixerController::addTrack(int32_t type, const char* titleFormat, int
     track->setChannelFormat(ZKAudioStereo);
     track->setTitle(ZKString::createWithFormatString(localized(titleFormat), number));
     _mixer->_addTrack(track);
+    updateStrips();
     scrollToTrack(track);
 }
 
@@ -164,6 +167,7 @@ const ZKNotificationTable<ZKAudioMixerController>& ZKAudioMixerController::getNo
     static const ZKNotificationTable<ZKAudioMixerController> notifications = {
         {"ZKAudioPlugInEnabledNotification"_zk, &ZKAudioMixerController::plugInsDidChange},
         {"ZKAudioPlugInFailureDidChangeNotification"_zk, &ZKAudioMixerController::updateStrips},
+        {getOldStripsNotificationName(), &ZKAudioMixerController::updateStrips},
         {ZKPreferences::getDidChangeNotificationName(), &ZKAudioMixerController::preferenceDidChange},
     };
     return notifications;
@@ -193,7 +197,13 @@ void ZKAudioMixerController::mixerDidChange(ZKModelObjectChangeKind* kind) {
         kind == ZKAudioMixer::getTracksChangeKind() || kind == ZKAudioMixerTrack::getTitleChangeKind())
         updateOutputMenus();
     closePanelsOfRemovedProcessors();
-    updateStrips();
+    updateStripsWhenIdle();
+}
+
+// One step of the user may change hundreds of tracks, one after the other. Whoever shows the window has them updated.
+void ZKAudioMixerController::updateStripsWhenIdle() {
+    if (_meterTimer)
+        ZKNotificationCenter::getDefaultCenter()->postNotification(getOldStripsNotificationName(), this);
 }
 
 void ZKAudioMixerController::plugInsDidChange() {

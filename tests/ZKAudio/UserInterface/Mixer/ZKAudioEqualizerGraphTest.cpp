@@ -37,6 +37,7 @@ protected:
         equalizer->setFreq(frequency);
         equalizer->setDbGain(gain);
         mixer->getTrackAtIndex(0)->getEqualizerAtIndex(slot)->setProcessor(equalizer);
+        finishEvent();
         return equalizer;
     }
     void dragFrom(int x, int y, int toX, int toY) {
@@ -59,6 +60,7 @@ TEST_F(ZKAudioEqualizerGraphTest, ShowsWhatWasChosenLastAsLongAsItIsThere) {
     EXPECT_EQ(getGraph()->getWindow()->getTitle()->getUTF8String(), "EQ Graph");
 
     addTrack("Lead");
+    finishEvent();
     ZKAudioEqualizerGraphCtrl::getSharedController()->closeAndDetach();
     choose(find(0, "Equalizer"), "Low Shelf"); // nobody shows it now
     openGraph();

@@ -122,6 +122,7 @@ TEST_F(ZKAudioMixerControllerTest, RoutesTracks) {
     EXPECT_EQ(track->getChannelFormat(), ZKAudioMono);
     EXPECT_EQ(getEditName(), "Select Track Format");
     soundCard->setDeviceInputChannelCount(0);
+    finishEvent();
     EXPECT_EQ(titleOf(find(0, "Input")), "-");
     EXPECT_FALSE(find(0, "Input")->getIsEnabled());
 }
@@ -155,6 +156,7 @@ TEST_F(ZKAudioMixerControllerTest, GivesANameToTheTrackThatItWasTypedFor) {
     };
     type(u"Tuba");
     mixer->_removeTrack(bass);
+    finishEvent();
     EXPECT_THAT(getTrackTitles(), ElementsAre("Lead"));
     type(u"Solo");
     controller->setMixer(nextSong);
@@ -229,6 +231,7 @@ TEST_F(ZKAudioMixerControllerTest, PlaysInstruments) {
     EXPECT_EQ(titleOf(getInstrumentButton()), "");
     choose(configure, "Instrument Tracks/Delete Last Instrument Track");
     addTrack("Bass");
+    finishEvent();
     ASSERT_TRUE(find(0, "Input"));
     choose(find(0, "Input"), "3-4");
     EXPECT_EQ(mixer->getTrackAtIndex(0)->getInFirstChannel(), 2);

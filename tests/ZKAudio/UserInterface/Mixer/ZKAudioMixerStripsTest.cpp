@@ -85,8 +85,10 @@ TEST_F(ZKAudioMixerStripsTest, FollowTheTracks) {
     addTrack("Beat");
     show();
     mixer->setTrackOrder(ZKList::createWithObjects(lead));
+    finishEvent();
     EXPECT_EQ(getTrackTitles(), "Lead Bass Beat ");
     lead->setIsInvisible(true);
+    finishEvent();
     EXPECT_EQ(getTrackTitles(), "Bass Beat ");
     EXPECT_FALSE(controller->getTrackControllerForTrack(lead));
 
@@ -104,6 +106,24 @@ TEST_F(ZKAudioMixerStripsTest, FollowTheTracks) {
     lead->setIsInvisible(false);
     controller->showMixer();
     EXPECT_EQ(getTrackTitles(), "Lead Bass Beat Pads ");
+}
+
+// A song may have hundreds, which one step brings or takes.
+TEST_F(ZKAudioMixerStripsTest, FollowTheTracksOnceAtTheEndOfAStep) {
+    const auto getStripCount = [this] { return getStripsView()->getSubviews()->getCount(); };
+    addTrack("Bass");
+    show();
+    addTrack("Lead");
+    addTrack("Beat");
+    EXPECT_EQ(getStripCount(), 1);
+    finishEvent();
+    EXPECT_EQ(getStripCount(), 3);
+
+    controller->closeWindow();
+    undo();
+    EXPECT_EQ(getStripCount(), 3) << "nobody sees them";
+    controller->showMixer();
+    EXPECT_EQ(getTrackTitles(), "Bass ");
 }
 
 TEST_F(ZKAudioMixerStripsTest, ShowTheRowsThatTheUserWants) {
