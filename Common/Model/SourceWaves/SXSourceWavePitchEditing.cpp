@@ -84,7 +84,7 @@ void SXSourceWave::pitchDidChange(double startTime, double endTime) {
     if (SXModelServices::get()->isNoteEditorInFront()) {
         if (!findPerformingUndoManager())
             reanalyseNotes(startTime, endTime);
-        SXSourceWavePool::getSharedPool()->writeEditedSXDFile(this, false);
+        SXSourceWavePool::getSharedPool()->writeSXDFileAfterStep(this);
     }
     for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(_waveSegments))
         segment->reanalyseNotesInSourceRange(startTime, endTime);
@@ -114,7 +114,7 @@ void SXSourceWave::_setNotes(ZKList* notes, int32_t changeNumber) {
     registerUndo<&SXSourceWave::_setNotes>(ZKList::createWithList(_notes), changeNumber);
     _notes->setList(notes);
     if (findPerformingUndoManager()) // after the pitch, or before it
-        SXSourceWavePool::getSharedPool()->writeEditedSXDFile(this, false);
+        SXSourceWavePool::getSharedPool()->writeSXDFileAfterStep(this);
 }
 
 // -- The analysis as it was

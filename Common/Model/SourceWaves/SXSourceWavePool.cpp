@@ -30,6 +30,7 @@ void SXSourceWavePool::initObject() {
     _keptReferences = ZKNew<ZKDictionary>();
     _plainSourceWaves = ZKNew<ZKDictionary>();
     _unwrittenSourceWaves = ZKNew<ZKDictionary>();
+    _sourceWavesOfStep = ZKNew<ZKList>();
     _fileArchives = ZKNew<ZKDictionary>();
     _archiveSourceWaves = ZKNew<ZKDictionary>();
     _droppedSoundFilePaths = ZKNew<ZKList>();
@@ -44,6 +45,8 @@ void SXSourceWavePool::initObject() {
 void SXSourceWavePool::handleNotification(ZKNotification* notification) {
     if (notification->getName()->isEqual(getWriteFailureNotificationName()))
         tellOfWriteFailure(ZKCast<SXSourceWave>(notification->getSender()));
+    else if (notification->getName()->isEqual(getEndOfUndoNotificationName()))
+        writeSXDFilesOfStep();
     else
         Inherited::handleNotification(notification);
 }

@@ -120,6 +120,16 @@ public:
     /// The same after an edit. When the file stays as it was the user is told, as soon as the edit is complete. Who
     /// makes many small edits need not be told again.
     bool writeEditedSXDFile(SXSourceWave* sourceWave, bool tellsAgain = true);
+    /// The same for one of many small edits. Those of one step are written together, at its end: when it has been
+    /// undone or redone, or when the last of these goes.
+    void writeSXDFileAfterStep(SXSourceWave* sourceWave);
+    class Step {
+    public:
+        Step();
+        ~Step();
+        Step(const Step&) = delete;
+        Step& operator=(const Step&) = delete;
+    };
     /// Whether the pool keeps an analysis of the sound that is newer than the file, or has none.
     bool hasUnwrittenAnalysis(ZKFilePath* soundFilePath);
     /// Null when the file is damaged or does not fit the sound. Raises "SXUserCancelException" when the user declines
@@ -209,6 +219,8 @@ private:
     void forgetUnusedArchives();
     void forgetSourceWaveOfPath(ZKFilePath* soundFilePath);
     static ZKString* getWriteFailureNotificationName();
+    static ZKString* getEndOfUndoNotificationName();
+    void writeSXDFilesOfStep();
     static void tellOfWriteFailure(SXSourceWave* sourceWave);
     static ZKRef<ZKDictionary> createEntriesOfSXDFile(SXSourceWave* sourceWave);
     SXSourceWave* decodeSXDFile(ZKFilePath* sxdFilePath);
@@ -243,6 +255,8 @@ private:
     bool _isReadingKeptReferences = false;
     ZKRef<ZKDictionary> _plainSourceWaves;
     ZKRef<ZKDictionary> _unwrittenSourceWaves; ///< by path: their analysis is newer than its file, or has none
+    ZKRef<ZKList> _sourceWavesOfStep;          ///< they are written at its end
+    int32_t _stepDepth = 0;
     ZKRef<ZKDictionary> _fileArchives;
     ZKRef<ZKDictionary> _archiveSourceWaves;
     bool _isInteractive = true;

@@ -15,6 +15,7 @@
 #include "ZKFoundation/Files/ZKFileType.h"
 #include "ZKFoundation/Files/ZKOwnFilePath.h"
 #include "ZKFoundation/Files/ZKWritingFailure.h"
+#include "ZKFoundation/Model/ZKUndoManager.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKMemory.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"
@@ -211,6 +212,34 @@ bool SXSourceWavePool::writeEditedSXDFile(SXSourceWave* sourceWave, bool tellsAg
             ZKNotificationCoalescingOnName | ZKNotificationCoalescingOnSender);
     return false;
 }
+
+SXSourceWavePool::Step::Step() { ++getSharedPool()->_stepDepth; }
+
+SXSourceWavePool::Step::~Step() {
+    if (--getSharedPool()->_stepDepth == 0)
+        ZKCallWithoutRaising([] { getSharedPool()->writeSXDFilesOfStep(); });
+}
+
+void SXSourceWavePool::writeSXDFileAfterStep(SXSourceWave* sourceWave) {
+    ZKUndoManager* undoManager = sourceWave->findPerformingUndoManager();
+    if (!undoManager && _stepDepth == 0) {
+        writeEditedSXDFile(sourceWave, false);
+        return;
+    }
+    sourceWave->_needsSXDWrite = true;
+    _sourceWavesOfStep->addObjectIfAbsent(sourceWave);
+    if (undoManager)
+        ZKNotificationCenter::getDefaultCenter()->addObserver(this, getEndOfUndoNotificationName(), undoManager);
+}
+
+void SXSourceWavePool::writeSXDFilesOfStep() {
+    ZKNotificationCenter::getDefaultCenter()->removeObserver(this, getEndOfUndoNotificationName());
+    const ZKRef<ZKList> sourceWaves = std::exchange(_sourceWavesOfStep, ZKNew<ZKList>());
+    for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(sourceWaves))
+        writeEditedSXDFile(sourceWave, false);
+}
+
+ZKString* SXSourceWavePool::getEndOfUndoNotificationName() { return "ZKUndoManagerDidPerformNotification"_zk; }
 
 ZKString* SXSourceWavePool::getWriteFailureNotificationName() { return "SXSourceWaveWriteFailureNotification"_zk; }
 

@@ -6,6 +6,7 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -91,6 +92,7 @@ bool SXEditorView::redetectNotePitches(ZKList* notes) {
     widenPitchLimits(sourceWave->getDetectSoundfileParameters(), remainingNotes);
     const ZKEvent* event = ZKEvent::getCurrentEvent();
     const bool keepsPitch = event && (event->getKeyFlags() & ZKEvent::AltKey);
+    const SXSourceWavePool::Step step;
     while (remainingNotes->getCount() > 0) {
         const ZKRef<ZKList> run = takeFirstRun(remainingNotes, doneNotes, melody->getMelodyNotes());
         for (ZKObject* note : *run)

@@ -2,6 +2,8 @@
 #include "Common/Application/Windows/SXEditorController.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "tests/Common/Application/Application/SampleStudio.h"
 #include "tests/Common/Model/SamplePitches.h"
@@ -513,6 +515,29 @@ TEST_F(SXDetectionActionsTest, SongsHaveThePitchThatWasSavedForTheRecording) {
         EXPECT_NEAR(readCenter("Meanwhile.sar"), center, 5);
         EXPECT_NEAR(readCenter("Before.sar"), center, 5);
     }
+}
+
+// That of a long recording is large.
+TEST_F(SXDetectionActionsTest, WriteTheAnalysisOnceForAllNotesThatAStepCorrects) {
+    auto* view = ZKCast<SXEditorView>(application->getCurrentZoroView());
+    ASSERT_TRUE(view);
+    const ZKRef<ZKList> notes = ZKList::createWithList(getMelody(0)->getMelodyNotes());
+    auto expectOneWrite = [&, count = getWave()->getSaveCount()](const char* moment) mutable {
+        EXPECT_EQ(getWave()->getSaveCount(), ++count) << moment;
+        const ZKRef<SXSourceWave> wave = getWave();
+        const ZKRef<ZKData> file = ZKData::createWithContentsOfFile(pathOf("Lead.wav.sxd"));
+        EXPECT_TRUE(SXSourceWavePool::getSharedPool()->writeCopyOfSXDFile(wave, pathOf("Copy.sxd")));
+        EXPECT_EQ(file->getLength(), ZKData::createWithContentsOfFile(pathOf("Copy.sxd"))->getLength());
+    };
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
+        note->_setPitchDetectCorrection(1200);
+    view->redetectNotePitches(notes);
+    expectOneWrite("corrected");
+    endAction();
+    phrase->getUndoManager()->undo();
+    expectOneWrite("undone");
+    phrase->getUndoManager()->redo();
+    expectOneWrite("redone");
 }
 
 } // namespace
