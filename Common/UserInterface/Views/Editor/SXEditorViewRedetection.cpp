@@ -104,6 +104,10 @@ bool SXEditorView::redetectNotePitches(ZKList* notes) {
     }
     melody->notesDidChange(doneNotes, SXPitchCurveChange);
     setNeedsDisplay();
+    // The user sees them before the analysis is written, which takes its time after an opera.
+    SXMelody::flushPendingUpdates();
+    invalidateChangedRepresentations();
+    displayIfNeeded();
     return true;
 }
 
