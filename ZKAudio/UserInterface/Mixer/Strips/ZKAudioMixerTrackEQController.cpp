@@ -212,8 +212,8 @@ void ZKAudioMixerTrackEQController::reportActiveEqualizers() {
         userInfo = ZKNew<ZKDictionary>();
         userInfo->setObjectForKey(track->getTitle() ? track->getTitle() : ""_zk, "title"_zk);
         userInfo->setObjectForKey(processors, "processors"_zk);
-        if (_processor)
-            userInfo->setObjectForKey(_processor, "currentProcessor"_zk);
+        if (_equalizer && _equalizer->getProcessor()) // the strip shows it only later
+            userInfo->setObjectForKey(_equalizer->getProcessor(), "currentProcessor"_zk);
         getMixer()->setPermanentlyProcessedTrack(track);
     }
     ZKNotificationCenter::getDefaultCenter()->postNotification("ZKAudioMixerSelectedEqualizerNotification"_zk, this,

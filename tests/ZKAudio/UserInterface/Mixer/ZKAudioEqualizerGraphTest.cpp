@@ -54,6 +54,9 @@ TEST_F(ZKAudioEqualizerGraphTest, ShowsWhatWasChosenLastAsLongAsItIsThere) {
     openGraph();
     EXPECT_EQ(getGraph()->getProcessors()->getCount(), 1);
     EXPECT_EQ(getGraph()->getWindow()->getTitle()->getUTF8String(), "EQ: Bass");
+    EXPECT_TRUE(getGraph()->getCurrentProcessor());
+    choose(find(0, "Equalizer"), "High Shelf");
+    EXPECT_EQ(getGraph()->getCurrentProcessor(), bass->getEqualizerAtIndex(0)->getProcessor());
     mixer->_removeTrack(bass);
     passTime(0.5);
     EXPECT_EQ(getGraph()->getProcessors()->getCount(), 0);
