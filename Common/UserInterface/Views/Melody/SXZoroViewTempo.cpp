@@ -10,6 +10,7 @@
 #include "Common/UserInterface/Views/SXMelodyViewHost.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKPostEventProcessing.h"
 
 #include <cmath>
 #include <optional>
@@ -61,6 +62,7 @@ void SXZoroView::changeTempo(float tempo, SXBarTimeDefinition* barPosition, bool
             tellThatTimeCannotChange();
     } else
         retimeNotesForTimeChanges(change());
+    setUndoActionName(ZKLocalizedString("Changing Tempo", "Melody"), false); // the step may end here
     continueAtQuarterNotes(playedQuarterNotes);
     finishTimeTrackChange("Changing Tempo");
     if (adaptsNotesToTempo())
@@ -90,7 +92,8 @@ void SXZoroView::continueAtQuarterNotes(double quarterNotes) {
     const double time = arrangement->getTimeTrack()->getTimeForQuarterNotes(quarterNotes);
     if (!transport->isPlaying())
         return setCurrentPosition(time);
-    transport->closePendingEdits();
+    if (!ZKIsDragging()) // the stop would end the step, too, while nothing is heard
+        transport->closePendingEdits();
     std::optional<SXSonopticProcessor::Hold> hold(std::in_place);
     SXWaveSegment::flushPendingTableUpdates();
     const SXSoundInMemory sound(arrangement, time);

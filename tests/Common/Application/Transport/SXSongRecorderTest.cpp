@@ -205,6 +205,36 @@ TEST_F(SXSongRecorderTest, RecordsBetweenTheLocators) {
     EXPECT_EQ(getMixer()->getPunchInTimeStamp(), nullptr);
 }
 
+TEST_F(SXSongRecorderTest, TakesTemposBackByTheirNameThatWereChosenWhileTheSongPlayed) {
+    ZKUndoManager* undoManager = phrase->getUndoManager();
+    const auto getTempo = [this] { return phrase->getTimeTrack()->getFirstBarPosition()->getTempo(); };
+    const float tempo = getTempo();
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"typed", [&] { application->getCurrentZoroView()->changeTempo(tempo / 2, nullptr, true, true); }},
+        {"dragged",
+         [&] {
+             const ZKPoint place = getTempoField()->convertPointToScreen({10, 8});
+             const int x = ZKTruncate(place.x);
+             const int y = ZKTruncate(place.y);
+             desktop.dragPointer({x, y}, {x, y - 20});
+         }},
+    };
+    for (const auto& [way, choose] : ways) {
+        SCOPED_TRACE(way);
+        perform("SXStartPlayingAction");
+        device->render(0.5);
+        choose();
+        EXPECT_TRUE(timeManager->isPlaying());
+        EXPECT_NE(getTempo(), tempo);
+        EXPECT_EQ(takeUndoTitle(), "Changing Tempo");
+        undoManager->undo();
+        EXPECT_EQ(getTempo(), tempo);
+        EXPECT_FALSE(undoManager->canUndo());
+        perform("SXStopPlayingAction");
+        undoManager->removeAllActions();
+    }
+}
+
 /// A take of 2.5 seconds, in which four notes are played, one each half second.
 class SXSongRecorderPlayTempo : public SXSongRecorderTest {
 protected:
