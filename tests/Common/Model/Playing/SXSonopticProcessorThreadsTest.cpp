@@ -4,6 +4,7 @@
 #include <atomic>
 #include <cmath>
 #include <gtest/gtest.h>
+#include <optional>
 #include <thread>
 
 namespace {
@@ -27,6 +28,9 @@ TEST(SXSonopticProcessorThreadsTest, SoundsOnWhileItIsEdited) {
     const auto oneNote = std::make_shared<const std::vector<double>>(
         std::vector<double>{1.5, 1.5, 0, 0, 0, 1, 220, 0, 1, 1, 0, 1, 220, 1});
     for (int32_t i = 0; i < 300; ++i) {
+        std::optional<SXSonopticProcessor::Hold> hold;
+        if (i % 20 == 0)
+            hold.emplace();
         segment->change([&](SXPlaySegment& next) {
             next.playMode = i % 7;
             next.activeStart = 0.001 * (i % 10);
