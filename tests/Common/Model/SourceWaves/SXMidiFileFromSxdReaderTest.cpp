@@ -144,6 +144,7 @@ struct ThinkingUser : SampleServices {
 TEST(SXMidiFileFromSxdReader, BringsOldFilesUpToDateIfTheUserWantsIt) {
     ZKPoolScope pool;
     emptySharedPool();
+    SXSourceWavePool::getSharedPool()->setInteractive(true);
     const TestFolder folder;
     ZKPreferences::setPreferencesFilePath(pathOf(folder / "Preferences.plist"));
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
