@@ -550,7 +550,13 @@ private:
     void collectChangedBarPositions(ZKList* barPositions);
     void finishSignatureChange(ZKList* barPositions);
     void finishTimeTrackChange(const char* undoTitle);
-    void continueAtQuarterNotes(double quarterNotes);
+    /// Where the song was before its bars changed. It has played on since, as fast as it did.
+    struct PlayedPlace {
+        double time;
+        double quarterNotes;
+        double tempo;
+    };
+    void continueFrom(const PlayedPlace& place);
     void scrollToQuarterNotes(double quarterNotes);
     bool changeTimeTrackWithNotes(SXMelody* movedMelody, const std::function<ZKList*()>& change);
     TimeColumn getTimeColumnAtX(SXTimeTrackClient* client, float x) const;

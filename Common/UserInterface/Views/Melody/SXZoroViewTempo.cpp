@@ -50,7 +50,8 @@ void SXZoroView::changeTempo(float tempo, SXBarTimeDefinition* barPosition, bool
         timeTrack->scaleTempo(tempo / barPosition->getTempo(), 0, 0);
         return nullptr;
     };
-    const double playedQuarterNotes = timeTrack->getQuarterNotesForTime(position);
+    const PlayedPlace playedPlace{position, timeTrack->getQuarterNotesForTime(position),
+                                  timeTrack->getTempoAtTime(position)};
     const double firstSeenQuarterNotes = timeTrack->getQuarterNotesForTime(getTimeAtX(getVisibleRect().x));
     if (adaptsNotesToTempo()) {
         const double startQuarterNotes = timeTrack->getQuarterNotesForTime(arrangement->getSoundStartTime());
@@ -63,7 +64,7 @@ void SXZoroView::changeTempo(float tempo, SXBarTimeDefinition* barPosition, bool
     } else
         retimeNotesForTimeChanges(change());
     setUndoActionName(ZKLocalizedString("Changing Tempo", "Melody"), false); // the step may end here
-    continueAtQuarterNotes(playedQuarterNotes);
+    continueFrom(playedPlace);
     finishTimeTrackChange("Changing Tempo");
     if (adaptsNotesToTempo())
         scrollToQuarterNotes(firstSeenQuarterNotes);
@@ -84,19 +85,24 @@ void SXZoroView::finishTimeTrackChange(const char* undoTitle) {
 
 /// The same place in the bars, whether it plays or not. Nothing is heard between the stop and the start: what takes
 /// long comes before or afterwards.
-void SXZoroView::continueAtQuarterNotes(double quarterNotes) {
+void SXZoroView::continueFrom(const PlayedPlace& place) {
     SXTransportServices* transport = SXTransportServices::get();
     if (transport->isRecordingSound())
         return;
     SXArrangement* arrangement = getArrangement();
-    const double time = arrangement->getTimeTrack()->getTimeForQuarterNotes(quarterNotes);
+    const auto getTime = [&] {
+        constexpr double minute = 60;
+        const double played = transport->isPlaying() ? transport->getTransportTime() - place.time : 0;
+        return arrangement->getTimeTrack()->getTimeForQuarterNotes(place.quarterNotes + played * place.tempo / minute);
+    };
     if (!transport->isPlaying())
-        return setCurrentPosition(time);
+        return setCurrentPosition(getTime());
     if (!ZKIsDragging()) // the stop would end the step, too, while nothing is heard
         transport->closePendingEdits();
     std::optional<SXSonopticProcessor::Hold> hold(std::in_place);
     SXWaveSegment::flushPendingTableUpdates();
-    const SXSoundInMemory sound(arrangement, time);
+    const SXSoundInMemory sound(arrangement, getTime());
+    const double time = getTime();
     transport->stopPlaying();
     hold.reset();
     arrangement->_setArrCurrentPos(static_cast<float>(time));

@@ -56,6 +56,10 @@ TEST_F(SXZoroViewCommands, ChangeTheTempoWithOrWithoutTheNotes) {
 // Nothing is heard until it plays again.
 TEST_F(SXZoroViewCommands, HaveAllThatIsHeardInTheNewTempoReadyBeforeTheSongStops) {
     struct Transport : SampleTransport {
+        void closePendingEdits() override {
+            SampleTransport::closePendingEdits();
+            time += 0.5; // which is heard, too
+        }
         void stopPlaying() override {
             EXPECT_EQ(SXWaveSegment::getSegmentsAwaitingTableUpdate()->getCount(), 0);
             SampleTransport::stopPlaying();
@@ -66,7 +70,7 @@ TEST_F(SXZoroViewCommands, HaveAllThatIsHeardInTheNewTempoReadyBeforeTheSongStop
     view->setNoteAdaptionToTempoActive(true);
     view->changeTempo(60, nullptr, true, false);
     EXPECT_EQ(transport.takeLog(), "close; stop; play; ");
-    EXPECT_NEAR(sample.phrase->getArrCurrentPos(), 4, 0.01);
+    EXPECT_NEAR(sample.phrase->getArrCurrentPos(), 5, 0.01);
 }
 
 TEST_F(SXZoroViewCommands, LeaveNotesInTheirBarsWhenTheyFollowTheTempo) {
