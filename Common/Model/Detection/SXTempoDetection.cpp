@@ -252,18 +252,6 @@ double refineBeat(const SXSeparations& onsets, double beat) {
 
 // -- The beat that the onsets tell themselves
 
-/// How well the onsets lie on a grid, wherever it begins: from 0 to 1.
-double getCoherence(Onsets onsets, double gridStep) {
-    std::complex<double> sum;
-    double weight = 0;
-    for (const ZKRef<SXRawNoteSeparation>& onset : onsets) {
-        const double strength = std::min(onset->getStrength(), greatestStrength);
-        sum += std::polar(strength, 2 * std::numbers::pi * onset->getTime() / gridStep);
-        weight += strength;
-    }
-    return weight > 0 ? std::abs(sum) / weight : 0;
-}
-
 /// How many beats have an onset where most have one, from 0 to 1.
 double getShareOfBeats(Onsets onsets, double beat) {
     constexpr int32_t phaseCount = 20;
@@ -286,39 +274,52 @@ double getShareOfBeats(Onsets onsets, double beat) {
     return std::min(greatestCount / beatCount, 1.0);
 }
 
+/// Of the beat that lasts a second at most: few notes are on the beats of fast music.
+double getShareOfFoldedBeats(Onsets onsets, double beat) {
+    constexpr double longestCountedBeat = 1;
+    return getShareOfBeats(onsets, foldBeat(beat, longestCountedBeat));
+}
+
 /// The beat whose sixteenths the onsets keep best: the given one, unless they keep another clearly better. None where
 /// they keep a grid by chance.
 std::optional<double> findStraightBeat(Onsets onsets, double repeatedBeat) {
     constexpr double step = 1.0005;
     constexpr double leastCoherence = 2.5; // times that of as many onsets without a grid
     constexpr double nearlyAsGood = 0.9;
+    constexpr double clearlyMore = 0.1; // of the beats
     double bestBeat = longestBeat;
     double best = 0;
+    const auto getCoherenceOfSixteenths = [onsets](double beat) {
+        return getCoherence(onsets, [beat](double time) { return 4 * time / beat; });
+    };
     for (double beat = longestBeat; beat > longestBeat / 2; beat /= step)
-        if (const double coherence = getCoherence(onsets, beat / 4); coherence > best) {
+        if (const double coherence = getCoherenceOfSixteenths(beat); coherence > best) {
             best = coherence;
             bestBeat = beat;
         }
     if (best * std::sqrt(static_cast<double>(onsets.size())) < leastCoherence)
         return {};
-    return getCoherence(onsets, repeatedBeat / 4) >= nearlyAsGood * best ? repeatedBeat : bestBeat;
+    // Notes that are let go before the next ones begin keep a grid together with these, but it has empty beats.
+    const bool isRepeatedBeatKept =
+        getCoherenceOfSixteenths(repeatedBeat) >= nearlyAsGood * best ||
+        getShareOfFoldedBeats(onsets, repeatedBeat) > getShareOfFoldedBeats(onsets, bestBeat) + clearlyMore;
+    return isRepeatedBeatKept ? repeatedBeat : bestBeat;
 }
 
 /// What repeats itself may last one and a half beats, or have no beat at all. Triplets keep the same grid as the
 /// sixteenths of a slower or a faster beat, but fewer of those have an onset.
 double chooseBeat(Onsets onsets, double repeatedBeat) {
     constexpr double clearlyMore = 0.15;
-    constexpr double longestCountedBeat = 1; // second: few notes are on the beats of fast music
     const std::optional<double> straightBeat = findStraightBeat(onsets, repeatedBeat);
     if (!straightBeat)
         return repeatedBeat;
-    const auto getShare = [&](double beat) { return getShareOfBeats(onsets, foldBeat(beat, longestCountedBeat)); };
     double chosenBeat = *straightBeat;
     double greatestGain = 0;
     for (const double ratio : {0.75, 1.5}) {
         const double beat = foldBeat(*straightBeat * ratio, longestBeat);
         const bool isRepeated = std::abs(beat / repeatedBeat - 1) < 0.01;
-        const double gain = getShare(beat) - getShare(*straightBeat) - (isRepeated ? 0 : clearlyMore);
+        const double gain = getShareOfFoldedBeats(onsets, beat) - getShareOfFoldedBeats(onsets, *straightBeat) -
+                            (isRepeated ? 0 : clearlyMore);
         if (gain > greatestGain) {
             greatestGain = gain;
             chosenBeat = beat;
@@ -372,4 +373,15 @@ std::optional<SXDetectedTempo> detectTempo(const SXSeparations& onsets, double d
     beat *= frameRate;
     return SXDetectedTempo{static_cast<float>(60 * frameRate / beat),
                            findPhase(envelope, beat, selected.front()->getTime(), frameRate)};
+}
+
+double getCoherence(std::span<const ZKRef<SXRawNoteSeparation>> onsets, const std::function<double(double)>& getPlace) {
+    std::complex<double> sum;
+    double weight = 0;
+    for (const ZKRef<SXRawNoteSeparation>& onset : onsets) {
+        const double strength = std::min(onset->getStrength(), greatestStrength);
+        sum += std::polar(strength, 2 * std::numbers::pi * getPlace(onset->getTime()));
+        weight += strength;
+    }
+    return weight > 0 ? std::abs(sum) / weight : 0;
 }

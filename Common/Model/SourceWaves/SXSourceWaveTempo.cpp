@@ -8,8 +8,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <complex>
-#include <numbers>
 
 namespace {
 
@@ -41,18 +39,6 @@ bool keepGrid(const SXSeparations& onsets, double quarterNotesPerMinute, double 
     constexpr double chance = 0.72; // five times the deviation of a single one
     return getDistanceFromGrid(onsets, quarterNotesPerMinute, firstBeat) <
            0.25 - chance / std::sqrt(static_cast<double>(onsets.size()));
-}
-
-/// How well onsets lie on sixteenths, wherever these begin: from 0 to 1.
-template <class GetQuarterNotes>
-double getCoherence(const SXSeparations& onsets, GetQuarterNotes getQuarterNotes) {
-    std::complex<double> sum;
-    double weight = 0;
-    for (const ZKRef<SXRawNoteSeparation>& onset : onsets) {
-        sum += std::polar<double>(onset->getStrength(), 8 * std::numbers::pi * getQuarterNotes(onset->getTime()));
-        weight += onset->getStrength();
-    }
-    return weight > 0 ? std::abs(sum) / weight : 0;
 }
 
 /// An onset where each tonal note begins, all of them alike.
@@ -234,8 +220,9 @@ bool SXSourceWave::keepsTempoBeside(SXTimeTrack* songTimeTrack) const {
         return false;
     // What was sung along with a song that changes its tempo keeps one tempo for a while, but the song's all the time.
     const auto isNearerToSong = [&](const SXSeparations& heard) {
-        return getCoherence(heard, [&](double time) { return songTimeTrack->getQuarterNotesForTime(start + time); }) >
-               getCoherence(heard, [&](double time) { return time / bars->getSecondsPerQuarterNote(); });
+        return getCoherence(heard, [&](double time) {
+                   return songTimeTrack->getQuarterNotesForTime(start + time) * 4;
+               }) > getCoherence(heard, [&](double time) { return time / bars->getSecondsPerQuarterNote() * 4; });
     };
     const auto keepTempo = [&](const SXSeparations& heard) {
         return keepGrid(heard, bars->getTempo(), bars->getExternalTime()) && !isNearerToSong(heard);
