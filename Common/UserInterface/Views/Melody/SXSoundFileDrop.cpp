@@ -429,6 +429,7 @@ bool SXSoundFileDrop::detect(ZKFilePath* path) {
     const ZKRef<ZKList> notes = getNotes();
     if (!notes || notes->getCount() == 0 || !_view->getArrangement())
         return false;
+    _hasNotes = true;
     align(notes);
     return true;
 }

@@ -70,6 +70,23 @@ TEST_F(SXSoundFileDrops, ComeToTheSamePlaceOnceTheyAreAnalysed) {
         }
 }
 
+TEST_F(SXSoundFileDrops, FollowTheTempoFromTheFirstTime) {
+    SXTimeTrack* timeTrack = phrase->getTimeTrack();
+    timeTrack->setTempoOfBarPosition(timeTrack->getFirstBarPosition(), 90, true);
+    phrase->getUndoManager()->closeCurrentFrame();
+    host.adaptsNotes = true;
+    ZKFilePath* path = recordings.write("Loop.wav", {72, 71, 72, 71, 72, 71, 72, 71});
+    for (const char* state : {"unknown", "analysed"}) {
+        drop(path, 4.2);
+        const int32_t last = melody->getMelodyNotes()->getCount() - 1;
+        EXPECT_NEAR(getNote(last)->getTimeAnchorPlayTime() - getNote(last - 1)->getTimeAnchorPlayTime(), 60 / 90.0,
+                    0.01)
+            << state;
+        phrase->getUndoManager()->closeCurrentFrame();
+        undo();
+    }
+}
+
 TEST_F(SXSoundFileDrops, AreSeenWhereTheyWouldCome) {
     ZKFilePath* path = recordings.write("Answer.wav", {72, 71, 67, 64});
     const ZKRef<ZKDraggingInfo> info = drag(path, getPointAtTime(1));
