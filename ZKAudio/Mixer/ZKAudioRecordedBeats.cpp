@@ -75,7 +75,7 @@ ZKRef<ZKList> ZKAudioRecordedBeats::makeTimeStamps() const {
 }
 
 // Most buffers come late, and none too early. What comes late for a moment is all there; but when all that follow are
-// late, too, then something was lost just before them.
+// late, too, then something was lost just before them. At the end too few follow to tell that.
 double ZKAudioRecordedBeats::findShortestDelay(size_t index) const {
     const auto findShortest = [this](size_t first, size_t last) {
         double delay = _places[first].getDelay();
@@ -83,8 +83,10 @@ double ZKAudioRecordedBeats::findShortestDelay(size_t index) const {
             delay = std::min(delay, _places[first].getDelay());
         return delay;
     };
-    return std::max(findShortest(index - std::min(index, neighbourCount), index),
-                    findShortest(index, std::min(index + neighbourCount, _count - 1)));
+    const size_t end = _count - 1;
+    return std::max(
+        findShortest(index - std::min(index, neighbourCount), index),
+        findShortest(std::min(index, end - std::min(end, neighbourCount)), std::min(index + neighbourCount, end)));
 }
 
 // The song asks the machine where it is when a buffer comes, and so it is ahead by as much as that is late.

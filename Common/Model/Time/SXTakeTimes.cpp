@@ -58,18 +58,26 @@ double SXTakeTimes::getSourceTime(double playTime) const {
     return convert(playTime, &Place::playTime, &Place::sourceTime);
 }
 
-// Before the first place and after the last one the speed stays the same.
+// Before the first place and after the last one it is the speed of the longest stretch: a short one may tell little.
 double SXTakeTimes::convert(double time, double Place::*from, double Place::*to) const {
-    const auto second = std::ranges::upper_bound(_places.begin() + 1, _places.end() - 1, time, {}, from);
-    const auto first = second - 1;
-    return *first.*to + (time - *first.*from) * (*second.*to - *first.*to) / (*second.*from - *first.*from);
+    auto second = std::ranges::upper_bound(_places.begin() + 1, _places.end() - 1, time, {}, from);
+    const Place& near = time > _places.back().*from ? _places.back() : *(second - 1);
+    if (time < _places.front().*from || time > _places.back().*from)
+        second = _places.begin() + static_cast<std::ptrdiff_t>(findLongestStretch());
+    const Place& first = *(second - 1);
+    return near.*to + (time - near.*from) * (*second.*to - first.*to) / (*second.*from - first.*from);
 }
 
-SXTakeTimes::Stretch SXTakeTimes::getLongestStretch() const {
+size_t SXTakeTimes::findLongestStretch() const {
     size_t longest = 1;
     const auto getLength = [this](size_t index) { return _places[index].sourceTime - _places[index - 1].sourceTime; };
     for (size_t index = 2; index < _places.size(); ++index)
         if (getLength(index) > getLength(longest))
             longest = index;
-    return {_places[longest - 1], getSpeed(_places[longest - 1], _places[longest])};
+    return longest;
+}
+
+SXTakeTimes::Stretch SXTakeTimes::getLongestStretch() const {
+    const size_t index = findLongestStretch();
+    return {_places[index - 1], getSpeed(_places[index - 1], _places[index])};
 }

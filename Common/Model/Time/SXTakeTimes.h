@@ -31,6 +31,8 @@ public:
     bool isAsRecorded() const { return _places.size() == 2 && getLongestStretch().speed == 1; }
 
 private:
+    /// Its end.
+    size_t findLongestStretch() const;
     void addCorners(const std::vector<Place>& places, size_t first, size_t last);
     void straighten();
     double convert(double time, double Place::*from, double Place::*to) const;
