@@ -107,9 +107,12 @@ void SXArrangementDocument::playSoundCopy(SXSourceWave* sound, ZKFilePath* copy)
 /// The folder in which the song lay may have been renamed while it was open. What lies at the old place later is
 /// something else.
 void SXArrangementDocument::followMovedFolder(ZKList* sounds, ZKFilePath* target) {
-    for (SXSourceWave* sound : ZKEach<SXSourceWave>(getFilePath() ? sounds : nullptr))
-        if (SXSourceWavePool::getSharedPool()->followMovedFolder(sound, getFilePath()->getDirectory(),
-                                                                 target->getDirectory()))
+    const ZKRef<ZKFilePath> formerFolder = getFilePath() ? getFilePath()->getDirectory() : nullptr;
+    const ZKRef<ZKFilePath> folder = target->getDirectory();
+    if (!formerFolder || formerFolder->isEqual(folder))
+        return;
+    for (SXSourceWave* sound : ZKEach<SXSourceWave>(sounds))
+        if (SXSourceWavePool::getSharedPool()->followMovedFolder(sound, formerFolder, folder))
             soundDidMove(sound);
 }
 

@@ -7,6 +7,7 @@
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Playing/SXPlaySettings.h"
 #include "Common/Model/Preferences/SXSettings.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/ZKAudio.h"
@@ -48,8 +49,11 @@ ZKFilePath* SXSongRecorder::getRecordingFolder() {
         return nullptr;
     if (!getArrangement() || !document || !document->getFilePath()) {
         ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-        return ZKCast<ZKFilePath>(preferences ? preferences->getObjectForKey("SXDefaultRecordingDirectory"_zk)
-                                              : nullptr);
+        auto* folder =
+            ZKCast<ZKFilePath>(preferences ? preferences->getObjectForKey("SXDefaultRecordingDirectory"_zk) : nullptr);
+        if (folder)
+            SXSourceWavePool::getSharedPool()->addRecordingFolder(folder);
+        return folder;
     }
     ZKFilePath* folder = getRecordingFolderForDocument(document->getFilePath());
     if (folder->isFile()) {

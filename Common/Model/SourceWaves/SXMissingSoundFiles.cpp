@@ -107,7 +107,7 @@ ZKString* SXSourceWavePool::relocatePathForMovedDocument(ZKString* path) {
 }
 
 bool SXSourceWavePool::followMovedFolder(SXSourceWave* sourceWave, ZKFilePath* formerFolder, ZKFilePath* folder) {
-    if (!isSoundFileMissing(sourceWave))
+    if (!isSoundFileMissing(sourceWave) && !sourceWave->hasOtherSoundFile())
         return false;
     ZKString* path = replaceFolder(sourceWave->getSoundFilePath()->getPosixPath(), formerFolder->getPosixPath(),
                                    folder->getPosixPath());

@@ -144,7 +144,8 @@ bool SXSourceWave::isSoundFileInDefaultRecordingDirectory() {
     ZKFilePath* directory = _soundFile->getFilePath()->getDirectory();
     ZKAssert(directory);
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    return preferences && directory->isEqual(preferences->getObjectForKey("SXDefaultRecordingDirectory"_zk));
+    return (preferences && directory->isEqual(preferences->getObjectForKey("SXDefaultRecordingDirectory"_zk))) ||
+           SXSourceWavePool::getSharedPool()->wasRecordingFolder(directory);
 }
 
 // -- Another sound in its place

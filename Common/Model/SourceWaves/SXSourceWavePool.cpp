@@ -27,6 +27,7 @@ void SXSourceWavePool::initObject() {
     Inherited::initObject();
     _sourceWaves = ZKNew<ZKList>();
     _keptSourceWaves = ZKNew<ZKList>();
+    _recordingFolders = ZKNew<ZKList>();
     _keptReferences = ZKNew<ZKDictionary>();
     _plainSourceWaves = ZKNew<ZKDictionary>();
     _unwrittenSourceWaves = ZKNew<ZKDictionary>();
@@ -171,6 +172,12 @@ void SXSourceWavePool::removeUnusedSourceWaves() {
     const ZKRef<ZKList> sourceWaves = ZKList::createWithList(_sourceWaves);
     for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(sourceWaves))
         removeSourceWaveIfUnused(sourceWave);
+}
+
+void SXSourceWavePool::addRecordingFolder(ZKFilePath* folder) { _recordingFolders->addObjectIfAbsent(folder); }
+
+bool SXSourceWavePool::wasRecordingFolder(ZKFilePath* folder) const {
+    return _recordingFolders->containsObject(folder);
 }
 
 bool SXSourceWavePool::isKeptSourceWave(SXSourceWave* sourceWave) {

@@ -73,6 +73,10 @@ public:
     /// waves are found by where these were.
     void readKeptReferences(const std::function<void()>& read);
     bool isKeptSourceWave(SXSourceWave* sourceWave);
+    /// For recordings of documents that have no file yet. What was recorded there goes along with them also when the
+    /// user has chosen another folder since.
+    void addRecordingFolder(ZKFilePath* folder);
+    bool wasRecordingFolder(ZKFilePath* folder) const;
     /// The first wave that plays this file, however its path is spelled; null when there is none.
     SXSourceWave* findSourceWaveOfFile(ZKFilePath* soundFilePath);
     static bool isSameFile(ZKFilePath* path, ZKFilePath* other);
@@ -251,6 +255,7 @@ private:
 
     ZKRef<ZKList> _sourceWaves;
     ZKRef<ZKList> _keptSourceWaves;
+    ZKRef<ZKList> _recordingFolders;
     ZKRef<ZKDictionary> _keptReferences; ///< the same waves by the paths that their sounds had then, but for libraries'
     bool _isReadingKeptReferences = false;
     ZKRef<ZKDictionary> _plainSourceWaves;

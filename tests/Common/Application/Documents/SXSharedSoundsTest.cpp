@@ -368,6 +368,14 @@ TEST_F(SXSharedSoundsTest, AreReferredToInAFolderThatWasRenamed) {
     std::filesystem::rename(folder / "Autumn", folder / "Winter");
     ASSERT_TRUE(save(songs[0], "Winter/Encore.sar"));
     EXPECT_THAT(readSounds("Winter/Encore.sar"), ElementsAre("Winter/Idea.sar Audio/Take.wav"));
+
+    std::filesystem::rename(folder / "Winter", folder / "Spring");
+    std::filesystem::create_directories(folder / "Winter/Idea.sar Audio");
+    std::string otherTake = folder.read("Spring/Idea.sar Audio/Take.wav");
+    std::reverse(otherTake.begin() + static_cast<std::ptrdiff_t>(otherTake.size() / 2), otherTake.end());
+    folder.write("Winter/Idea.sar Audio/Take.wav", otherTake);
+    ASSERT_TRUE(save(songs[0], "Spring/Finale.sar"));
+    EXPECT_THAT(readSounds("Spring/Finale.sar"), ElementsAre("Spring/Idea.sar Audio/Take.wav"));
 }
 
 // Undo writes the analysis where the sound is played from.

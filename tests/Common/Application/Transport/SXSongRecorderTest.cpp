@@ -316,6 +316,19 @@ TEST_F(SXSongRecorderPlayTempo, RecordsNothingWhereTheDiskOfUnsavedTakesIsMissin
     EXPECT_TRUE(application->isRecording());
 }
 
+TEST_F(SXSongRecorderPlayTempo, TakesRecordingsAlongFromWhereTheyWereMade) {
+    const auto recordInto = [&](const char* name) {
+        std::filesystem::create_directory(folder / name);
+        SXSonopticApplication::storePreference("SXDefaultRecordingDirectory"_zk, pathOf(name));
+    };
+    recordInto("Takes");
+    recordFrom(4, phrase->getTrackAtIndex(1));
+    recordInto("Later Takes");
+    ASSERT_TRUE(save("Song.sar"));
+    EXPECT_THAT(textOf(phrase->getSourceWaves()->getLastObject<SXSourceWave>()->getSoundFilePath()),
+                HasSubstr("/Song.sar Audio/"));
+}
+
 /// Four seconds in which a musician plays eight notes, while another machine leads the song by its clock.
 class SXSongRecorderMachine : public SXSongRecorderPlayTempo {
 protected:
