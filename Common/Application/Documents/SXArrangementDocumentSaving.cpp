@@ -132,7 +132,7 @@ bool SXArrangementDocument::copySoundFilesForArrangement(ZKList* sourceWaves, ZK
     const ZKRef<ZKFilePath> formerFolder = getFilePath() ? getSoundFolder(getFilePath()) : folder;
     const auto goesAlong = [&](SXSourceWave* sourceWave) {
         ZKFilePath* path = sourceWave->getSoundFilePath();
-        return sourceWave->isSoundFileInDefaultRecordingDirectory() || isMissingFromFolder(path, folder) ||
+        return sourceWave->isRecordingOfNewDocument() || isMissingFromFolder(path, folder) ||
                isMissingFromFolder(path, formerFolder) || _soundCopies.contains(sourceWave);
     };
     _lacksRecordings = false;

@@ -70,7 +70,7 @@ ZKList* SXArrangementDocument::findOtherSongsThatPlay(SXSourceWave* sound) {
 
 /// Also by notes that only undo or the pasteboard may bring into another song.
 bool SXArrangementDocument::isSharedSound(SXSourceWave* sound) {
-    if (SXSourceWavePool::getSharedPool()->isKeptSourceWave(sound) && sound->isSoundFileInDefaultRecordingDirectory() &&
+    if (SXSourceWavePool::getSharedPool()->isKeptSourceWave(sound) && sound->isRecordingOfNewDocument() &&
         !SXSourceWavePool::isSoundFileMissing(sound))
         return true;
     const ZKRef<ZKList> ownSegments = _arrangement->getWaveSegmentsOfMelodiesWithNotes();
@@ -121,8 +121,7 @@ void SXArrangementDocument::playSoundCopies(ZKFilePath* folder) {
     const ZKRef<ZKList> sounds = _arrangement->getSourceWaves();
     for (SXSourceWave* sound : ZKEach<SXSourceWave>(sounds)) {
         const ZKRef<ZKFilePath> copy = _soundCopies.find(sound, folder);
-        const bool isGone =
-            SXSourceWavePool::isSoundFileMissing(sound) && !sound->isSoundFileInDefaultRecordingDirectory();
+        const bool isGone = SXSourceWavePool::isSoundFileMissing(sound) && !sound->isRecordingOfNewDocument();
         if (copy && (isGone || !isSharedSound(sound)))
             playSoundCopy(sound, copy);
     }

@@ -73,6 +73,8 @@ public:
     /// Plays a copy that lies there with this analysis, and to which the documents refer already.
     bool goOnWithCopy(ZKFilePath* copy);
     bool isSoundFileInDefaultRecordingDirectory();
+    /// Also when the user has chosen another folder for these since.
+    bool isRecordingOfNewDocument();
 
     /// Tells the analysed sound from others of the same length.
     uint32_t getSoundChecksum();

@@ -144,8 +144,12 @@ bool SXSourceWave::isSoundFileInDefaultRecordingDirectory() {
     ZKFilePath* directory = _soundFile->getFilePath()->getDirectory();
     ZKAssert(directory);
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    return (preferences && directory->isEqual(preferences->getObjectForKey("SXDefaultRecordingDirectory"_zk))) ||
-           SXSourceWavePool::getSharedPool()->wasRecordingFolder(directory);
+    return preferences && directory->isEqual(preferences->getObjectForKey("SXDefaultRecordingDirectory"_zk));
+}
+
+bool SXSourceWave::isRecordingOfNewDocument() {
+    return isSoundFileInDefaultRecordingDirectory() ||
+           SXSourceWavePool::getSharedPool()->wasRecordingFolder(_soundFile->getFilePath()->getDirectory());
 }
 
 // -- Another sound in its place

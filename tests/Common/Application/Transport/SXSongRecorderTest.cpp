@@ -240,6 +240,10 @@ class SXSongRecorderPlayTempo : public SXSongRecorderTest {
 protected:
     std::vector<SampleTone> tones{{0.25, 0.7, 60}, {0.75, 1.2, 64}, {1.25, 1.7, 67}, {1.75, 2.2, 72}};
 
+    void chooseFolder(const char* name) {
+        std::filesystem::create_directory(folder / name);
+        SXSonopticApplication::storePreference("SXDefaultRecordingDirectory"_zk, pathOf(name));
+    }
     void recordFrom(
         double position, SXTrack* track, const std::function<void()>& meanwhile = [] {}) {
         constexpr double duration = 2.5;
@@ -300,8 +304,7 @@ TEST_F(SXSongRecorderPlayTempo, KeepsATakeWhoseFileWasMovedAwayApartFromTheNext)
 
 // The next take would lie below the disk, once that is back.
 TEST_F(SXSongRecorderPlayTempo, RecordsNothingWhereTheDiskOfUnsavedTakesIsMissing) {
-    std::filesystem::create_directory(folder / "Takes");
-    SXSonopticApplication::storePreference("SXDefaultRecordingDirectory"_zk, pathOf("Takes"));
+    chooseFolder("Takes");
     recordFrom(4, phrase->getTrackAtIndex(1));
     ASSERT_FALSE(application->isRecording());
     std::filesystem::rename(folder / "Takes", folder / "away");
@@ -317,16 +320,22 @@ TEST_F(SXSongRecorderPlayTempo, RecordsNothingWhereTheDiskOfUnsavedTakesIsMissin
 }
 
 TEST_F(SXSongRecorderPlayTempo, TakesRecordingsAlongFromWhereTheyWereMade) {
-    const auto recordInto = [&](const char* name) {
-        std::filesystem::create_directory(folder / name);
-        SXSonopticApplication::storePreference("SXDefaultRecordingDirectory"_zk, pathOf(name));
-    };
-    recordInto("Takes");
+    chooseFolder("Takes");
     recordFrom(4, phrase->getTrackAtIndex(1));
-    recordInto("Later Takes");
+    chooseFolder("Later Takes");
     ASSERT_TRUE(save("Song.sar"));
     EXPECT_THAT(textOf(phrase->getSourceWaves()->getLastObject<SXSourceWave>()->getSoundFilePath()),
                 HasSubstr("/Song.sar Audio/"));
+}
+
+TEST_F(SXSongRecorderPlayTempo, GoesOnInAnotherFolderWhenTheDiskOfUnsavedTakesIsMissing) {
+    chooseFolder("Takes");
+    recordFrom(4, phrase->getTrackAtIndex(1));
+    std::filesystem::rename(folder / "Takes", folder / "away");
+    chooseFolder("Later Takes");
+    answer("OK");
+    perform("SXToggleRecordingAction");
+    EXPECT_TRUE(application->isRecording());
 }
 
 /// Four seconds in which a musician plays eight notes, while another machine leads the song by its clock.
