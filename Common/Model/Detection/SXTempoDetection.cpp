@@ -286,7 +286,6 @@ std::optional<double> findStraightBeat(Onsets onsets, double repeatedBeat) {
     constexpr double step = 1.0005;
     constexpr double leastCoherence = 2.5; // times that of as many onsets without a grid
     constexpr double nearlyAsGood = 0.9;
-    constexpr double clearlyMore = 0.1; // of the beats
     double bestBeat = longestBeat;
     double best = 0;
     const auto getCoherenceOfSixteenths = [onsets](double beat) {
@@ -299,11 +298,7 @@ std::optional<double> findStraightBeat(Onsets onsets, double repeatedBeat) {
         }
     if (best * std::sqrt(static_cast<double>(onsets.size())) < leastCoherence)
         return {};
-    // Notes that are let go before the next ones begin keep a grid together with these, but it has empty beats.
-    const bool isRepeatedBeatKept =
-        getCoherenceOfSixteenths(repeatedBeat) >= nearlyAsGood * best ||
-        getShareOfFoldedBeats(onsets, repeatedBeat) > getShareOfFoldedBeats(onsets, bestBeat) + clearlyMore;
-    return isRepeatedBeatKept ? repeatedBeat : bestBeat;
+    return getCoherenceOfSixteenths(repeatedBeat) >= nearlyAsGood * best ? repeatedBeat : bestBeat;
 }
 
 /// What repeats itself may last one and a half beats, or have no beat at all. Triplets keep the same grid as the
@@ -325,7 +320,11 @@ double chooseBeat(Onsets onsets, double repeatedBeat) {
             chosenBeat = beat;
         }
     }
-    return chosenBeat;
+    // Notes that are let go before the next ones begin keep a grid together with these, but it has empty beats.
+    constexpr double emptyShare = 0.1;
+    const bool hasEmptyBeats =
+        getShareOfFoldedBeats(onsets, repeatedBeat) > getShareOfFoldedBeats(onsets, chosenBeat) + emptyShare;
+    return hasEmptyBeats ? repeatedBeat : chosenBeat;
 }
 
 /// The time of the beat at the beginning of the sound, before or behind it. Where the first onset is nearly as strong
