@@ -240,7 +240,10 @@ void SXSoundFileDrop::alignToGrid(const SXRawNote* first) {
     _beatZeroTime = tempo > 0 ? first->getStartTime() - beat * 60 / tempo : 0;
 }
 
-bool SXSoundFileDrop::followsTempo() const { return _view->adaptsNotesToTempo() && _hasNotes; }
+/// Also when its notes were detected only as it was dropped.
+bool SXSoundFileDrop::followsTempo() const {
+    return _view->adaptsNotesToTempo() && SXMidiFileFromSxdReader::hasNotes(_analysis);
+}
 
 /// On the grid, where there is one.
 int32_t SXSoundFileDrop::getQuantaAtX(float x) const {
@@ -429,7 +432,6 @@ bool SXSoundFileDrop::detect(ZKFilePath* path) {
     const ZKRef<ZKList> notes = getNotes();
     if (!notes || notes->getCount() == 0 || !_view->getArrangement())
         return false;
-    _hasNotes = true;
     align(notes);
     return true;
 }

@@ -87,6 +87,20 @@ TEST_F(SXSoundFileDrops, FollowTheTempoFromTheFirstTime) {
     }
 }
 
+// Their image names the scale only for sounds that are analysed.
+TEST_F(SXSoundFileDrops, AdaptToTheToneScaleAsTheySay) {
+    phrase->getToneScale()->setKeyFromScale(11); // B major
+    view->toneScaleDidChange();
+    view->setPitchSnapMode(SXPitchModeRelativeScale);
+    ZKFilePath* path = recordings.write("Loop.wav", {72, 76, 79, 72});
+    for (const double pitch : {7200, 7100}) {
+        drop(path, 4.2);
+        EXPECT_NEAR(getNote(melody->getMelodyNotes()->getCount() - 1)->getPitch(), pitch, 5);
+        phrase->getUndoManager()->closeCurrentFrame();
+        undo();
+    }
+}
+
 TEST_F(SXSoundFileDrops, AreSeenWhereTheyWouldCome) {
     ZKFilePath* path = recordings.write("Answer.wav", {72, 71, 67, 64});
     const ZKRef<ZKDraggingInfo> info = drag(path, getPointAtTime(1));
