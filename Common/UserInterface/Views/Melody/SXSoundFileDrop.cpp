@@ -349,9 +349,9 @@ ZKRect SXSoundFileDrop::makeImage(SXDroppedSound& sound, const char* table, ZKSt
                                                            : appearance->getBlackColor()));
             context->drawString(text, margin, y);
         };
-        const bool adaptsTempo = _hasNotes && _view->adaptsNotesToTempo();
         context->setFont(appearance->getSystemFont());
-        drawLabel("Using Original Tempo", adaptsTempo ? ZKLocalizedString("Adapting Tempo", table) : nullptr, 15);
+        drawLabel("Using Original Tempo",
+                  _view->adaptsNotesToTempo() ? ZKLocalizedString("Adapting Tempo", table) : nullptr, 15);
         drawLabel("Using Original Pitch", pitchText, 27);
     });
     return sound.rect;

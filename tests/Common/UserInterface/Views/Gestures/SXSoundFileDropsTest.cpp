@@ -135,6 +135,24 @@ TEST_F(SXSoundFileDrops, SayWhatBecomesOfThemWhereThereIsRoom) {
     EXPECT_FALSE(hasText("0,0.45"));
 }
 
+TEST_F(SXSoundFileDrops, SayThatTheyFollowTheTempoFromTheFirstTime) {
+    ZKFilePath* path = recordings.write("Loop.wav", {72, 71, 67, 64});
+    const auto getPicture = [&](bool adaptsNotes) {
+        host.adaptsNotes = adaptsNotes;
+        const ZKRef<ZKDraggingInfo> info = drag(path, getPointAtTime(1));
+        const ZKScopeExit end([&] { view->dragExited(info); });
+        view->dragUpdated(info);
+        draw();
+        const platform::Surface& picture = window->getRootView()->getPlatformWindow()->picture();
+        std::vector<platform::Color> pixels;
+        for (int y = 0; y < picture.height(); ++y)
+            for (int x = 0; x < picture.width(); ++x)
+                pixels.push_back(picture.pixel(x, y));
+        return pixels;
+    };
+    EXPECT_TRUE(getPicture(true) != getPicture(false));
+}
+
 TEST_F(SXSoundFileDrops, ShowTheNotesOfAnalysedSounds) {
     ZKFilePath* path = recordings.write("Answer.wav", {72, 71, 67, 64});
     const ZKRef<SXDetectSoundfileParameters> parameters = SXDetectSoundfileParameters::createForSoundFile(path);
