@@ -20,6 +20,18 @@ class ZKProgressPanelTest : public testing::Test, protected WindowFixture {
 protected:
     ~ZKProgressPanelTest() override { panel->closeAndDetach(); }
 
+    /// It is pressed at {315, 216}.
+    ZKRef<ZKSlider> addSlider() {
+        const ZKRef<ZKSlider> slider = ZKNew<ZKSlider>();
+        slider->setFrame({10, 10, 112, 12});
+        window->addSubview(slider);
+        return slider;
+    }
+    void letSliderGoAndClick() {
+        desktop.movePointer({355, 216});
+        desktop.release({355, 216});
+        desktop.click({320, 260});
+    }
     const platform::Surface& getPicture() { return panel->getWindow()->getRootView()->getPlatformWindow()->picture(); }
 
     const ProductLook look;
@@ -69,9 +81,7 @@ TEST_F(ZKProgressPanelTest, ForgetsWhatTheUserDoesButForEscape) {
 
 // The work may have begun by itself, as at the end of a recording.
 TEST_F(ZKProgressPanelTest, LeavesAFaderInTheHandThatHoldsIt) {
-    const auto slider = ZKNew<ZKSlider>();
-    slider->setFrame({10, 10, 112, 12});
-    window->addSubview(slider);
+    const ZKRef<ZKSlider> slider = addSlider();
     for (const bool isReleasedMeanwhile : {false, true}) {
         slider->setFloatValue(0);
         desktop.later([&] {
@@ -91,20 +101,14 @@ TEST_F(ZKProgressPanelTest, LeavesAFaderInTheHandThatHoldsIt) {
 }
 
 TEST_F(ZKProgressPanelTest, ForgetsWhatIsClickedAfterAFaderWasLetGo) {
-    const auto slider = ZKNew<ZKSlider>();
-    slider->setFrame({10, 10, 112, 12});
-    window->addSubview(slider);
+    const ZKRef<ZKSlider> slider = addSlider();
     const auto view = SampleView::make({0, 40, 200, 60});
     window->addSubview(view);
     desktop.later([&] {
         panel->begin();
         panel->closeAndDetach();
     });
-    desktop.later([&] {
-        desktop.movePointer({355, 216});
-        desktop.release({355, 216});
-        desktop.click({320, 260});
-    });
+    desktop.later([this] { letSliderGoAndClick(); });
     desktop.press({315, 216});
     EXPECT_NEAR(slider->getFloatValue(), 0.38F, 0.01F);
     EXPECT_EQ(view->takeLog(), "");
@@ -113,9 +117,7 @@ TEST_F(ZKProgressPanelTest, ForgetsWhatIsClickedAfterAFaderWasLetGo) {
 }
 
 TEST_F(ZKProgressPanelTest, EndsADragWhoseWindowIsClosedMeanwhile) {
-    const auto slider = ZKNew<ZKSlider>();
-    slider->setFrame({10, 10, 112, 12});
-    window->addSubview(slider);
+    const ZKRef<ZKSlider> slider = addSlider();
     const auto view = SampleView::make({0, 40, 200, 60});
     window->addSubview(view);
     desktop.later([&] {
@@ -124,11 +126,7 @@ TEST_F(ZKProgressPanelTest, EndsADragWhoseWindowIsClosedMeanwhile) {
         panel->setMessage("Closing"_zk);
         panel->closeAndDetach();
     });
-    desktop.later([&] {
-        desktop.movePointer({355, 216});
-        desktop.release({355, 216});
-        desktop.click({320, 260});
-    });
+    desktop.later([this] { letSliderGoAndClick(); });
     desktop.press({315, 216});
     EXPECT_FALSE(desktop.hasStepsLeft());
     window->makeKeyAndOrderFront();

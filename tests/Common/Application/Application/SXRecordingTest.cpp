@@ -74,6 +74,15 @@ protected:
         return samples;
     }
 
+    void recordUntilPulledOut(UnreliableDisk& disk) {
+        perform("SXToggleRecordingAction");
+        perform("SXStartPlayingAction");
+        pass(1.2);
+        disk.pullOut(false);
+        answer("OK");
+        perform("SXStopPlayingAction");
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    }
     void record(double seconds) {
         perform("SXToggleRecordingAction");
         perform("SXStartPlayingAction");
@@ -290,13 +299,7 @@ TEST_F(SXRecordingTest, KeepsWhatWasPlayedBeforeTheDiskWasFull) {
 
 TEST_F(SXRecordingTest, SaysWhereItIsWhenItsDiskHasGoneBeforeTheEnd) {
     UnreliableDisk disk(folder / "Song.sar Audio");
-    perform("SXToggleRecordingAction");
-    perform("SXStartPlayingAction");
-    pass(1.2);
-    disk.pullOut(false);
-    answer("OK");
-    perform("SXStopPlayingAction");
-    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    recordUntilPulledOut(disk);
     EXPECT_THAT(takeQuestions(), ElementsAre(AllOf(HasSubstr("is not in the song"),
                                                    HasSubstr(folder / "Song.sar Audio/Track 2_1.wav"))));
     disk.repair();
@@ -308,13 +311,7 @@ TEST_F(SXRecordingTest, IsNamedTogetherWithOthersWhoseDiskHasGone) {
     phrase->addNewTrack();
     phrase->getTrackAtIndex(2)->getMixerTrack()->setIsRecording(true);
     UnreliableDisk disk(folder / "Song.sar Audio");
-    perform("SXToggleRecordingAction");
-    perform("SXStartPlayingAction");
-    pass(1.2);
-    disk.pullOut(false);
-    answer("OK");
-    perform("SXStopPlayingAction");
-    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    recordUntilPulledOut(disk);
     EXPECT_THAT(takeQuestions(), ElementsAre(AllOf(HasSubstr("These recordings are not in the song"),
                                                    HasSubstr("Track 2_1.wav, Track 3_1.wav\n\n"),
                                                    HasSubstr(folder / "Song.sar Audio"))));
