@@ -234,7 +234,6 @@ public:
     void snapSoundStart(int32_t snap);
     void snapSoundEnd(int32_t snap);
     void setSoundRangeLocked(bool isLocked) { _soundRangeLocked = isLocked; }
-    bool isSoundRangeLocked() const { return _soundRangeLocked; }
     void growSoundRangeToNotes();
     /// After notes were moved: widens the range, or tells that it is locked.
     void checkSoundRange();

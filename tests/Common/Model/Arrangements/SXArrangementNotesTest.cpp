@@ -63,6 +63,15 @@ TEST_F(SXArrangementNotes, AreFound) {
     EXPECT_EQ(arrangement->getTrackAtIndex(0)->getProcessor()->getSegments().size(), 1u);
 }
 
+TEST_F(SXArrangementNotes, WidenTheSoundRangeUnlessItIsLocked) {
+    const double end = arrangement->getSoundEndTime();
+    for (const bool isLocked : {true, false}) {
+        arrangement->setSoundRangeLocked(isLocked);
+        getMelody(0)->moveInTime(end, 0);
+        EXPECT_NEAR(arrangement->getSoundEndTime(), isLocked ? end : arrangement->getLastNoteEndTime(), 1e-9);
+    }
+}
+
 TEST_F(SXArrangementNotes, ComeBackWhenATempoEditIsGivenUp) {
     const std::vector<double> starts = getNoteStarts();
     arrangement->saveTimeScale();
