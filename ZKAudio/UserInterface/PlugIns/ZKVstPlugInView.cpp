@@ -205,12 +205,13 @@ void ZKVstPlugInView::handleEvent(ZKEvent* event) {
     if (!_innerWindow)
         return Inherited::handleEvent(event);
     const ZKRef<ZKRootView> rootView = getRootView();
+    const bool isTextWritten = rootView->isInnerTextWritten();
+    if (endsText(event)) // whether the effect uses the key or not
+        rootView->setInnerTextWritten(false);
     if (sendKey(event))
         return;
-    if (rootView->isInnerTextWritten() && event->isKeyEvent()) {
-        rootView->setInnerTextWritten(!endsText(event));
+    if (isTextWritten && event->isKeyEvent())
         return rootView->leaveKeyEvent();
-    }
     Inherited::handleEvent(event);
     if (typesLetter(event) && rootView->isKeyEventLeft())
         rootView->setInnerTextWritten(true);

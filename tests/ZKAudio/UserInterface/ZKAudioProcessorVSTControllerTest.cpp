@@ -254,17 +254,19 @@ TEST_F(ZKAudioProcessorVSTControllerTest, LeavesShortCutsToATextThatIsWrittenInT
         platform::PointerShape pressed;
         std::u16string_view typed;
         bool isShortCut;
+        const char* gesture = "";
     } rows[] = {
         {platform::PointerShape::Text, u" ", false},      {platform::PointerShape::Text, u"My \r ", true},
         {platform::PointerShape::Arrow, u" ", true},      {platform::PointerShape::Arrow, u"My ", false},
-        {platform::PointerShape::Arrow, u"M\x1B ", true},
+        {platform::PointerShape::Arrow, u"M\x1B ", true}, {platform::PointerShape::Text, u"My \r ", true, "write"},
     };
-    for (const auto& [pressed, typed, isShortCut] : rows) {
+    for (const auto& [pressed, typed, isShortCut, gesture] : rows) {
         show("Impulse");
         findInnerWindow()->setPointer(pressed);
         desktop.press(getPlaceInEffect());
         pass(1);
         desktop.release(getPlaceInEffect());
+        makeGesture(gesture);
         desktop.type(typed);
         EXPECT_EQ(!panelWindow->isVisible(), isShortCut) << ZKString::createWithCharacters(typed.data(), typed.size());
         panelWindow->close();

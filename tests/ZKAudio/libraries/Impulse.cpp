@@ -9,6 +9,7 @@
 /// What the user does there next, such as "turn 3" or "wheel 4". "load 7b" is a preset, of which the effect tells no
 /// more than that it looks different: its knob stands at 0.7 then, and the sound is b. With "glide 9" its knob travels
 /// there by itself, as it does from then on whoever sets it, and "tick" starts a clock which is part of its settings.
+/// With "write" it uses all keys up to Return.
 extern "C" std::string* getGesture() {
     static std::string gesture;
     return &gesture;
@@ -34,12 +35,12 @@ struct Impulse : LibraryEffect {
         getParameter = [](AEffect* effect, int32_t) {
             return static_cast<float>(static_cast<Impulse*>(effect)->settings.knob - '0') / 10;
         };
-        dispatcher = [](AEffect* effect, int32_t opcode, int32_t, intptr_t, void* pointer, float) {
-            return static_cast<Impulse*>(effect)->answer(opcode, pointer);
+        dispatcher = [](AEffect* effect, int32_t opcode, int32_t, intptr_t value, void* pointer, float) {
+            return static_cast<Impulse*>(effect)->answer(opcode, value, pointer);
         };
     }
 
-    intptr_t answer(int32_t opcode, void* pointer) {
+    intptr_t answer(int32_t opcode, intptr_t value, void* pointer) {
         switch (opcode) {
         case effClose: delete this; return 1;
         case effEditGetRect: *static_cast<ERect**>(pointer) = &rect; return 1;
@@ -47,6 +48,7 @@ struct Impulse : LibraryEffect {
         case effSetChunk: takeLater(*static_cast<const Settings*>(pointer)); return 1;
         case effSetProgramName: takeLater(settings); return 1;
         case effEditIdle: idle(); return 1;
+        case effEditKeyDown: return std::exchange(isWriting, isWriting && value != returnKey);
         default: return 0;
         }
     }
@@ -70,6 +72,8 @@ struct Impulse : LibraryEffect {
             takesItsTime = true, goal = gesture.back();
         else if (gesture == "tick")
             isTicking = true;
+        else if (gesture == "write")
+            isWriting = true;
         else if (!gesture.empty())
             turn(gesture.back(), gesture.starts_with("turn "));
     }
@@ -102,6 +106,8 @@ struct Impulse : LibraryEffect {
             host(this, audioMasterEndEdit, 0, 0, nullptr, 0);
     }
 
+    static constexpr intptr_t returnKey = 4;
+
     VstDispatcher host;
     ERect rect{.top = 0, .left = 0, .bottom = 100, .right = 200};
     Settings settings;
@@ -110,6 +116,7 @@ struct Impulse : LibraryEffect {
     char goal = 0;
     bool takesItsTime = false;
     bool isTicking = false;
+    bool isWriting = false;
     int32_t idles = 0;
 };
 
