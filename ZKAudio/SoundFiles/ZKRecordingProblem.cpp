@@ -35,10 +35,11 @@ bool isOfSameKind(ZKDictionary* problem, ZKDictionary* other) {
 ZKString* describeKind(const std::vector<ZKDictionary*>& problems) {
     if (problems.size() == 1)
         return getText(problems.front(), "message"_zk);
-    const ZKRef<ZKString> names = ZKNew<ZKString>();
+    const ZKRef<ZKList> names = ZKNew<ZKList>();
     for (ZKDictionary* problem : problems)
-        names->appendFormat(problem == problems.front() ? "%@" : ", %@", getText(problem, "name"_zk));
-    ZKString* text = ZKString::createWithFormatString(getText(problems.front(), "sharedMessage"_zk), names.get());
+        names->addObject(getText(problem, "name"_zk));
+    ZKString* text = ZKString::createWithFormatString(getText(problems.front(), "sharedMessage"_zk),
+                                                      ZKString::createByJoiningComponents(names, ", "_zk));
     ZKString* detail = getText(problems.front(), "detail"_zk);
     return detail->getLength() > 0 ? ZKString::createWithFormat("%@\n\n%@", text, detail) : text;
 }
@@ -52,8 +53,8 @@ ZKString* ZKRecordingProblem::describe(ZKList* problems) {
             std::ranges::find_if(kinds, [&](const auto& others) { return isOfSameKind(problem, others.front()); });
         (kind == kinds.end() ? kinds.emplace_back() : *kind).push_back(problem);
     }
-    ZKRef<ZKString> text = ZKNew<ZKString>();
+    const ZKRef<ZKList> texts = ZKNew<ZKList>();
     for (const auto& kind : kinds)
-        text->appendFormat(&kind == &kinds.front() ? "%@" : "\n\n%@", describeKind(kind));
-    return text.autorelease();
+        texts->addObject(describeKind(kind));
+    return ZKString::createByJoiningComponents(texts, "\n\n"_zk);
 }

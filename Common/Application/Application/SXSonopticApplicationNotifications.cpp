@@ -85,7 +85,7 @@ const ZKNotificationTable<SXSonopticApplication>& SXSonopticApplication::getNoti
         {"ZKMidiPortDefaultConfigurationChangedNotification"_zk, &Self::connectMidiInputPorts},
         {"ZKMidiPortConfigurationDidChangeNotification"_zk, &Self::midiPortsDidChange},
         {"ZKReWireHasBusChangesNotification"_zk, &Self::connectMidiSenders},
-        {"ZKSoundFileRecordingProblemNotification"_zk,
+        {ZKRecordingProblem::getNotificationName(),
          [](Self& self, ZKNotification* told) {
              self._recordingProblems->addObject(told->getUserInfo());
              postProblemsAreKnown();
