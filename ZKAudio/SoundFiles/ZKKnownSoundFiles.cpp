@@ -1,8 +1,8 @@
 #include "ZKAudio/SoundFiles/ZKKnownSoundFiles.h"
 
-#include "Platform/Files.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Files/ZKSameFile.h"
 #include "ZKFoundation/Text/ZKString.h"
 
 #include <algorithm>
@@ -21,15 +21,12 @@ Known& getKnown() {
     return known;
 }
 
-bool isSameFolder(ZKFilePath* folder, ZKFilePath* other) {
-    return folder && other && folder->getPosixPath() && other->getPosixPath() &&
-           platform::isSameFile(folder->getPosixPath()->getUTF8String(), other->getPosixPath()->getUTF8String());
-}
-
 /// The file itself need not be there.
 bool isSamePlace(ZKFilePath* path, ZKFilePath* other) {
-    return path->isEqual(other) || (path->getLastPathComponent()->isEqual(other->getLastPathComponent()) &&
-                                    isSameFolder(path->getDirectory(), other->getDirectory()));
+    if (!path->getLastPathComponent()->isEqual(other->getLastPathComponent()))
+        return false;
+    ZKFilePath* folder = path->getDirectory();
+    return folder && ZKIsSameFile(folder, other->getDirectory());
 }
 
 } // namespace

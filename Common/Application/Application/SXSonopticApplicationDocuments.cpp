@@ -6,12 +6,12 @@
 #include "Common/Application/Windows/SXEditorController.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Preferences/SXSettings.h"
-#include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "Platform/OwnFiles.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/Files/ZKNewFileType.h"
+#include "ZKFoundation/Files/ZKSameFile.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
@@ -221,7 +221,7 @@ SXArrangementDocument* SXSonopticApplication::getDocumentWithFilePath(ZKFilePath
 
 ZKDocument* SXSonopticApplication::getDocumentForFilePath(ZKFilePath* path) {
     for (SXArrangementDocument* document : ZKEach<SXArrangementDocument>(getArrangementDocuments()))
-        if (document->getFilePath() && SXSourceWavePool::isSameFile(document->getFilePath(), path))
+        if (document->getFilePath() && ZKIsSameFile(document->getFilePath(), path))
             return document;
     return nullptr;
 }

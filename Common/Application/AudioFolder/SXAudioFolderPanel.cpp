@@ -10,6 +10,7 @@
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Platform/Files.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/Files/ZKSameFile.h"
 #include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
@@ -78,7 +79,7 @@ ZKRef<ZKList> findSoundFiles(ZKFilePath* folder) {
 /// The song may have been opened through a linked folder, so that its sounds have other paths than the files here.
 ZKFilePath* findFile(ZKList* paths, ZKFilePath* file) {
     for (ZKFilePath* path : ZKEach<ZKFilePath>(paths))
-        if (SXSourceWavePool::isSameFile(path, file))
+        if (ZKIsSameFile(path, file))
             return path;
     return nullptr;
 }

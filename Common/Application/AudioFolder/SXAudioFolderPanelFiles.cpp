@@ -14,6 +14,7 @@
 #include "Platform/OpenFiles.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKFoundation/Files/ZKSameFile.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Bindings/ZKDisplayGroup.h"
@@ -173,7 +174,7 @@ bool isBesideOpenSong(ZKFilePath* soundPath) {
     return std::ranges::any_of(ZKEach<SXArrangementDocument>(songs), [soundPath](SXArrangementDocument* song) {
         ZKFilePath* path = song->getFilePath();
         ZKFilePath* folder = path ? SXSongRecorder::get()->getRecordingFolderForDocument(path) : nullptr;
-        return folder && SXSourceWavePool::isSameFile(folder, soundPath->getDirectory());
+        return folder && ZKIsSameFile(folder, soundPath->getDirectory());
     });
 }
 

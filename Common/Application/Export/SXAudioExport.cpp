@@ -8,6 +8,7 @@
 #include "ZKAudio/SoundFiles/ZKSoundFileClient.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileSpotting.h"
 #include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/Files/ZKSameFile.h"
 #include "ZKFoundation/Files/ZKWritingFailure.h"
 #include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -473,8 +474,7 @@ bool SXAudioExport::isPlayedBySong(ZKFilePath* path) {
         if (!file || sourceWave->getWaveSegments()->getCount() == 0)
             continue;
         for (const int32_t side : {0, 1})
-            if (ZKFilePath* played = file->getFilePathOfChannel(side);
-                played && SXSourceWavePool::isSameFile(path, played))
+            if (ZKFilePath* played = file->getFilePathOfChannel(side); played && ZKIsSameFile(path, played))
                 return true;
     }
     return platform::isOpenElsewhere(path->getPosixPath()->getUTF8String()); // by the song of somebody else

@@ -11,6 +11,7 @@
 #include "ZKFoundation/Files/ZKFileArchive.h"
 #include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Files/ZKSameFile.h"
 #include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
@@ -200,7 +201,7 @@ void SXSourceWavePool::checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictiona
 
 bool SXSourceWavePool::containsFile(ZKList* files, ZKFilePath* file) {
     return std::ranges::any_of(*files,
-                               [file](ZKObject* other) { return isSameFile(file, static_cast<ZKFilePath*>(other)); });
+                               [file](ZKObject* other) { return ZKIsSameFile(file, static_cast<ZKFilePath*>(other)); });
 }
 
 void SXSourceWavePool::refuseFoundFile(ZKFilePath* soundFilePath, ZKString* path) {

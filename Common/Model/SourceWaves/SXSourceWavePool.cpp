@@ -9,6 +9,7 @@
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFileArchive.h"
 #include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
+#include "ZKFoundation/Files/ZKSameFile.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Runtime/ZKScopeExit.h"
@@ -205,15 +206,9 @@ void SXSourceWavePool::readKeptReferences(const std::function<void()>& read) {
     read();
 }
 
-bool SXSourceWavePool::isSameFile(ZKFilePath* path, ZKFilePath* other) {
-    return path->isEqual(other) ||
-           (isOutsideFileArchive(path) && isOutsideFileArchive(other) &&
-            platform::isSameFile(path->getPosixPath()->getUTF8String(), other->getPosixPath()->getUTF8String()));
-}
-
 SXSourceWave* SXSourceWavePool::findSourceWaveOfFile(ZKFilePath* soundFilePath) {
     for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(_sourceWaves))
-        if (isSameFile(sourceWave->getSoundFilePath(), soundFilePath))
+        if (ZKIsSameFile(sourceWave->getSoundFilePath(), soundFilePath))
             return sourceWave;
     return nullptr;
 }

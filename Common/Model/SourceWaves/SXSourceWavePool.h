@@ -79,7 +79,6 @@ public:
     bool wasRecordingFolder(ZKFilePath* folder) const;
     /// The first wave that plays this file, however its path is spelled; null when there is none.
     SXSourceWave* findSourceWaveOfFile(ZKFilePath* soundFilePath);
-    static bool isSameFile(ZKFilePath* path, ZKFilePath* other);
     /// Why the sound can't be read, in the system's words; null when it can.
     ZKString* getReadingProblem(ZKFilePath* soundFilePath);
     /// Whether the sound and, where there is one, its analysis can be read and fit one another. Reads both.

@@ -1,0 +1,6 @@
+#pragma once
+
+class ZKFilePath;
+
+/// Whether both lead to the same file or folder, however they are spelled and whatever links they go through.
+bool ZKIsSameFile(ZKFilePath* path, ZKFilePath* other);
