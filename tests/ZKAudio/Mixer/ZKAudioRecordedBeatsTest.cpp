@@ -6,11 +6,11 @@
 
 namespace {
 
-/// The last beat of a recording of two seconds, in which another machine plays two beats a second. The sound is held up
-/// so many buffers before its end, and nothing of it is lost.
-double findLastBeat(int32_t lateBufferCount) {
-    constexpr double duration = 0.05;
-    constexpr int32_t bufferCount = 40;
+constexpr double duration = 0.05; // of a buffer
+
+/// The last beat of a recording in which another machine plays two beats a second. The sound is held up so many buffers
+/// before its end, and nothing of it is lost.
+double findLastBeat(int32_t bufferCount, int32_t lateBufferCount) {
     const ZKPoolScope pool;
     ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
     const ZKRef<ZKAudioTimeStamp> buffer = ZKNew<ZKAudioTimeStamp>();
@@ -29,10 +29,15 @@ double findLastBeat(int32_t lateBufferCount) {
 }
 
 TEST(ZKAudioRecordedBeats, EndWhereTheyEndedAlsoWhenTheSoundCameLateByThen) {
-    const double lastBeat = findLastBeat(0);
+    const double lastBeat = findLastBeat(40, 0);
     EXPECT_NEAR(lastBeat, 4, 0.15);
     for (const int32_t lateBufferCount : {1, 3, 6})
-        EXPECT_NEAR(findLastBeat(lateBufferCount), lastBeat, 0.15) << lateBufferCount;
+        EXPECT_NEAR(findLastBeat(40, lateBufferCount), lastBeat, 0.15) << lateBufferCount;
+}
+
+TEST(ZKAudioRecordedBeats, AreKnownToTheEndOfLongRecordings) {
+    constexpr int32_t bufferCount = 40'000;
+    EXPECT_NEAR(findLastBeat(bufferCount, 0), 2 * duration * bufferCount, 0.4);
 }
 
 } // namespace
