@@ -223,12 +223,13 @@ void SXArrangementDocument::reportMissingAnalyses(ZKList* soundFilePaths) {
 
 namespace {
 
-/// Of those that would be heard, each once.
-ZKRef<ZKList> findTitlesOfMissingPlugIns(ZKAudioMixer* mixer) {
-    ZKRef<ZKList> titles = ZKNew<ZKList>();
+/// A line for each that would be heard.
+ZKRef<ZKList> describeMissingPlugIns(ZKAudioMixer* mixer) {
+    ZKRef<ZKList> lines = ZKNew<ZKList>();
     const auto take = [&](ZKAudioProcessor* processor) {
         if (ZKCast<ZKAudioMissingPlugIn>(processor))
-            titles->addObjectIfAbsent(processor->getPlugInDescription()->getTitle());
+            lines->addObjectIfAbsent(ZKString::createWithFormatString(ZKLocalizedString("%@ is missing.", "AudioMixer"),
+                                                                      processor->getPlugInDescription()->getTitle()));
     };
     for (const ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(mixer->getTracks())) {
         take(track->getOutProcessor());
@@ -238,21 +239,16 @@ ZKRef<ZKList> findTitlesOfMissingPlugIns(ZKAudioMixer* mixer) {
     }
     for (int32_t index = 0; index < mixer->getNumberOfAuxs(); ++index)
         take(mixer->getAuxAtIndex(index)->getProcessor());
-    return titles;
+    return lines;
 }
 
 } // namespace
 
 /// Otherwise only the mixer shows it, and the song is exported as it never sounded.
 void SXArrangementDocument::reportMissingPlugIns() {
-    const ZKRef<ZKList> titles = findTitlesOfMissingPlugIns(_arrangement->getAudioMixer());
-    ZKString* message = nullptr;
-    for (ZKString* title : ZKEach<ZKString>(titles)) {
-        ZKString* line = ZKString::createWithFormatString(ZKLocalizedString("%@ is missing.", "AudioMixer"), title);
-        message = message ? ZKString::createWithFormat("%@\n%@", message, line) : line;
-    }
-    if (message)
-        ask("Missing Effects", message);
+    const ZKRef<ZKList> lines = describeMissingPlugIns(_arrangement->getAudioMixer());
+    if (lines->getCount() > 0)
+        ask("Missing Effects", ZKString::createByJoiningComponents(lines, "\n"_zk));
 }
 
 void SXArrangementDocument::logChangedAnalyses() {
