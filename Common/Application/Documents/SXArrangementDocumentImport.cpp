@@ -153,10 +153,9 @@ double getDuration(ZKFilePath* path) {
 
 /// The voices of a recording are about as long as one another. The first one was opened at time 0, also where its first
 /// bar comes later, and the others stay together with it. One that is just as long is no loop, though it may fill bars.
-SXDetectSoundfileParameters::Start findStart(SXArrangement* arrangement, ZKFilePath* path) {
+SXDetectSoundfileParameters::Start findStart(SXArrangement* arrangement, double duration) {
     constexpr double timeTolerance = 0.001;
     constexpr double lengthTolerance = 0.25; // of the length: not all sing to the end
-    const double duration = getDuration(path);
     auto start = SXDetectSoundfileParameters::AtFirstBar;
     for (SXMelody* melody : ZKEach<SXMelody>(arrangement->getMelodiesWithNotes())) {
         SXWaveSegment* first = melody->getWaveSegmentOfFirstNote();
@@ -172,9 +171,8 @@ SXDetectSoundfileParameters::Start findStart(SXArrangement* arrangement, ZKFileP
 }
 
 /// Those that are just as long lie in the same bars, though some don't let them hear. Null where these are the song's.
-SXTimeTrack* findBarsOfRecording(SXArrangement* arrangement, ZKFilePath* path) {
+SXTimeTrack* findBarsOfRecording(SXArrangement* arrangement, double duration) {
     constexpr double lengthTolerance = 0.01; // of the length
-    const double duration = getDuration(path);
     for (SXMelody* melody : ZKEach<SXMelody>(arrangement->getMelodiesWithNotes())) {
         SXWaveSegment* first = melody->getWaveSegmentOfFirstNote();
         SXSourceWave* voice = first ? first->getSourceWave() : nullptr;
@@ -199,8 +197,9 @@ ZKRef<SXMelody> SXArrangementDocument::detectMelody(ZKFilePath* path, const SXPa
     if (timeTrack->getDetectionState() != SXTimeIsUndefined)
         parameters->setReferenceTimeTrack(timeTrack);
     parameters->setLetsSoundsKeepTheirTempo(true);
-    parameters->setRecordingTimeTrack(findBarsOfRecording(_arrangement, path));
-    parameters->setStart(findStart(_arrangement, path));
+    const double duration = getDuration(path);
+    parameters->setRecordingTimeTrack(findBarsOfRecording(_arrangement, duration));
+    parameters->setStart(findStart(_arrangement, duration));
 
     const auto hiding = SXCurrentWork::get()->hideCurrentArrangement();
     ZKProgressPanel* progress = ZKProgressPanel::getSharedProgressPanel();
