@@ -4,7 +4,6 @@
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Help/SXFolderOrder.h"
 #include "Common/Application/SoundLibrary/SXSoundbank.h"
-#include "Common/Application/Transport/SXSongRecorder.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
@@ -93,9 +92,8 @@ void SXAudioFolderPanel::updateLists() {
     SXArrangement* arrangement = work->getCurrentArrangement();
     SXArrangementDocument* document = work->getCurrentDocument();
     _usedFiles = arrangement && document ? document->getSoundFilePaths() : ZKNew<ZKList>().get();
-    ZKFilePath* documentPath = arrangement && document ? document->getFilePath() : nullptr;
-    const ZKRef<ZKList> audioFolderFiles =
-        findSoundFiles(documentPath ? SXSongRecorder::get()->getRecordingFolderForDocument(documentPath) : nullptr);
+    const ZKRef<ZKList> audioFolderFiles = findSoundFiles(
+        SXArrangementDocument::getSoundFolder(arrangement && document ? document->getFilePath() : nullptr));
     const ZKRef<ZKList> externalFiles = ZKNew<ZKList>();
     for (ZKFilePath* path : ZKEach<ZKFilePath>(ZKList::createWithList(_usedFiles))) {
         if (ZKFilePath* shownPath = findFile(audioFolderFiles, path))

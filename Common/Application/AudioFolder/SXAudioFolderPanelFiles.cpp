@@ -5,7 +5,6 @@
 #include "Common/Application/AudioFolder/SXAudioFolderPanel.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Documents/SXMakeAudioFolder.h"
-#include "Common/Application/Transport/SXSongRecorder.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/SourceWaves/SXSoundChecksum.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
@@ -172,8 +171,7 @@ const char* copySound(CopiedSound& sound, SXArrangementDocument* document, ZKFil
 bool isBesideOpenSong(ZKFilePath* soundPath) {
     ZKList* songs = SXSonopticApplication::getApplication()->getArrangementDocuments();
     return std::ranges::any_of(ZKEach<SXArrangementDocument>(songs), [soundPath](SXArrangementDocument* song) {
-        ZKFilePath* path = song->getFilePath();
-        ZKFilePath* folder = path ? SXSongRecorder::get()->getRecordingFolderForDocument(path) : nullptr;
+        const ZKRef<ZKFilePath> folder = SXArrangementDocument::getSoundFolder(song->getFilePath());
         return folder && ZKIsSameFile(folder, soundPath->getDirectory());
     });
 }
@@ -234,7 +232,7 @@ void SXAudioFolderPanel::copyExternalFiles(bool moves) {
         document->tellIfFileIsMissing(nullptr))
         return;
     document->forgetSteps();
-    const ZKRef<ZKFilePath> folder = SXSongRecorder::get()->getRecordingFolderForDocument(document->getFilePath());
+    const ZKRef<ZKFilePath> folder = SXArrangementDocument::getSoundFolder(document->getFilePath());
     if (!SXMakeAudioFolder(folder, nullptr, "AudioFolder"))
         return;
     const CopiedFiles copied = copyFiles(files, document, folder);

@@ -61,6 +61,8 @@ public:
 
     // -- Sound files
 
+    /// Beside a song's file. Null for no file.
+    static ZKRef<ZKFilePath> getSoundFolder(ZKFilePath* path);
     /// Where the song has its sounds, also while it plays them from elsewhere.
     ZKList* getSoundFilePaths();
     /// From then on the song refers to the copy, which is the answer. Another song that plays the sound keeps its own.
@@ -151,7 +153,6 @@ private:
 
     void nameToneScale();
 
-    static ZKRef<ZKFilePath> getSoundFolder(ZKFilePath* path);
     ZKFilePath* findSoundCopy(SXSourceWave* sound) const;
     void referToSoundCopies(ZKFilePath* folder, bool areUpToDate);
     ZKList* findOtherSongsThatPlay(SXSourceWave* sound);
