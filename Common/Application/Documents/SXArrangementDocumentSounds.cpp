@@ -39,9 +39,9 @@ void SXArrangementDocument::referToSoundCopies(ZKFilePath* folder, bool areUpToD
 
 /// The analysis beside the song's own copy follows when it is saved.
 bool SXArrangementDocument::isDocumentEdited() {
-    if (Inherited::isDocumentEdited() || _soundCopies.isEmpty())
-        return Inherited::isDocumentEdited();
-    const ZKRef<ZKFilePath> folder = getSoundFolder(getFilePath());
+    if (Inherited::isDocumentEdited())
+        return true;
+    const ZKRef<ZKFilePath> folder = _soundCopies.isEmpty() ? nullptr : getSoundFolder(getFilePath());
     const auto isPlayed = [this](SXSourceWave* sound) {
         return _arrangement->getSourceWaves()->containsObjectIdenticalTo(sound);
     };

@@ -24,6 +24,10 @@ ZKFilePath* getAnalysisPath(ZKSoundFile* file) {
 
 } // namespace
 
+bool SXSoundCopies::Copy::liesIn(ZKFilePath* folder) const {
+    return file->getFilePath()->getDirectory()->isEqual(folder);
+}
+
 bool SXSoundCopies::Copy::isThere() const { return getVersions(file) == versions; }
 
 /// Nobody has saved an analysis of his own beside it, and the song plays no other sound in its place.
@@ -52,9 +56,8 @@ void SXSoundCopies::Copy::deleteFiles() const {
 // -- All of them
 
 const SXSoundCopies::Copy* SXSoundCopies::findCopy(SXSourceWave* sound, ZKFilePath* folder) const {
-    const auto copy = std::ranges::find_if(_copies, [&](const Copy& other) {
-        return other.sound == sound && other.file->getFilePath()->getDirectory()->isEqual(folder);
-    });
+    const auto copy =
+        std::ranges::find_if(_copies, [&](const Copy& other) { return other.sound == sound && other.liesIn(folder); });
     return copy == _copies.end() ? nullptr : &*copy;
 }
 
@@ -75,7 +78,7 @@ bool SXSoundCopies::contains(SXSourceWave* sound) const {
 std::vector<SXSourceWave*> SXSoundCopies::findCorrectedSounds(ZKFilePath* folder) const {
     std::vector<SXSourceWave*> sounds;
     for (const Copy& copy : _copies)
-        if (copy.saveCount != copy.sound->getSaveCount() && findCopy(copy.sound, folder) == &copy)
+        if (copy.saveCount != copy.sound->getSaveCount() && copy.liesIn(folder))
             sounds.push_back(copy.sound);
     return sounds;
 }

@@ -41,6 +41,7 @@ private:
         std::array<FileVersion, 2> versions; ///< of both files, where the sound is two
         FileVersion analysisVersion;
 
+        bool liesIn(ZKFilePath* folder) const;
         bool isThere() const;
         bool isAsLeft() const;
         bool hasPresentAnalysis() const;
