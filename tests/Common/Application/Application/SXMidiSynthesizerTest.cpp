@@ -16,10 +16,11 @@ protected:
         ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
         ZKEventLoop::getMainLoop().processWaiting();
     }
-    /// As when its song is opened.
+    /// As when the user has worked on another song.
     void comeToTheFront() {
-        phrase->removeMidiSenders();
-        phrase->updateMidiSenders();
+        application->setCurrentController(openNewDocument()->getArrangementController());
+        application->setCurrentController(document->getArrangementController());
+        ASSERT_EQ(application->getCurrentArrangement(), phrase);
     }
 
     SampleMidiDevices devices;
