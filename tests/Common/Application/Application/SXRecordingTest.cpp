@@ -79,6 +79,8 @@ protected:
         perform("SXStartPlayingAction");
         pass(1.2);
         disk.pullOut(false);
+    }
+    void stopAndConfirm() {
         answer("OK");
         perform("SXStopPlayingAction");
         ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
@@ -287,9 +289,7 @@ TEST_F(SXRecordingTest, KeepsWhatWasPlayedBeforeTheDiskWasFull) {
     pass(2.2);
     {
         const FullDisk disk(freeLength);
-        answer("OK");
-        perform("SXStopPlayingAction");
-        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        stopAndConfirm();
     }
     EXPECT_THAT(takeQuestions(), ElementsAre(AllOf(HasSubstr("A recording has ended too early."),
                                                    HasSubstr("Track 2_1.wav: File too large"))));
@@ -300,6 +300,7 @@ TEST_F(SXRecordingTest, KeepsWhatWasPlayedBeforeTheDiskWasFull) {
 TEST_F(SXRecordingTest, SaysWhereItIsWhenItsDiskHasGoneBeforeTheEnd) {
     UnreliableDisk disk(folder / "Song.sar Audio");
     recordUntilPulledOut(disk);
+    stopAndConfirm();
     EXPECT_THAT(takeQuestions(), ElementsAre(AllOf(HasSubstr("is not in the song"),
                                                    HasSubstr(folder / "Song.sar Audio/Track 2_1.wav"))));
     disk.repair();
@@ -312,6 +313,7 @@ TEST_F(SXRecordingTest, IsNamedTogetherWithOthersWhoseDiskHasGone) {
     phrase->getTrackAtIndex(2)->getMixerTrack()->setIsRecording(true);
     UnreliableDisk disk(folder / "Song.sar Audio");
     recordUntilPulledOut(disk);
+    stopAndConfirm();
     EXPECT_THAT(takeQuestions(), ElementsAre(AllOf(HasSubstr("These recordings are not in the song"),
                                                    HasSubstr("Track 2_1.wav, Track 3_1.wav\n\n"),
                                                    HasSubstr(folder / "Song.sar Audio"))));
@@ -324,10 +326,7 @@ TEST_F(SXRecordingTest, SaysWhatItLacksBeforeItsSongIsClosed) {
     for (const bool isSongEdited : {false, true}) {
         UnreliableDisk disk(folder / "Song.sar Audio");
         application->setCurrentPosition(0);
-        perform("SXToggleRecordingAction");
-        perform("SXStartPlayingAction");
-        pass(1.2);
-        disk.pullOut(false);
+        recordUntilPulledOut(disk);
         if (isSongEdited)
             phrase->addNewTrack();
         answer("End Recording");
@@ -346,10 +345,7 @@ TEST_F(SXRecordingTest, SaysWhatItLacksBeforeItsSongIsClosed) {
 // He may answer that by closing the song, or much later.
 TEST_F(SXRecordingTest, SaysWhatItLacksWhileTheUserIsAskedSomethingElse) {
     UnreliableDisk disk(folder / "Song.sar Audio");
-    perform("SXToggleRecordingAction");
-    perform("SXStartPlayingAction");
-    pass(1.2);
-    disk.pullOut(false);
+    recordUntilPulledOut(disk);
     desktop.later([&] {
         timeManager->stop(); // as another machine does it
         answer("OK");

@@ -108,7 +108,7 @@ protected:
         ASSERT_TRUE(save(songs[1], "Solo.sar"));
     }
     static float getAnalysedPitch(SXArrangementDocument* song) {
-        SXMelodyNote* note = getTrackWithTake(song)->getMelody()->getFirstNote();
+        SXMelodyNote* note = getFirstNote(song);
         SXSourceWave* sound = note->getSourceWave();
         const double middle = (note->getStartInSourceWave() + note->getEndInSourceWave()) / 2;
         return (*sound->getPitchTable())[static_cast<size_t>(sound->getFrameForTime(middle))];
@@ -125,8 +125,7 @@ protected:
 
 TEST_F(SXSharedSoundsTest, LieBesideEachSongHoweverOftenTheyAreSaved) {
     const std::string names[] = {"Gig.sar", "Solo.sar"};
-    for (const int32_t index : {0, 1})
-        ASSERT_TRUE(save(songs[index], names[index]));
+    saveBoth();
     for (int32_t round = 0; round < 3; ++round)
         for (const int32_t index : {1, 0}) {
             ASSERT_TRUE(saveAgain(songs[index]));
@@ -197,8 +196,7 @@ TEST_F(SXSharedSoundsTest, KeepNoDiskBusyOfASongThatIsClosed) {
 
 // Each song has the correction with which it was saved.
 TEST_F(SXSharedSoundsTest, AreCorrectedBesideEachSongWhenItIsSaved) {
-    for (const auto& song : songs)
-        ASSERT_TRUE(save(song, song == songs[0] ? "Gig.sar" : "Solo.sar"));
+    saveBoth();
     const std::string former = folder.read("Solo.sar Audio/Take.wav.sxd");
     ASSERT_TRUE(folder.read("Gig.sar Audio/Take.wav.sxd") == former);
     correct(songs[0]);
@@ -227,8 +225,7 @@ TEST_F(SXSharedSoundsTest, AreTakenAlongOnceTheyCanBeCopied) {
 
 // As the program writes it when it ends by itself. What is left in the folder for takes may be tidied away.
 TEST_F(SXSharedSoundsTest, AreFoundByTheCopyOfUnsavedChanges) {
-    for (const auto& song : songs)
-        ASSERT_TRUE(save(song, song == songs[0] ? "Gig.sar" : "Solo.sar"));
+    saveBoth();
     const float formerPitch = getAnalysedPitch(songs[0]);
     correct(songs[0]);
     const float pitch = getAnalysedPitch(songs[0]);
