@@ -86,7 +86,7 @@ void SXPictureViewer::showChapter(int32_t chapter) {
 
 void SXPictureViewer::openWindow() {
     openWindowWithStyleMask(ZKWindow::PopUp);
-    getWindow()->setContentRect(getWindow()->getScreenArea());
+    getWindow()->setContentRect(getWindow()->getMonitorWorkArea());
     _imageView = ZKNew<ZKImageView>();
     _imageView->setFrame(getWindow()->getRootView()->getBounds());
     _imageView->setAutoresizingMask(ZKViewWidthSizable | ZKViewHeightSizable);

@@ -8,6 +8,17 @@
 
 namespace {
 
+/// Side by side.
+struct TwoMonitors : platform::MemoryWindowSystem {
+    std::vector<platform::PixelRect> screens() const override { return {left, right}; }
+    platform::PixelRect workArea(platform::PixelPoint point) const override {
+        return right.contains(point) ? right : left;
+    }
+
+    const platform::PixelRect left{0, 0, 1280, 720};
+    const platform::PixelRect right{1280, 0, 1920, 1080};
+};
+
 class SXPictureViewerTest : public testing::Test {
 protected:
     SXPictureViewerTest() { platform::WindowSystem::install(&desktop); }
@@ -25,7 +36,7 @@ protected:
         cairo_surface_write_to_png(surface->handle(), (product.folder / name).c_str());
     }
 
-    platform::MemoryWindowSystem desktop;
+    TwoMonitors desktop;
     ZKPoolScope pool;
     SampleProductFolder product;
     const ZKRef<SXPictureViewer> viewer = ZKNew<SXPictureViewer>();
@@ -62,6 +73,12 @@ TEST_F(SXPictureViewerTest, ShowsPicturesUntilTheUserHasSeenEnough) {
     viewer->run();
     EXPECT_THAT(pictures, testing::ElementsAre(0, 0, 1, 2, 2, 0, 2, 2));
     EXPECT_FALSE(viewer->isWindowVisible());
+}
+
+TEST_F(SXPictureViewerTest, CoversOneMonitor) {
+    viewer->openWindow();
+    viewer->showWindow();
+    EXPECT_EQ(viewer->getWindow()->getFrame(), (ZKRect{0, 0, 1280, 720}));
 }
 
 } // namespace
