@@ -31,13 +31,6 @@ bool mayPlayNotes() {
     return !application || !application->isRunningModally();
 }
 
-/// Most recordings begin with silence. The first note of all where nothing has a pitch.
-SXMelodyNote* findFirstTonalNote(SXMelody* melody) {
-    SXMelodyNote* first = melody->getFirstNote();
-    SXMelodyNote* tonal = first->isNonTonal() ? first->getNextTonalNote() : first;
-    return tonal ? tonal : first;
-}
-
 /// As a step of undo by itself: the user may be in the middle of another one.
 template <class Change>
 void changePitches(SXZoroView* view, Change change) {
@@ -144,7 +137,9 @@ void SXMidiNoteInput::stepToNextNote(SXMelody* melody, int32_t key, bool edits) 
         note = melody->getNoteWithNearestEnd(_view->getCurrentPosition());
     note = note ? note->getNextTonalNote() : nullptr;
     if (!note)
-        note = findFirstTonalNote(melody);
+        note = melody->getFirstTonalNoteFrom(melody->getFirstNoteStartTime()); // most recordings begin with silence
+    if (!note)
+        note = melody->getFirstNote();
     _lastStepNote = note;
 
     const ZKRef<ZKList> notes = ZKList::createWithObjects(note);
