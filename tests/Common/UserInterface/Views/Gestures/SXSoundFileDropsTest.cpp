@@ -25,11 +25,13 @@ struct SXSoundFileDrops : GestureFixture, Test {
         info->setDraggingInfo(ZKDraggingInfo::Copy, place.x, place.y, pasteboard, window);
         return info;
     }
-    void drop(ZKFilePath* path, double seconds, const char* range = nullptr) {
-        const ZKRef<ZKDraggingInfo> info = drag(path, getPointAtTime(seconds), range);
-        EXPECT_EQ(view->dragUpdated(info), ZKDraggingInfo::Copy);
-        EXPECT_TRUE(view->prepareDrop(info) && view->performDrop(info));
-        view->concludeDrop(info);
+    /// From another program.
+    void drop(ZKFilePath* path, double seconds) {
+        if (view->getXForTime(seconds) >= window->getContentSize().width)
+            view->zoomBy(0.5F, 1, 0);
+        const auto files = std::make_shared<platform::TransferData>();
+        files->setFiles({path->getPosixPath()->getUTF8String()});
+        EXPECT_EQ(desktop.dropFromOutside(placeAt(getPointAtTime(seconds)), files), platform::CopyDragOperation);
     }
     ZKPoint getPointAtTime(double seconds) const {
         const ZKRect visible = view->getVisibleRect();
@@ -40,12 +42,7 @@ struct SXSoundFileDrops : GestureFixture, Test {
 } // namespace
 
 TEST_F(SXSoundFileDrops, BringNotes) {
-    ZKFilePath* path = recordings.write("Answer.wav", {72, 71});
-    const auto files = std::make_shared<platform::TransferData>();
-    files->setFiles({path->getPosixPath()->getUTF8String()});
-    const ZKPoint point = getPointAtTime(3.2);
-    const platform::PixelPoint place = placeAt(point);
-    EXPECT_EQ(desktop.dropFromOutside(place, files), platform::CopyDragOperation);
+    drop(recordings.write("Answer.wav", {72, 71}), 3.2);
     ASSERT_EQ(melody->getMelodyNotes()->getCount(), 8);
     EXPECT_NEAR(getNote(6)->getTimeAnchorPlayTime(), 3, 0.01) << "on the grid";
     undo();
@@ -65,7 +62,6 @@ TEST_F(SXSoundFileDrops, ComeToTheSamePlaceOnceTheyAreAnalysed) {
             drop(path, 4.2);
             EXPECT_NEAR(getNote(melody->getMelodyNotes()->getCount() - 1)->getTimeAnchorPlayTime(), firstNote + 0.5,
                         0.03);
-            phrase->getUndoManager()->closeCurrentFrame();
             undo();
         }
 }
@@ -82,7 +78,6 @@ TEST_F(SXSoundFileDrops, FollowTheTempoFromTheFirstTime) {
         EXPECT_NEAR(getNote(last)->getTimeAnchorPlayTime() - getNote(last - 1)->getTimeAnchorPlayTime(), 60 / 90.0,
                     0.01)
             << state;
-        phrase->getUndoManager()->closeCurrentFrame();
         undo();
     }
 }
@@ -96,7 +91,6 @@ TEST_F(SXSoundFileDrops, AdaptToTheToneScaleAsTheySay) {
     for (const double pitch : {7200, 7100}) {
         drop(path, 4.2);
         EXPECT_NEAR(getNote(melody->getMelodyNotes()->getCount() - 1)->getPitch(), pitch, 5);
-        phrase->getUndoManager()->closeCurrentFrame();
         undo();
     }
 }
@@ -165,7 +159,10 @@ TEST_F(SXSoundFileDrops, ShowTheNotesOfAnalysedSounds) {
     view->dragExited(drag(path, {}));
 
     // The second note and most of the third one.
-    drop(path, 3.2, "0.4,0.9");
+    const ZKRef<ZKDraggingInfo> info = drag(path, getPointAtTime(3.2), "0.4,0.9");
+    EXPECT_EQ(view->dragUpdated(info), ZKDraggingInfo::Copy);
+    EXPECT_TRUE(view->prepareDrop(info) && view->performDrop(info));
+    view->concludeDrop(info);
     ASSERT_EQ(melody->getMelodyNotes()->getCount(), 8);
     EXPECT_NEAR(getNote(6)->getPitch(), 7100, 5);
     EXPECT_NEAR(getNote(7)->getPitch(), 6700, 5);
