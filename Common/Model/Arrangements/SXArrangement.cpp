@@ -16,6 +16,7 @@
 #include "ZKFoundation/Model/ZKUndoManager.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKMethodInvocation.h"
+#include "ZKFoundation/Runtime/ZKScopeExit.h"
 #include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/System/ZKPreferences.h"
 #include "ZKFoundation/Text/ZKString.h"
@@ -171,11 +172,13 @@ const ZKNotificationTable<SXArrangement>& SXArrangement::getNotifications() {
         // The views hear once of all that an undo has done to the map.
         {"ZKUndoManagerWillFinishPerformingNotification"_zk,
          [](SXArrangement& arrangement) {
+             const ZKScopeExit end([&arrangement] {
+                 arrangement._isUndoing = false;
+                 arrangement._playRangeKeptBars.reset();
+                 arrangement._mixerEditOfUndo = nullptr;
+             });
              if (arrangement._timeTrackChangedDuringUndo)
                  arrangement.postTimeScaleChange(0);
-             arrangement._isUndoing = false;
-             arrangement._playRangeKeptBars.reset();
-             arrangement._mixerEditOfUndo = nullptr;
          }},
         {"ToneScaleTuningDidChangeNotification"_zk, &SXArrangement::toneScaleDidTell},
         {"ToneScaleKeyStepsDidChangeNotification"_zk, &SXArrangement::toneScaleDidTell},
