@@ -42,7 +42,6 @@ ZK_DESCRIBE(SXArrangement)
     .method<&SXArrangement::_setArrLoopMode>("_setArrLoopMode")
     .method<&SXArrangement::_setArrPlayRangeStartQuanta>("_setArrPlayRangeStartQuanta")
     .method<&SXArrangement::_setArrPlayRangeEndQuanta>("_setArrPlayRangeEndQuanta")
-    .method<&SXArrangement::_keepBarsOfPlayRange>("_keepBarsOfPlayRange")
     .method<&SXArrangement::_keepPlayRange>("_keepPlayRange")
     .method<&SXArrangement::_setSoundStartTime>("_setSoundStartTime")
     .method<&SXArrangement::_setSoundEndTime>("_setSoundEndTime");

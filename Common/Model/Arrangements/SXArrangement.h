@@ -180,8 +180,6 @@ public:
     /// Writes play tempo, pitch and formant into the notes and the tempo map, in the play range or everywhere, and sets
     /// them to 1.
     void applyGlobalChangesToNotes(bool inPlayRangeOnly);
-    /// To be called before and after a change of the tempo map. Undoable: the play range follows the map back, too.
-    void _keepBarsOfPlayRange(bool hasMapChanged);
     /// With a change of the tempo map. Undoable: the play range keeps its bars then, too, or its seconds, whatever it
     /// would do by now.
     void _keepPlayRange(bool keepsBars);

@@ -9,6 +9,7 @@
 #include "Common/Model/Time/ZTToneScale.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
+#include "ZKFoundation/Runtime/ZKScopeExit.h"
 
 #include <algorithm>
 
@@ -67,7 +68,6 @@ void SXArrangement::applyGlobalChangesToNotes(bool inPlayRangeOnly) {
     const float pitch = getArrPitch();
     const float formant = getArrFormant();
     const ZKRef<ZKList> melodies = getMelodies();
-    _keepBarsOfPlayRange(false);
     for (SXMelody* melody : ZKEach<SXMelody>(melodies))
         melody->setSuppressesDisplayUpdates(true);
     setPlayTempo(1);
@@ -84,17 +84,9 @@ void SXArrangement::applyGlobalChangesToNotes(bool inPlayRangeOnly) {
         melody->setSuppressesDisplayUpdates(false);
         melody->notesDidChange(ZKList::createWithList(melody->getMelodyNotes()), SXWholeMelodyChange);
     }
-    _keepBarsOfPlayRange(true);
+    const ZKScopeExit end([this, isMusical = _playRangeIsMusical] { _playRangeIsMusical = isMusical; });
+    _playRangeIsMusical = true; // it keeps its bars in any case
     postTimeScaleChange(0);
-}
-
-void SXArrangement::_keepBarsOfPlayRange(bool hasMapChanged) {
-    registerUndo<&SXArrangement::_keepBarsOfPlayRange>(!hasMapChanged);
-    if (hasMapChanged)
-        setPlayRangeUnsnapped(_timeTrack->getTimeForQuanta(_arrPlayRangeStartQuanta),
-                              _timeTrack->getTimeForQuanta(_arrPlayRangeEndQuanta), false);
-    else
-        setPlayRangeUnsnapped(_arrPlayRangeStartPos, _arrPlayRangeEndPos, false); // which finds its bars
 }
 
 void SXArrangement::_keepPlayRange(bool keepsBars) {
