@@ -114,13 +114,13 @@ void SXArrangement::restoreTimeScale() {
 
 namespace {
 
-/// How much later than in itself the sound is heard in the song, where the first track that has it begins to play it.
-double getTimeOffset(ZKList* melodies, SXSourceWave* sourceWave) {
+/// Where the first track that has the sound begins to play it.
+const SXWaveSegment* findFirstWaveSegment(ZKList* melodies, SXSourceWave* sourceWave) {
     for (SXMelody* melody : ZKEach<SXMelody>(melodies))
         for (SXMelodyNote* note : ZKEach<SXMelodyNote>(melody->getMelodyNotes()))
             if (note->getSourceWave() == sourceWave)
-                return note->getWaveSegment()->getMedianTimeOffset();
-    return 0;
+                return note->getWaveSegment();
+    return nullptr;
 }
 
 } // namespace
@@ -131,8 +131,11 @@ void SXArrangement::writeTimeScaleToSourceWaves() {
     for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(getSourceWaves())) {
         ZKWorkWithoutUndo(sourceWave->getUndoManager(), [&] {
             SXTimeTrack* timeTrack = sourceWave->getTimeTrack();
-            timeTrack->takeBarPositionsFrom(_timeTrack);
-            timeTrack->shiftBarPositions(-getTimeOffset(getMelodies(), sourceWave));
+            const SXWaveSegment* waveSegment = findFirstWaveSegment(getMelodies(), sourceWave);
+            const double stretch = waveSegment ? waveSegment->getMedianStretch() : 1;
+            timeTrack->takeBarPositionsForSound(_timeTrack, stretch);
+            if (waveSegment)
+                timeTrack->shiftBarPositions(-waveSegment->getMedianTimeOffset(stretch) / stretch);
             sourceWave->findScoreNotePositionsForNotes(sourceWave->getNotes(), nullptr, timeTrack, gridQuanta, true);
             sourceWave->getToneScale()->takeValuesFromToneScale(_toneScale);
         });

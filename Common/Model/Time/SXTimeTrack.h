@@ -133,6 +133,8 @@ public:
 
     /// Copies the bar positions of the other time track. Answers this one.
     SXTimeTrack* takeBarPositionsFrom(SXTimeTrack* timeTrack);
+    /// The same as they last in a sound for each second of which so many of the other time track pass.
+    SXTimeTrack* takeBarPositionsForSound(SXTimeTrack* timeTrack, double speed);
     /// Keeps the map as it is now, for somebody who may want to take it back.
     void saveCopy();
     SXTimeTrack* getSavedCopy() const { return _savedCopy; }

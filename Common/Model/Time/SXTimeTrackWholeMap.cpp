@@ -44,6 +44,14 @@ SXTimeTrack* SXTimeTrack::takeBarPositionsFrom(SXTimeTrack* timeTrack) {
     return this;
 }
 
+SXTimeTrack* SXTimeTrack::takeBarPositionsForSound(SXTimeTrack* timeTrack, double speed) {
+    takeBarPositionsFrom(timeTrack);
+    if (speed != 1)
+        scaleTempo(speed, 0, 0);
+    _setDetectionState(timeTrack->_detectionState); // nobody has chosen another tempo
+    return this;
+}
+
 void SXTimeTrack::saveCopy() {
     _savedCopy = ZKNew<SXTimeTrack>();
     _savedCopy->takeBarPositionsFrom(this);

@@ -22,17 +22,6 @@ SXTakeTimes getTimes(const SXMelody::SoundFileInsertion& insertion) {
     return insertion.takeTimes ? *insertion.takeTimes : SXTakeTimes({insertion.sourceStart, insertion.playTime}, 1);
 }
 
-/// The bars of the phrase as long as they last in the sound.
-ZKRef<SXTimeTrack> makeTimeTrackOfSound(SXTimeTrack* timeTrack, double speed) {
-    if (speed == 1)
-        return timeTrack;
-    ZKRef<SXTimeTrack> copy = ZKNew<SXTimeTrack>();
-    copy->takeBarPositionsFrom(timeTrack);
-    copy->scaleTempo(speed, 0, 0);
-    copy->_setDetectionState(timeTrack->getDetectionState());
-    return copy;
-}
-
 /// Null for a sound that the user leaves to the automatic detection of its own score.
 ZKRef<SXDetectSoundfileParameters> makeParameters(const SXMelody::SoundFileInsertion& insertion,
                                                   SXTimeTrack* timeTrack) {
@@ -44,7 +33,8 @@ ZKRef<SXDetectSoundfileParameters> makeParameters(const SXMelody::SoundFileInser
         const double firstBar = timeTrack->getFirstBarPosition()->getExternalTime() - start.playTime;
         parameters->setUsesReferenceTimeOffset(true);
         parameters->setReferenceTimeOffset(start.sourceTime + firstBar / speed);
-        parameters->setReferenceTimeTrack(makeTimeTrackOfSound(timeTrack, speed));
+        parameters->setReferenceTimeTrack(
+            speed == 1 ? timeTrack : ZKNew<SXTimeTrack>()->takeBarPositionsForSound(timeTrack, speed));
     }
     return parameters;
 }

@@ -166,6 +166,20 @@ TEST_F(SXArrangementNotes, GiveTheirSoundTheBarsThatItHasInTheSong) {
     EXPECT_THAT(beats, ElementsAre(10, 12, 14, 16));
 }
 
+TEST_F(SXArrangementNotes, GiveTheirSoundTheTempoThatItHasWhereTheyPlayItFaster) {
+    getMelody(0)->moveInTime(2, 0);
+    getMelody(0)->scaleTimeByAction("SXReduceByTwoAction"_zk);
+    const std::vector<double> starts = getNoteStarts();
+    ASSERT_NEAR(starts[3] - starts[0], 1.5, 0.01);
+    arrangement->writeTimeScaleToSourceWaves();
+    auto* sourceWave = arrangement->getSourceWaves()->getFirstObject<SXSourceWave>();
+    EXPECT_NEAR(sourceWave->getTimeTrack()->getTempoAtTime(1), 60, 0.1);
+    for (int32_t index = 0; index < 4; ++index)
+        EXPECT_NEAR(SXGetQuarterNotesOfQuanta(
+                        sourceWave->getNotes()->getObjectAtIndex<SXMelodyNote>(index)->getOrigScorePositionQuanta()),
+                    2 * starts[static_cast<size_t>(index)], 0.05);
+}
+
 // -- MIDI files
 
 /// The messages of the last track, each with its time in quanta.
