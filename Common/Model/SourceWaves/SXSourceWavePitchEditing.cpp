@@ -221,7 +221,7 @@ void SXSourceWave::takeAnalysisOf(SXSourceWave* other) {
 }
 
 bool SXSourceWave::mayHaveChangedSince(int32_t saveCount) const {
-    return saveCount != -1 && (saveCount != _saveCount || _savedAnalysis);
+    return saveCount != -1 && (saveCount != _saveCount || _savedAnalysis || _needsSXDWrite);
 }
 
 int32_t SXSourceWave::getSaveCountForDocuments() const {

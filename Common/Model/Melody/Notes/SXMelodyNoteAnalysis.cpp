@@ -80,7 +80,7 @@ void SXMelodyNote::updateAnalysis() {
 void SXMelodyNote::followAnalysedPitch() {
     constexpr float tolerance = 10; // cents
     const Frames frames(this);
-    if (!frames || _origPitchCenterWasEditedManually)
+    if (!frames || isNonTonal() || _origPitchCenterWasEditedManually)
         return;
     const FrameSpan span(frames, this);
     if (span.getCount() <= 0)

@@ -517,6 +517,25 @@ TEST_F(SXDetectionActionsTest, SongsHaveThePitchThatWasSavedForTheRecording) {
     }
 }
 
+// The sound may lie where only others write. What was corrected is known to the program alone then.
+TEST_F(SXDetectionActionsTest, ReachSongsThatAreOpenedLaterAlsoWhereNoFileTakesTheAnalysis) {
+    ASSERT_TRUE(document->writeToFile(pathOf("Before.sar")));
+    std::filesystem::remove(folder / "Lead.wav.sxd");
+    std::filesystem::create_directory(folder / "Lead.wav.sxd");
+    const float corrected = getNote(getMelody(0), 1)->getOrigPitchCenter() - 1200;
+    correctPitch(getNote(getMelody(0), 1), corrected);
+    answer("OK");
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    EXPECT_THAT(takeQuestions(), ElementsAre("Saving melody definition of Lead.wav failed.\n\nIs a directory"));
+
+    const ZKRef<SXArrangementDocument> song = openNewDocument();
+    ASSERT_TRUE(song->readFromFile(pathOf("Before.sar")));
+    auto* melody = song->getArrangement()->getMelodiesWithNotes()->getFirstObject<SXMelody>();
+    EXPECT_NEAR(getNote(melody, 1)->getOrigPitchCenter(), corrected, 5);
+    EXPECT_EQ(getPitches(melody), getPitches(getMelody(1))) << "as in a song that was open";
+    EXPECT_FALSE(song->isDocumentEdited());
+}
+
 // That of a long recording is large.
 TEST_F(SXDetectionActionsTest, WriteTheAnalysisOnceForAllNotesThatAStepCorrects) {
     auto* view = ZKCast<SXEditorView>(application->getCurrentZoroView());

@@ -61,6 +61,11 @@ TEST_F(SXMelodyNoteAnalysisTest, FollowsAPitchThatIsCorrectedAndComesBack) {
     fill(sourceWave->getPitchTable(), 0, 0.15, 5990);
     note->followAnalysedPitch();
     EXPECT_TRUE(note->isNoteAssignedManually()) << "its pitch still fits";
+
+    note->_setNoteType(SXMelodyNote::Silence);
+    fill(sourceWave->getPitchTable(), 0, 0.5, 4800);
+    note->followAnalysedPitch();
+    EXPECT_NEAR(note->getOrigPitchCenter(), pitch, 1) << "it has none, but for what a neighbour leaves in it";
 }
 
 TEST_F(SXMelodyNoteAnalysisTest, TakesThePitchOfItsSurroundingsWhereItHasNone) {
