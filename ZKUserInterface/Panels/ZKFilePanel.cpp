@@ -50,17 +50,23 @@ public:
 
 ZK_DESCRIBE(FilePanelView);
 
-/// Return in the name saves at once, and Escape cancels.
+/// Return in the name saves at once, and Escape cancels. What has opened the panel, or answered its question, is still
+/// the present event until the user does something else.
 class FileNameField : public ZKTextField {
     ZK_OBJECT(FileNameField, ZKTextField)
 public:
+    void beginEditingWithEvent(ZKEvent* event) override {
+        _formerEvent = ZKEvent::getCurrentEvent();
+        Inherited::beginEditingWithEvent(event);
+    }
     void endEditing(bool sendsAction) override {
         if (!isEditing())
             return;
         const ZKRef<FileNameField> self = this;
         Inherited::endEditing(sendsAction);
         const ZKEvent* event = ZKEvent::getCurrentEvent();
-        ZKString* keys = event && event->isKeyEvent() ? event->getKeySequence() : nullptr;
+        const bool isTyped = event && event != _formerEvent && event->getType() == ZKEvent::KeyDown;
+        ZKString* keys = isTyped ? event->getKeySequence() : nullptr;
         if (keys && keys->isEqual("\r"_zk))
             panel->performOK(nullptr);
         else if (keys && keys->isEqual("\x1b"_zk))
@@ -68,6 +74,9 @@ public:
     }
 
     ZKFilePanel* panel = nullptr;
+
+private:
+    ZKRef<ZKEvent> _formerEvent;
 };
 
 ZK_DESCRIBE(FileNameField);

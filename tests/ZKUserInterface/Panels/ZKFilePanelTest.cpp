@@ -164,6 +164,18 @@ TEST_F(ZKFilePanelTest, AsksBeforeItReplacesAFile) {
     EXPECT_THAT(ask(question), ElementsAre(folder / "notes.xml"));
 }
 
+TEST_F(ZKFilePanelTest, WaitsWhileTheUserLooksAtAnotherWindow) {
+    const auto pressReturn = [this] { desktop.pressKey(platform::Key::Enter, u"\r"); };
+    desktop.later(pressReturn);
+    desktop.later(pressReturn); // the file exists, and is kept
+    desktop.later([&] { window->getRootView()->getPlatformWindow()->takeKeyboard(); });
+    desktop.later([&] {
+        clickRow(3);
+        pressButton(desktop, "Cancel");
+    });
+    EXPECT_THAT(ask({.kind = ZKFileQuestion::SaveFile, .fileName = "notes.txt"}), IsEmpty());
+}
+
 TEST_F(ZKFilePanelTest, WaitsForANameAndGoesToAFolderOfThatName) {
     for (const char16_t* typed : {u"", u"Loops", u"new"})
         desktop.later([&, typed] {
