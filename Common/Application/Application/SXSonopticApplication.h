@@ -309,6 +309,7 @@ private:
     void midiPortsDidChange();
     void connectMidiSenders();
     void tellOfRecordingProblems();
+    void tellOfRecordingProblemsLater(double delay);
     void tellOfUnderrun();
     void askAboutUnderrun();
     void audioProcessingDidFail(ZKNotification* notification);

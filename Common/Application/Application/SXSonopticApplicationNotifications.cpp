@@ -35,6 +35,9 @@ void postProblemsAreKnown() {
         getProblemsAreKnownName(), ZKApplication::getApplication(), nullptr, ZKPostWhenIdle);
 }
 
+// Each one writes what was recorded three times a second, and learns only then that the disk is full.
+constexpr double timeForAllTracks = 0.5;
+
 void updatePlayOffsets(SXSonopticApplication& application) {
     if (SXArrangement* arrangement = application.getCurrentArrangement())
         SXGlobalEffectsController::getSharedController()->updateFromArrangement(arrangement);
@@ -88,7 +91,10 @@ const ZKNotificationTable<SXSonopticApplication>& SXSonopticApplication::getNoti
         {ZKRecordingProblem::getNotificationName(),
          [](Self& self, ZKNotification* told) {
              self._recordingProblems->addObject(told->getUserInfo());
-             postProblemsAreKnown();
+             if (getTimeManager()->isPlaying())
+                 self.tellOfRecordingProblemsLater(timeForAllTracks);
+             else
+                 postProblemsAreKnown();
          }},
         {getProblemsAreKnownName(), &Self::tellOfRecordingProblems},
     };
@@ -189,15 +195,19 @@ void SXSonopticApplication::closeReWireDevices() {
 // closing the song, or much later.
 void SXSonopticApplication::tellOfRecordingProblems() {
     constexpr double interval = 0.1;
-    const auto tell = [](void* application) {
-        static_cast<SXSonopticApplication*>(application)->tellOfRecordingProblems();
-    };
     if (_recordingProblems->getCount() == 0)
         return;
     if (getActivityWindow() != getModalWindow())
-        return _recordingProblemTimer->scheduleWithFunction(tell, this, interval, false);
+        return tellOfRecordingProblemsLater(interval);
     const ZKRef<ZKList> problems = std::exchange(_recordingProblems, ZKNew<ZKList>());
     runAlertPanel(textOf("Recording"), ZKRecordingProblem::describe(problems));
+}
+
+void SXSonopticApplication::tellOfRecordingProblemsLater(double delay) {
+    const auto tell = [](void* application) {
+        static_cast<SXSonopticApplication*>(application)->tellOfRecordingProblems();
+    };
+    _recordingProblemTimer->scheduleWithFunction(tell, this, delay, false);
 }
 
 // -- Audio devices

@@ -4,6 +4,7 @@
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Platform/Sound/memory/MemorySoundCards.h"
 #include "ZKAudio/Sound/ZKAudioASIODevice.h"
+#include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Preferences/ZKPreferencesPanel.h"
 #include "tests/Platform/Child.h"
 #include "tests/ZKUserInterface/Pictures.h"
@@ -297,6 +298,26 @@ TEST_F(SXRecordingTest, KeepsWhatWasPlayedBeforeTheDiskWasFull) {
     EXPECT_THAT(getNotes(1), SizeIs(3));
 }
 
+// Each track learns it by itself, a little after the others.
+TEST_F(SXRecordingTest, SaysOnceForAllTracksThatTheDiskIsFull) {
+    ZKTimerService::installService(&ZKEventLoop::getMainLoop());
+    const ZKScopeExit end([] { ZKTimerService::installService(nullptr); });
+    perform("SXToggleRecordingAction");
+    perform("SXStartPlayingAction");
+    desktop.passTime(0.1);
+    phrase->addNewTrack();
+    phrase->getTrackAtIndex(2)->getMixerTrack()->setIsRecording(true);
+    pass(1.2);
+    const FullDisk disk(50000);
+    answer("OK");
+    for (int32_t step = 0; step < 12; ++step) {
+        desktop.passTime(0.1);
+        ZKEventLoop::getMainLoop().processWaiting();
+    }
+    EXPECT_THAT(takeQuestions(), ElementsAre(AllOf(HasSubstr("These recordings have ended too early."),
+                                                   HasSubstr("Track 2_1.wav, Track 3_1.wav"))));
+}
+
 TEST_F(SXRecordingTest, SaysWhereItIsWhenItsDiskHasGoneBeforeTheEnd) {
     UnreliableDisk disk(folder / "Song.sar Audio");
     recordUntilPulledOut(disk);
@@ -381,6 +402,8 @@ TEST_F(SXRecordingTest, SaysThatTheDiskWasFullBefore) {
     perform("SXStartPlayingAction");
     answer("OK");
     ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    desktop.passTime(0.6);
+    ZKEventLoop::getMainLoop().processWaiting();
     EXPECT_THAT(takeQuestions(), ElementsAre(AllOf(HasSubstr("\"Track 2\" is not being recorded."),
                                                    HasSubstr("Track 2_1.wav: File too large"))));
     perform("SXStopPlayingAction");
