@@ -98,6 +98,8 @@ void SXArrangementDocument::saveSourceWaveAnalyses(ZKList* sourceWaves) {
         const bool isOldForm = updatesForm && !sourceWave->isAnalysisCurrent();
         if (!pool->canWriteSXDFile(sourceWave) || (!sourceWave->needsSXDWrite() && !isOldForm))
             continue;
+        if (pool->isSoundFileOfOthers(sourceWave)) // and so is the analysis there
+            continue;
         ZKFilePath* path = pool->getSXDFilePath(sourceWave->getSoundFilePath());
         if ((path && !path->isFile()) || SXSourceWavePool::isSoundFileMissing(sourceWave)) {
             pool->writeSXDFile(sourceWave); // it replaces nothing; where it still can't be written, the pool keeps it
@@ -119,10 +121,13 @@ void SXArrangementDocument::saveSourceWaveAnalyses(ZKList* sourceWaves) {
 
 namespace {
 
-/// Somebody has deleted it, or its disk was missing when it was recorded, and is back now. It can still be read.
-bool isMissingFromFolder(ZKFilePath* soundFilePath, ZKFilePath* folder) {
-    ZKFilePath* place = folder->getPathToFileWithName(soundFilePath->getLastPathComponent());
-    return place->isEqual(soundFilePath) && !place->isFile(); // the sound's own path may remember that it was there
+/// Somebody has deleted it, or its disk was missing when it was recorded, and is back now. Another one may have got its
+/// name since. It can still be read.
+bool isMissingFromFolder(SXSourceWave* sound, ZKFilePath* folder) {
+    ZKFilePath* path = sound->getSoundFilePath();
+    ZKFilePath* place = folder->getPathToFileWithName(path->getLastPathComponent());
+    return place->isEqual(path) && // the sound's own path may remember that it was there
+           (!place->isFile() || SXSourceWavePool::getSharedPool()->isSoundFileOfOthers(sound));
 }
 
 } // namespace
@@ -131,9 +136,8 @@ bool SXArrangementDocument::copySoundFilesForArrangement(ZKList* sourceWaves, ZK
     const ZKRef<ZKFilePath> folder = getSoundFolder(target);
     const ZKRef<ZKFilePath> formerFolder = getFilePath() ? getSoundFolder(getFilePath()) : folder;
     const auto goesAlong = [&](SXSourceWave* sourceWave) {
-        ZKFilePath* path = sourceWave->getSoundFilePath();
-        return sourceWave->isRecordingOfNewDocument() || isMissingFromFolder(path, folder) ||
-               isMissingFromFolder(path, formerFolder) || _soundCopies.contains(sourceWave);
+        return sourceWave->isRecordingOfNewDocument() || isMissingFromFolder(sourceWave, folder) ||
+               isMissingFromFolder(sourceWave, formerFolder) || _soundCopies.contains(sourceWave);
     };
     _lacksRecordings = false;
     const ZKRef<ZKList> recordings = ZKNew<ZKList>();
@@ -146,9 +150,8 @@ bool SXArrangementDocument::copySoundFilesForArrangement(ZKList* sourceWaves, ZK
     if (!SXMakeAudioFolder(folder, ZKLocalizedString("Save", "Arrangement"), "Arrangement"))
         return false;
     const auto takeAlong = [&](SXSourceWave* recording) -> bool {
-        return isMissingFromFolder(recording->getSoundFilePath(), folder)
-                   ? recording->copySoundFileToDirectory(folder, true)
-                   : _soundCopies.lay(recording, folder) != nullptr;
+        return isMissingFromFolder(recording, folder) ? recording->copySoundFileToDirectory(folder, true)
+                                                      : _soundCopies.lay(recording, folder) != nullptr;
     };
     for (SXSourceWave* recording : ZKEach<SXSourceWave>(recordings)) {
         if (!goesAlong(recording) || takeAlong(recording)) // it may have come with another one

@@ -102,6 +102,9 @@ public:
     /// Whether it is no longer where it was opened, as when its disk was taken out. What is written there then would be
     /// hidden when the disk is back.
     static bool isSoundFileMissing(SXSourceWave* sourceWave);
+    /// Whether it was moved away, and another sound has its name now, with an analysis of its own or none yet. What
+    /// another program has made of the sound itself lies beside the analysis as it was left.
+    bool isSoundFileOfOthers(SXSourceWave* sourceWave);
     /// Replaces the file whole, unless somebody else has saved it since it was read, or the sound is missing. Answers
     /// false when it stays as it was; the pool then keeps the analysis.
     bool writeSXDFile(SXSourceWave* sourceWave);

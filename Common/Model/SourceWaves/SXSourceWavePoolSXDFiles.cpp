@@ -103,6 +103,13 @@ bool SXSourceWavePool::isSoundFileMissing(SXSourceWave* sourceWave) {
     return path && isOutsideFileArchive(path) && !getVersion(path);
 }
 
+bool SXSourceWavePool::isSoundFileOfOthers(SXSourceWave* sourceWave) {
+    const platform::FileVersion none;
+    const std::optional<platform::FileVersion>& former = sourceWave->_sxdFileVersion;
+    return former && getVersion(getSXDFilePath(sourceWave->getSoundFilePath())).value_or(none) != *former &&
+           sourceWave->hasOtherSoundFile();
+}
+
 bool SXSourceWavePool::writeSXDFile(SXSourceWave* sourceWave) {
     if (!canWriteSXDFile(sourceWave))
         return false;

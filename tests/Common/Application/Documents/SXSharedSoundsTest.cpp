@@ -355,6 +355,29 @@ TEST_F(SXSharedSoundsTest, StayWholeWhereTheyAreTwoFiles) {
     EXPECT_THAT(findFiles("Gig.sar Audio"), Contains("Wide.1.R.wav"));
 }
 
+// Somebody has tidied up, and the colleague's program knows nothing of the take.
+TEST_F(SXSharedSoundsTest, AreNotTakenForThoseOfAColleagueThatHaveTheirNamesNow) {
+    const std::string take = folder.read("Recordings/Take.wav");
+    ASSERT_TRUE(songs[1]->importSoundFile(writeMelody("His.wav", ZKSoundFileWAVE, {{0, 1, 50}, {1, 2, 53}})));
+    for (const auto& other : {songs[1], document})
+        other->closeWindows();
+    const std::pair<std::string, std::string> places[] = {{"Recordings/Take.wav", "Gig.sar Audio/Take.wav"},
+                                                          {"Gig.sar Audio/Take.wav", "Gig.sar Audio/Take.1.wav"}};
+    for (const auto& [place, copy] : places) {
+        SCOPED_TRACE(place);
+        for (const std::string end : {"", ".sxd"}) {
+            std::filesystem::remove(folder / (place + end));
+            std::filesystem::copy(folder / ("His.wav" + end), folder / (place + end));
+        }
+        correct(songs[0]);
+        ASSERT_TRUE(songs[0]->getFilePath() ? saveAgain(songs[0]) : save(songs[0], "Gig.sar"));
+        EXPECT_THAT(readSounds("Gig.sar"), ElementsAre(copy));
+        EXPECT_TRUE(folder.read(copy) == take);
+        for (const std::string end : {"", ".sxd"})
+            EXPECT_TRUE(folder.read(place + end) == folder.read("His.wav" + end)) << end;
+    }
+}
+
 // And what lies at the old place later is something else.
 TEST_F(SXSharedSoundsTest, AreReferredToInAFolderThatWasRenamed) {
     std::filesystem::create_directories(folder / "Autumn/Idea.sar Audio");
