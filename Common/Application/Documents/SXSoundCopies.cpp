@@ -28,11 +28,18 @@ bool SXSoundCopies::Copy::liesIn(ZKFilePath* folder) const {
     return file->getFilePath()->getDirectory()->isEqual(folder);
 }
 
-bool SXSoundCopies::Copy::isThere() const { return getVersions(file) == versions; }
+bool SXSoundCopies::Copy::hasAnalysisAsLeft() const { return getVersion(getAnalysisPath(file)) == analysisVersion; }
+
+/// Also where another program has worked it over. Another sound that has its name now has an analysis of its own.
+bool SXSoundCopies::Copy::isThere() const {
+    const std::array<FileVersion, 2> present = getVersions(file);
+    const auto isFile = [](const FileVersion& version) { return version.has_value(); };
+    return present == versions || (std::ranges::all_of(present, isFile) && hasAnalysisAsLeft());
+}
 
 /// Nobody has saved an analysis of his own beside it, and the song plays no other sound in its place.
 bool SXSoundCopies::Copy::isAsLeft() const {
-    return isThere() && getVersion(getAnalysisPath(file)) == analysisVersion && checksum == sound->getSoundChecksum();
+    return isThere() && hasAnalysisAsLeft() && checksum == sound->getSoundChecksum();
 }
 
 bool SXSoundCopies::Copy::hasPresentAnalysis() const {

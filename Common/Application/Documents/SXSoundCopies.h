@@ -42,6 +42,7 @@ private:
         FileVersion analysisVersion;
 
         bool liesIn(ZKFilePath* folder) const;
+        bool hasAnalysisAsLeft() const;
         bool isThere() const;
         bool isAsLeft() const;
         bool hasPresentAnalysis() const;

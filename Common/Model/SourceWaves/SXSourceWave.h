@@ -70,7 +70,8 @@ public:
     bool copySoundFileToDirectory(ZKFilePath* directory, bool copiesSXDFile);
     /// Copies the sound file alone, and plays on from the old one. Null when that failed.
     ZKFilePath* createCopyInDirectory(ZKFilePath* directory);
-    /// Plays a copy that lies there with this analysis, and to which the documents refer already.
+    /// Plays a copy that lies there with this analysis, and to which the documents refer already. False when it can't,
+    /// as where another program has changed its length.
     bool goOnWithCopy(ZKFilePath* copy);
     bool isSoundFileInDefaultRecordingDirectory();
     /// Also when the user has chosen another folder for these since.

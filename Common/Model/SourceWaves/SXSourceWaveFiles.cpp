@@ -92,7 +92,9 @@ bool SXSourceWave::copySoundFileToDirectory(ZKFilePath* directory, bool copiesSX
 }
 
 bool SXSourceWave::goOnWithCopy(ZKFilePath* copy) {
-    if (!moveToSoundFile(copy))
+    const ZKRef<ZKSoundFile> soundFile = openSoundFileAtPath(copy);
+    const bool isFitting = soundFile && (isAsLongAs(soundFile) || SXIsCutBehindNotes(this));
+    if (!isFitting || !moveToSoundFile(copy))
         return false;
     SXSourceWavePool::getSharedPool()->takeSXDFile(this);
     for (SXWaveSegment* segment : _waveSegments)

@@ -320,6 +320,33 @@ TEST_F(SXSharedSoundsTest, KeepCorrectionsForWhichTheDiskWasFull) {
     EXPECT_TRUE(folder.read("Gig.sar Audio/Take.wav.sxd") == folder.read("Recordings/Take.wav.sxd"));
 }
 
+TEST_F(SXSharedSoundsTest, ArePlayedAsAWaveEditorHasLeftThemBesideTheSong) {
+    struct Case {
+        SXArrangementDocument* song;
+        std::string name;
+        double duration;
+        const char* question;
+        const char* answer;
+    };
+    saveBoth();
+    for (const Case& edited :
+         {Case{songs[0], "Gig.sar", 0, "has changed since its notes were detected", "Keep Notes"},
+          {songs[1], "Solo.sar", 3, "is not valid", "Redetect Sound File"}}) { // which plays it alone by then
+        SCOPED_TRACE(edited.name);
+        const std::string copy = edited.name + " Audio/Take.wav";
+        writeMelody(copy, ZKSoundFileWAVE, {{0, 0.5, 62}, {0.5, 1, 65}, {1, 2, 69}}, edited.duration);
+        ASSERT_TRUE(saveAgain(edited.song));
+        EXPECT_THAT(getSounds(edited.song), ElementsAre(copy));
+        EXPECT_THAT(findFiles(edited.name + " Audio"), ElementsAre("Take.wav", "Take.wav.sxd"));
+        edited.song->closeWindows();
+        const ZKRef<SXArrangementDocument> reopened = openNewDocument();
+        answer(edited.answer);
+        ASSERT_TRUE(reopened->readFromFile(pathOf(edited.name)));
+        EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr(edited.question)));
+        EXPECT_THAT(getSounds(reopened), ElementsAre(copy));
+    }
+}
+
 TEST_F(SXSharedSoundsTest, LeaveNoCopyWithoutItsAnalysis) {
     std::filesystem::create_directories(folder / "Gig.sar Audio/Take.wav.sxd");
     answer("OK");
