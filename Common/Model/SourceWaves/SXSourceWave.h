@@ -79,7 +79,7 @@ public:
 
     /// Tells the analysed sound from others of the same length.
     uint32_t getSoundChecksum();
-    /// Whether another sound lies at its path now, as far as the analysis tells.
+    /// Whether another sound lies at its path now, as far as the analysis tells, and the user hasn't refused it.
     bool hasOtherSoundFile() const;
     /// Goes on with the sound that lies there, if it is as long as the analysed one; else with the one that it has.
     void takeOtherSoundFile();
@@ -364,6 +364,8 @@ private:
     bool useSoundFile(ZKFilePath* path);
     bool copySoundFileToPath(ZKFilePath* path);
     bool moveToSoundFile(ZKFilePath* path);
+    /// 0 when the analysed one lies at its path, or none.
+    uint32_t findOtherSoundChecksum() const;
     bool isAsLongAs(ZKSoundFile* soundFile) const;
     static bool copyFile(ZKFilePath* source, ZKFilePath* destination);
     void defineTempo();

@@ -167,11 +167,17 @@ bool SXSourceWave::isAsLongAs(ZKSoundFile* soundFile) const {
            soundFile->getSampleRate() == _soundFile->getSampleRate();
 }
 
-bool SXSourceWave::hasOtherSoundFile() const {
+uint32_t SXSourceWave::findOtherSoundChecksum() const {
     const ZKRef<ZKSoundFile> soundFile = _soundFile ? openSoundFileAtPath(_soundFilePath) : nullptr;
     const uint32_t checksum = soundFile ? SXCalcSoundChecksum(soundFile) : 0;
-    return checksum != 0 && checksum != _refusedSoundChecksum &&
-           (!isAsLongAs(soundFile) || (_soundChecksum != 0 && checksum != _soundChecksum));
+    const bool isOther =
+        checksum != 0 && (!isAsLongAs(soundFile) || (_soundChecksum != 0 && checksum != _soundChecksum));
+    return isOther ? checksum : 0;
+}
+
+bool SXSourceWave::hasOtherSoundFile() const {
+    const uint32_t checksum = findOtherSoundChecksum();
+    return checksum != 0 && checksum != _refusedSoundChecksum;
 }
 
 void SXSourceWave::takeOtherSoundFile() {

@@ -107,7 +107,7 @@ bool SXSourceWavePool::isSoundFileOfOthers(SXSourceWave* sourceWave) {
     const platform::FileVersion none;
     const std::optional<platform::FileVersion>& former = sourceWave->_sxdFileVersion;
     return former && getVersion(getSXDFilePath(sourceWave->getSoundFilePath())).value_or(none) != *former &&
-           sourceWave->hasOtherSoundFile();
+           sourceWave->findOtherSoundChecksum() != 0;
 }
 
 bool SXSourceWavePool::writeSXDFile(SXSourceWave* sourceWave) {

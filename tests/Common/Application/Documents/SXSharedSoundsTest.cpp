@@ -385,16 +385,25 @@ TEST_F(SXSharedSoundsTest, StayWholeWhereTheyAreTwoFiles) {
 // Somebody has tidied up, and the colleague's program knows nothing of the take.
 TEST_F(SXSharedSoundsTest, AreNotTakenForThoseOfAColleagueThatHaveTheirNamesNow) {
     const std::string take = folder.read("Recordings/Take.wav");
-    ASSERT_TRUE(songs[1]->importSoundFile(writeMelody("His.wav", ZKSoundFileWAVE, {{0, 1, 50}, {1, 2, 53}})));
+    ASSERT_TRUE(songs[1]->importSoundFile(writeMelody("His.wav", ZKSoundFileWAVE, {{0, 1, 50}, {1, 3, 53}})));
     for (const auto& other : {songs[1], document})
         other->closeWindows();
-    const std::pair<std::string, std::string> places[] = {{"Recordings/Take.wav", "Gig.sar Audio/Take.wav"},
-                                                          {"Gig.sar Audio/Take.wav", "Gig.sar Audio/Take.1.wav"}};
-    for (const auto& [place, copy] : places) {
+    struct Case {
+        std::string place;
+        std::string copy;
+        bool isHisOpened = false;
+    };
+    for (const auto& [place, copy, isHisOpened] : {Case{"Recordings/Take.wav", "Gig.sar Audio/Take.wav"},
+                                                   {"Gig.sar Audio/Take.wav", "Gig.sar Audio/Take.1.wav"},
+                                                   {"Gig.sar Audio/Take.1.wav", "Gig.sar Audio/Take.1.1.wav", true}}) {
         SCOPED_TRACE(place);
         for (const std::string end : {"", ".sxd"}) {
             std::filesystem::remove(folder / (place + end));
             std::filesystem::copy(folder / ("His.wav" + end), folder / (place + end));
+        }
+        if (isHisOpened) {
+            answer("Keep Notes");
+            ASSERT_TRUE(songs[0]->importSoundFile(pathOf(place)));
         }
         correct(songs[0]);
         ASSERT_TRUE(songs[0]->getFilePath() ? saveAgain(songs[0]) : save(songs[0], "Gig.sar"));
