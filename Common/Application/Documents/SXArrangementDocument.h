@@ -162,6 +162,8 @@ private:
     void playSoundCopies(ZKFilePath* folder);
     void leaveSoundsToOtherSongs();
     void followMovedFolder(ZKList* sounds, ZKFilePath* target);
+    bool goesAlong(SXSourceWave* sound, ZKFilePath* folder) const;
+    void takeAlong(SXSourceWave* recording, ZKFilePath* folder);
 
     bool takeSoundFile(ZKFilePath* path);
     static ZKString* explainUnreadableFile(ZKFilePath* path);

@@ -132,34 +132,38 @@ bool isMissingFromFolder(SXSourceWave* sound, ZKFilePath* folder) {
 
 } // namespace
 
+/// What was recorded before the song had a file, what is gone from beside it, and what it has only copies of.
+bool SXArrangementDocument::goesAlong(SXSourceWave* sound, ZKFilePath* folder) const {
+    const ZKRef<ZKFilePath> formerFolder = getSoundFolder(getFilePath());
+    return sound->isRecordingOfNewDocument() || isMissingFromFolder(sound, folder) ||
+           (formerFolder && isMissingFromFolder(sound, formerFolder)) || _soundCopies.contains(sound);
+}
+
+void SXArrangementDocument::takeAlong(SXSourceWave* recording, ZKFilePath* folder) {
+    const bool isCopied = isMissingFromFolder(recording, folder) ? recording->copySoundFileToDirectory(folder, true)
+                                                                 : _soundCopies.lay(recording, folder) != nullptr;
+    if (isCopied)
+        return;
+    _lacksRecordings = true;
+    ask("Save", formatText("The audio file '%@' could not be copied to the '%@' directoy.",
+                           getName(recording->getSoundFilePath()), getName(folder)));
+}
+
 bool SXArrangementDocument::copySoundFilesForArrangement(ZKList* sourceWaves, ZKFilePath* target) {
     const ZKRef<ZKFilePath> folder = getSoundFolder(target);
-    const ZKRef<ZKFilePath> formerFolder = getFilePath() ? getSoundFolder(getFilePath()) : folder;
-    const auto goesAlong = [&](SXSourceWave* sourceWave) {
-        return sourceWave->isRecordingOfNewDocument() || isMissingFromFolder(sourceWave, folder) ||
-               isMissingFromFolder(sourceWave, formerFolder) || _soundCopies.contains(sourceWave);
-    };
-    _lacksRecordings = false;
     const ZKRef<ZKList> recordings = ZKNew<ZKList>();
     const ZKRef<ZKList> others = ZKNew<ZKList>();
-    for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(sourceWaves))
-        (goesAlong(sourceWave) ? recordings : others)->addObject(sourceWave);
+    _lacksRecordings = false;
+    for (SXSourceWave* sound : ZKEach<SXSourceWave>(sourceWaves))
+        (goesAlong(sound, folder) ? recordings : others)->addObject(sound);
     followMovedFolder(others, target);
     if (recordings->getCount() == 0)
         return true;
     if (!SXMakeAudioFolder(folder, ZKLocalizedString("Save", "Arrangement"), "Arrangement"))
         return false;
-    const auto takeAlong = [&](SXSourceWave* recording) -> bool {
-        return isMissingFromFolder(recording, folder) ? recording->copySoundFileToDirectory(folder, true)
-                                                      : _soundCopies.lay(recording, folder) != nullptr;
-    };
-    for (SXSourceWave* recording : ZKEach<SXSourceWave>(recordings)) {
-        if (!goesAlong(recording) || takeAlong(recording)) // it may have come with another one
-            continue;
-        _lacksRecordings = true;
-        ask("Save", formatText("The audio file '%@' could not be copied to the '%@' directoy.",
-                               getName(recording->getSoundFilePath()), getName(folder)));
-    }
+    for (SXSourceWave* recording : ZKEach<SXSourceWave>(recordings))
+        if (goesAlong(recording, folder)) // it may have come with another one
+            takeAlong(recording, folder);
     return true;
 }
 
