@@ -116,8 +116,11 @@ public:
 
     void send(T content) {
         collect();
-        push(_sent, new Letter{std::move(content), nullptr});
+        sendMore(std::move(content));
     }
+
+    /// While there are letters whose answers somebody waits for.
+    void sendMore(T content) { push(_sent, new Letter{std::move(content), nullptr}); }
 
     /// Frees the letters that have come back.
     void collect() { freeAll(_read.exchange(nullptr, std::memory_order_acquire)); }
@@ -125,8 +128,7 @@ public:
     /// Hands the function the contents of the letters that have come back, in the order in which they came. Those for
     /// which it answers true are sent once more; the others, and all if it answers nothing, are freed.
     ///
-    /// `send` frees letters unread: whoever waits for answers sends all letters first, and from then on lets them go
-    /// to and fro.
+    /// `send` frees letters unread: whoever waits for answers lets his letters go to and fro, and uses `sendMore`.
     template <class Receive>
     void collect(Receive&& receive) {
         Letter* letters = reverse(_read.exchange(nullptr, std::memory_order_acquire));

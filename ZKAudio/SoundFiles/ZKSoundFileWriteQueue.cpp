@@ -14,10 +14,35 @@ constexpr int32_t framesWrittenAtOnce = 1 << 16;
 
 ZKSoundFileWriteQueue::ZKSoundFileWriteQueue(int32_t channelFormat, int32_t framesPerBuffer, int32_t frameCount)
     : _channelFormat(channelFormat), _channelCount(ZKAudioGetChannelCount(channelFormat)),
-      _framesPerBuffer(framesPerBuffer), _silence(ZKAudioMakeChannels(framesPerBuffer, channelFormat)),
-      _freeBufferCount(frameCount / framesPerBuffer + 1) {
-    for (int32_t i = 0; i < _freeBufferCount; ++i)
-        _buffers.send({ZKAudioMakeChannels(framesPerBuffer, channelFormat)});
+      _framesPerBuffer(framesPerBuffer), _usualBufferCount(frameCount / framesPerBuffer + 1),
+      _silence(ZKAudioMakeChannels(framesPerBuffer, channelFormat)) {
+    addBuffers();
+    _roomMaker = platform::Thread::start([this] { makeRoomUntilEnd(); });
+}
+
+ZKSoundFileWriteQueue::~ZKSoundFileWriteQueue() {
+    _end.signal();
+    _roomMaker.join();
+}
+
+void ZKSoundFileWriteQueue::addBuffers() {
+    for (int32_t i = 0; i < _usualBufferCount; ++i)
+        _buffers.sendMore({ZKAudioMakeChannels(_framesPerBuffer, _channelFormat)});
+    _freeBufferCount.fetch_add(_usualBufferCount, std::memory_order_release);
+}
+
+void ZKSoundFileWriteQueue::makeRoomUntilEnd() {
+    constexpr platform::Milliseconds interval(1000);
+    constexpr int32_t mostAdditions = 30; // of a recording's ten seconds
+    try {
+        for (int32_t additions = 0; additions < mostAdditions && !_end.wait(interval);)
+            if (_freeBufferCount.load(std::memory_order_relaxed) < _usualBufferCount / 2) {
+                addBuffers();
+                ++additions;
+            }
+    } catch (const std::bad_alloc&) {
+        // What waits stays, and the rest is lost, as on a slow disk.
+    }
 }
 
 bool ZKSoundFileWriteQueue::queue(const float* const* channelBuffers, int32_t frameCount) noexcept {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/Threads.h"
 #include "ZKAudio/Processing/ZKAudioSampleFormat.h"
 #include "ZKAudio/Processing/ZKHandOver.h"
 
@@ -7,13 +8,17 @@
 #include <functional>
 
 /// Samples on their way from the audio thread to a sound file. The audio thread gets empty buffers and gives them back
-/// full.
+/// full. While the editing side is held up for long, as by a dialog that an effect has opened, there come to be more of
+/// them.
 class ZKSoundFileWriteQueue {
 public:
     using Write = std::function<void(float* const* channelBuffers, int32_t frameCount)>;
 
     /// With room for at least so many frames.
     ZKSoundFileWriteQueue(int32_t channelFormat, int32_t framesPerBuffer, int32_t frameCount);
+    ~ZKSoundFileWriteQueue();
+    ZKSoundFileWriteQueue(const ZKSoundFileWriteQueue&) = delete;
+    ZKSoundFileWriteQueue& operator=(const ZKSoundFileWriteQueue&) = delete;
 
     int32_t getFramesPerBuffer() const { return _framesPerBuffer; }
     int32_t getDropoutCount() const { return _dropoutCount.load(std::memory_order_relaxed); }
@@ -29,6 +34,8 @@ public:
     void writeAll(const Write& write);
 
 private:
+    void addBuffers();
+    void makeRoomUntilEnd();
     void writeWhatFits(const ZKAudioChannels& channels, int32_t frameCount, const Write& write);
 
     struct Buffer {
@@ -40,11 +47,14 @@ private:
     const int32_t _channelFormat;
     const int32_t _channelCount;
     const int32_t _framesPerBuffer;
+    const int32_t _usualBufferCount;
     std::atomic<int32_t> _dropoutCount{0};
     std::atomic<int64_t> _lostFrameCount{0};
     int64_t _missingFrameCount = 0; ///< the audio thread's: lost since the last frames that were taken
     const ZKAudioChannels _silence;
-    std::atomic<int32_t> _freeBufferCount;
+    std::atomic<int32_t> _freeBufferCount{0};
     ZKMailbox<Buffer> _buffers;
     ZKMailbox<Buffer>::Letters _freeBuffers; ///< those that the audio thread holds
+    platform::Event _end;
+    platform::Thread _roomMaker;
 };

@@ -96,6 +96,25 @@ TEST_F(ZKSoundFileQueue, RefusesWhatItHasNoRoomFor) {
     EXPECT_EQ(readFile(), countTo(8));
 }
 
+// An effect has opened a dialog of its own, say.
+TEST_F(ZKSoundFileQueue, MakesRoomWhileNobodyWrites) {
+    ZKPoolScope pool;
+    ZKSoundFile* file = createFile();
+    file->openWriteBuffers(100, 1);
+    std::vector<float> samples;
+    for (const int32_t number : countTo(1800))
+        samples.push_back(static_cast<float>(number) * step);
+    const float* const first[] = {samples.data()};
+    const float* const rest[] = {samples.data() + 900};
+    EXPECT_TRUE(file->queueSamples(first, 900));
+    for (int32_t attempt = 0; !file->queueSamples(rest, 900); ++attempt) {
+        ASSERT_LT(attempt, 1000);
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    file->close();
+    EXPECT_EQ(readFile(), countTo(1800));
+}
+
 // Keeps what musicians are told.
 class ProblemListener : public ZKObject {
 public:
