@@ -167,10 +167,11 @@ int32_t ZKApplication::askSaveChanges(ZKDocument* document) {
 }
 
 int32_t ZKApplication::askRevert(ZKDocument* document) {
-    if (!document->isDocumentEdited())
-        return document->allowsUndo() && document->hasFileChanged() ? Revert : NothingToRevert;
-    if (!document->getFilePath())
-        return CancelReverting;
+    const bool isEdited = document->isDocumentEdited();
+    if (!document->canRevert())
+        return isEdited ? CancelReverting : NothingToRevert;
+    if (!isEdited)
+        return Revert; // to what somebody else has saved
     ZKString* format = ZKLocalizedString("Do you want to revert to the most recently saved version of %@? Your changes "
                                          "will be lost.",
                                          "Application");

@@ -246,9 +246,11 @@ ZKFilePath* ZKDocument::createFileForCopy(ZKFilePath* folder, ZKFilePath* neighb
 
 // -- Reading the file again
 
+bool ZKDocument::canRevert() { return _filePath && (isDocumentEdited() || (allowsUndo() && hasFileChanged())); }
+
 // The way back of earlier edits leads to the former objects, which stay when the file can't be read.
 void ZKDocument::revert() {
-    if (!_filePath || getApplication()->askRevert(this) != ZKApplication::Revert)
+    if (getApplication()->askRevert(this) != ZKApplication::Revert)
         return;
     if (isFileMissing())
         return reportFailure("Revert", "%s is no longer where it was opened. Its disk may be missing.");
@@ -467,11 +469,7 @@ const ZKActionTable<ZKDocument>& ZKDocument::getActions() {
         {"ZKSaveDocumentAs", &Document::saveAs, ZKAlways},
         {"ZKUndo", &Document::undo, &Document::canUndo},
         {"ZKRedo", &Document::redo, &Document::canRedo},
-        {"performRevert", &Document::revert,
-         [](Document& document) {
-             return document._filePath &&
-                    (document.isDocumentEdited() || (document.allowsUndo() && document.hasFileChanged()));
-         }},
+        {"performRevert", &Document::revert, &Document::canRevert},
         {"ZKUndoHistory", [](Document& document, ZKAction* action) { document.performUndoSteps(action->getTag()); },
          [](Document& document) { return document.getUndoManager() != nullptr; }},
     };

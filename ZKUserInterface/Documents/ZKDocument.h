@@ -51,6 +51,8 @@ public:
     ZKFilePath* keepTemporaryCopy();
     /// The document itself, as it is, without a question.
     virtual bool writeCopyToFile(ZKFilePath* path) { return writeToFile(path); }
+    /// Whether the file has something else than the document, or somebody has saved it since.
+    bool canRevert();
     /// Asks the user, and reads the file again.
     virtual void revert();
     virtual void documentWillRevert();
