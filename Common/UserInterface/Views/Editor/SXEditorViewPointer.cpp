@@ -4,6 +4,7 @@
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Preferences/SXSettings.h"
+#include "Common/UserInterface/Representations/Editor/SXEditorSeparatorRep.h"
 #include "Common/UserInterface/Views/Gestures/SXDoubleClick.h"
 #include "Common/UserInterface/Views/Gestures/SXSelectionGesture.h"
 #include "Common/UserInterface/Views/Gestures/SXTempoGesture.h"
@@ -84,9 +85,11 @@ bool SXEditorView::pressRep(ZTDisplayRep* hit, ZKPoint point, int32_t flags) {
     return hasNewMelody;
 }
 
-/// A selected note takes the others along. One that is deselected takes none.
+/// A selected note takes the others along. One that is deselected takes none. A line between notes is changed alone,
+/// and may be selected only because its note is.
 void SXEditorView::selectPressedRep(bool extends) {
-    if (!_mouseRepresentation->isSelected()) {
+    const bool standsAlone = !extends && ZKCast<SXEditorSeparatorRep>(_mouseRepresentation);
+    if (standsAlone || !_mouseRepresentation->isSelected()) {
         if (!extends)
             _currentRepresentation->deselectAllSubRepresentations();
         _currentRepresentation->selectSubRepresentation(_mouseRepresentation);

@@ -337,6 +337,25 @@ TEST_F(SXNoteGestures, SeparateAndCombineWithDoubleClicks) {
     EXPECT_EQ(melody->getAllWaveSegments()->getCount(), 3);
 }
 
+TEST_F(SXNoteGestures, ChangeTheSeparationThatIsHitWhateverIsSelected) {
+    melody->insertSoundFileAtTime(recordings.write("Other.wav", {55, 57}), 0, false, 0, 3, 1, 0);
+    phrase->getUndoManager()->closeCurrentFrame();
+    draw();
+    select({0, 6});
+    chooseTool(SXSegmentSeparationTool);
+    const double starts[] = {getNote(0)->getStartInSourceWave(), getNote(6)->getStartInSourceWave()};
+    drag(placeOf(find(6, SXEditorSegmStartSepaRepType)), 20, 0);
+    EXPECT_EQ(getNote(0)->getStartInSourceWave(), starts[0]);
+    EXPECT_GT(getNote(6)->getStartInSourceWave(), starts[1]);
+
+    select({1, 3});
+    chooseTool(SXNoteSeparationTool);
+    const ZKRef<SXMelodyNote> other = getNote(1);
+    doubleClick(placeOf(find(3, SXEditorNoteSeparatorRepType)));
+    EXPECT_EQ(getUndoTitle(), "Undo Combining Notes");
+    EXPECT_EQ(getNote(1), other);
+}
+
 TEST_F(SXNoteGestures, ResetAndToggleWithDoubleClicks) {
     struct Case {
         SXNoteTool tool;
