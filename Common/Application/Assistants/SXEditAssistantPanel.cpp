@@ -31,14 +31,14 @@ bool isPlayAction(ZKString* name) {
 
 } // namespace
 
+SXEditAssistantPanel* SXEditAssistantPanel::_openPanel = nullptr;
+
 // -- Showing
 
 void SXEditAssistantPanel::showForView(SXZoroView* view) {
     _hasBeenShown = true;
     _zoroView = view;
-    _appliedPreviewSteps = 0;
-    if (ZKUndoManager* undoManager = getUndoManager())
-        undoManager->closeCurrentFrame(); // what was done before is no part of the preview
+    closeStep(); // what was done before is no part of the preview
     getView();
     openWindowWithStyleMask(ZKWindow::Panel);
     const ZKRect frame = getView()->getFrame();
@@ -52,7 +52,10 @@ void SXEditAssistantPanel::showForView(SXZoroView* view) {
     updatePreview();
     rootView->makeFirstResponder(this);
     getWindow()->makeKeyAndOrderFront();
+    _openPanel = this;
+    const ZKScopeExit end([] { _openPanel = nullptr; });
     ZKApplication::getApplication()->runModalForWindow(getWindow());
+    closeStep();
     removeViewFromSuperview();
     closeWindow();
     _zoroView = nullptr;
@@ -63,12 +66,14 @@ void SXEditAssistantPanel::applyToView(SXZoroView* view) {
         return showForView(view);
     _zoroView = view;
     applyCorrection(getNotesToProcess());
-    if (ZKUndoManager* undoManager = getUndoManager())
-        undoManager->setActionName(getPanelTitle());
+    namePreview();
     _zoroView = nullptr;
 }
 
-void SXEditAssistantPanel::endPanel(int32_t code) { ZKApplication::getApplication()->stopModal(code); }
+void SXEditAssistantPanel::endPanel(int32_t code) {
+    _openPanel = nullptr; // nothing is previewed any more
+    ZKApplication::getApplication()->stopModal(code);
+}
 
 void SXEditAssistantPanel::useLargeFont(ZKControl* label) {
     constexpr float largeHeight = 24;
@@ -92,34 +97,43 @@ ZKUndoManager* SXEditAssistantPanel::getUndoManager() const {
     return arrangement ? arrangement->getUndoManager() : nullptr;
 }
 
-// -- The preview is a step of undo, which the next one replaces
+// -- The preview is what the user has begun to do: his step ends with the panel
 
 void SXEditAssistantPanel::updatePreview() {
     undoPreview();
     applyCorrection(getNotesToProcess());
-    closePreviewStep();
+    namePreview();
 }
 
 void SXEditAssistantPanel::undoPreview() {
     ZKUndoManager* undoManager = getUndoManager();
-    for (; undoManager && _appliedPreviewSteps > 0; --_appliedPreviewSteps)
-        undoManager->undo();
-}
-
-void SXEditAssistantPanel::closePreviewStep() {
-    ZKUndoManager* undoManager = getUndoManager();
-    if (!undoManager || undoManager->getCurrentFrameInvocationCount() == 0)
+    if (!undoManager)
         return;
-    undoManager->setActionName(getPanelTitle());
-    undoManager->closeCurrentFrame();
-    ++_appliedPreviewSteps;
+    undoManager->undoCurrentFrame();
+    undoManager->enableUndoRegistration(); // an effect may have ended a step of its own meanwhile
 }
 
-void SXEditAssistantPanel::cancel() {
-    undoPreview();
+void SXEditAssistantPanel::namePreview() {
     if (ZKUndoManager* undoManager = getUndoManager())
-        undoManager->removeAllRedoActions();
+        undoManager->setActionName(getPanelTitle());
 }
+
+void SXEditAssistantPanel::closeStep() {
+    if (ZKUndoManager* undoManager = getUndoManager())
+        undoManager->closeCurrentFrame();
+}
+
+void SXEditAssistantPanel::workWithoutPreview(const std::function<void()>& work) {
+    SXEditAssistantPanel* panel = _openPanel;
+    if (!panel)
+        return work();
+    panel->undoPreview();
+    work();
+    panel->closeStep();
+    panel->updatePreview();
+}
+
+void SXEditAssistantPanel::cancel() { undoPreview(); }
 
 // What has been previewed on some notes is taken back, or they would be corrected twice.
 void SXEditAssistantPanel::correct(ZKList* notes, int32_t code) {
@@ -127,7 +141,7 @@ void SXEditAssistantPanel::correct(ZKList* notes, int32_t code) {
     undoPreview();
     if (getMelody())
         applyCorrection(chosen);
-    closePreviewStep();
+    namePreview();
     endPanel(code);
 }
 

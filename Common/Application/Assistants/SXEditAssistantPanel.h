@@ -2,6 +2,8 @@
 
 #include "ZKUserInterface/Windows/ZKViewController.h"
 
+#include <functional>
+
 class SXMelody;
 class SXZoroView;
 class ZKControl;
@@ -21,6 +23,9 @@ public:
     virtual void applyToView(SXZoroView* view);
     enum Code : int32_t { Cancelled = -1, AllNotes = 1, SelectedNotes = 2 };
     void endPanel(int32_t code);
+    /// For what comes into the song by itself, such as a recording: it is a step of its own, which stays when the user
+    /// cancels the panel that is open.
+    static void workWithoutPreview(const std::function<void()>& work);
 
     void performAction(ZKAction* action) override;
     bool validateAction(ZKString* actionName) override;
@@ -42,11 +47,13 @@ protected:
 private:
     ZKUndoManager* getUndoManager() const;
     void undoPreview();
-    void closePreviewStep();
+    void namePreview();
+    void closeStep();
     void correct(ZKList* notes, int32_t code);
 
+    static SXEditAssistantPanel* _openPanel; ///< or null
+
     SXZoroView* _zoroView = nullptr; ///< not retained
-    int32_t _appliedPreviewSteps = 0;
     bool _hasBeenShown = false;
 };
 

@@ -1,6 +1,7 @@
 #include "Common/Application/Transport/SXSongRecorder.h"
 
 #include "Common/Application/Application/SXCurrentWork.h"
+#include "Common/Application/Assistants/SXEditAssistantPanel.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Preferences/SXRecordingDirectory.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
@@ -245,12 +246,15 @@ void endStepOfDrag(ZKUndoManager* undoManager) {
 } // namespace
 
 void SXSongRecorder::takeRecordedFiles() {
+    SXArrangement* arrangement = getArrangement();
+    if (_work.getCurrentZoroView() && arrangement && arrangement->hasRecordedFiles())
+        SXEditAssistantPanel::workWithoutPreview([this] { insertRecordedFiles(); });
+}
+
+void SXSongRecorder::insertRecordedFiles() {
     constexpr int32_t coarsestGrid = 1536;
-    SXZoroView* view = _work.getCurrentZoroView();
     const ZKRef<SXArrangement> arrangement = getArrangement(); // its new sounds are analysed, which takes a while
-    if (!view || !arrangement || !arrangement->hasRecordedFiles())
-        return;
-    int32_t grid = view->getEffectiveQuantizeQuanta();
+    int32_t grid = _work.getCurrentZoroView()->getEffectiveQuantizeQuanta();
     while (grid > coarsestGrid)
         grid /= 2;
     const ZKRef<ZKUndoManager> undoManager = arrangement->getUndoManager();

@@ -89,6 +89,7 @@ private:
     void setPunchRange(ZKAudioTimeManager* timeManager);
     void setPunchFlag(bool& flag, bool value);
     void takeRecordedFiles();
+    void insertRecordedFiles();
     void tellIfNothingWasArmed();
     bool canRecordingDetermineTempo();
 

@@ -1,6 +1,7 @@
 #include "SampleStudio.h"
 #include "UnreliableDisk.h"
 
+#include "Common/Application/Assistants/SXEditAssistantPanel.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Platform/Sound/memory/MemorySoundCards.h"
 #include "ZKAudio/Sound/ZKAudioASIODevice.h"
@@ -174,6 +175,24 @@ TEST_F(SXRecordingTest, IsAStepOfItsOwnWhileTheMouseHoldsAFader) {
     EXPECT_NE(fader->getGainFloatValue(), 0.5F);
     EXPECT_FALSE(undoManager->canUndo());
     mixer->close();
+}
+
+TEST_F(SXRecordingTest, StaysWhenTheUserCancelsAPanelInWhichHeHasStoppedIt) {
+    perform("SXToggleRecordingAction");
+    perform("SXStartPlayingAction");
+    pass(2.2);
+    SXMelodyNote* note = phrase->getTrackAtIndex(0)->getMelody()->getFirstNote();
+    const float pitch = note->getPitch();
+    desktop.later([this] {
+        perform("SXStopPlayingAction");
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        EXPECT_THAT(getNotes(1), SizeIs(4));
+        pressButton(desktop, "Cancel");
+    });
+    SXCorrectPitchPanel::getSharedPanel()->showForView(application->getCurrentZoroView());
+    EXPECT_EQ(note->getPitch(), pitch);
+    EXPECT_THAT(getNotes(1), SizeIs(4));
+    EXPECT_EQ(takeUndoTitle(), "Recording");
 }
 
 // The card hears its input a little before the song begins.

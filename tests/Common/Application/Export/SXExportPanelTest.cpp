@@ -1072,6 +1072,18 @@ TEST_F(SXExportPanelTest, CorrectsPitchesUntilTheUserGivesUp) {
     desktop.later([this] { keepPictureOfFrontWindow("QuantizeTimePanel"); });
     desktop.later([this] { pressButton(desktop, "Cancel"); });
     SXQuantizeTimePanel::getSharedPanel()->showForView(view);
+
+    desktop.later([this] {
+        ZKWindow* panel = ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>();
+        ZKControl* slider = findControl(panel->getRootView(), "SXTakeCorrectionParameterAction"_zk);
+        const ZKPoint place = slider->convertPointToScreen({20, 10});
+        desktop.turnWheel({ZKTruncate(place.x), ZKTruncate(place.y)}, -1); // and so there is another preview
+        pressButton(desktop, "Cancel");
+    });
+    SXCorrectPitchPanel::getSharedPanel()->showForView(view);
+    EXPECT_FLOAT_EQ(pitch, note->getPitch());
+    phrase()->getUndoManager()->redo();
+    EXPECT_NEAR(6000, note->getPitch(), 12) << "what was undone before can still be made again";
 }
 
 TEST_F(SXExportPanelTest, LeavesEachViewItsOwnGridWhereTheNotesGetNone) {
