@@ -14,7 +14,8 @@ void SXPitchGesture::drag(const Movement& movement) {
     if (!std::exchange(_hasMoved, true))
         getMelody()->markOtherViewsChanged(_view->getCurrentRepresentation());
     _view->previewNotesAtTime(_view->getTimeAtX(movement.point.x));
-    movePitch(getCents(movement) + std::exchange(_pendingCents, 0));
+    if (const float cents = getCents(movement) + std::exchange(_pendingCents, 0); cents != 0)
+        movePitch(cents);
     if (getPitchSnapMode() != SXPitchModeFree)
         placeImageAtPointer();
 }

@@ -262,6 +262,15 @@ TEST_F(SXNoteGestures, BringBackWhatThePointerBringsBack) {
     }
 }
 
+TEST_F(SXNoteGestures, AreNoStepWhereAClickOnANoteSlipsSideways) {
+    chooseTool(SXEditPitchTool);
+    for (const int32_t snapMode : {SXPitchModeFree, SXPitchModeScale}) {
+        view->setPitchSnapMode(snapMode);
+        drag(placeOf(find(2)), 2, 0);
+        EXPECT_FALSE(phrase->getUndoManager()->canUndo()) << snapMode;
+    }
+}
+
 TEST_F(SXNoteGestures, TurnTheArmsOfTimeHandles) {
     chooseTool(SXEditTimeHandleTool);
     const auto getAngle = [this](int32_t index) {
