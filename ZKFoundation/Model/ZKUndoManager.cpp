@@ -184,6 +184,19 @@ void ZKUndoManager::undoCurrentFrame() {
     perform(frames, ZKNew<ZKList>().autorelease(), false);
 }
 
+void ZKUndoManager::closeCallsAfter(int32_t count) {
+    if (_isPerforming || getCurrentFrameInvocationCount() <= count)
+        return;
+    const ZKRef<ZKUndoStackFrame> begun = _currentFrame;
+    startFrame();
+    setActionName(begun->getActionName());
+    for (int32_t index = count; index < begun->getMethodInvocationCount(); ++index)
+        _currentFrame->addMethodInvocation(begun->getMethodInvocations()->getObjectAtIndex<ZKMethodInvocation>(index));
+    begun->truncateToCount(count);
+    closeCurrentFrame();
+    _currentFrame = begun;
+}
+
 void ZKUndoManager::closeCurrentFrame() {
     if (_isPerforming)
         return;

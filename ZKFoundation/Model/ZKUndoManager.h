@@ -38,6 +38,9 @@ public:
     void discardCurrentFrame();
     /// Takes back what this user action has done so far, as if it had not begun: what could be redone still can.
     void undoCurrentFrame();
+    /// Makes a step of all but the first calls of the user action, which goes on: somebody else has changed something
+    /// meanwhile, which stays when the user gives up.
+    void closeCallsAfter(int32_t count);
     /// Ends the user action. Registration is on again afterwards. While a step is undone or redone this does nothing:
     /// whoever asks the user something meanwhile must not cut it in two.
     void closeCurrentFrame();

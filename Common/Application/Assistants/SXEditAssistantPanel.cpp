@@ -14,6 +14,7 @@
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
 #include <algorithm>
+#include <utility>
 
 ZK_DESCRIBE(SXEditAssistantPanel);
 
@@ -66,7 +67,8 @@ void SXEditAssistantPanel::applyToView(SXZoroView* view) {
         return showForView(view);
     _zoroView = view;
     applyCorrection(getNotesToProcess());
-    namePreview();
+    if (ZKUndoManager* undoManager = getUndoManager())
+        undoManager->setActionName(getPanelTitle());
     _zoroView = nullptr;
 }
 
@@ -101,26 +103,32 @@ ZKUndoManager* SXEditAssistantPanel::getUndoManager() const {
 
 void SXEditAssistantPanel::updatePreview() {
     undoPreview();
-    applyCorrection(getNotesToProcess());
-    namePreview();
+    preview(getNotesToProcess());
+}
+
+void SXEditAssistantPanel::preview(ZKList* notes) {
+    applyCorrection(notes);
+    if (ZKUndoManager* undoManager = getUndoManager())
+        _previewCallCount = undoManager->getCurrentFrameInvocationCount();
 }
 
 void SXEditAssistantPanel::undoPreview() {
     ZKUndoManager* undoManager = getUndoManager();
     if (!undoManager)
         return;
+    undoManager->closeCallsAfter(std::exchange(_previewCallCount, 0));
     undoManager->undoCurrentFrame();
     undoManager->enableUndoRegistration(); // an effect may have ended a step of its own meanwhile
 }
 
-void SXEditAssistantPanel::namePreview() {
-    if (ZKUndoManager* undoManager = getUndoManager())
-        undoManager->setActionName(getPanelTitle());
-}
-
+// What was done on a MIDI desk meanwhile is a step of its own, with its own name.
 void SXEditAssistantPanel::closeStep() {
-    if (ZKUndoManager* undoManager = getUndoManager())
-        undoManager->closeCurrentFrame();
+    ZKUndoManager* undoManager = getUndoManager();
+    if (!undoManager)
+        return;
+    undoManager->closeCallsAfter(std::exchange(_previewCallCount, 0));
+    undoManager->setActionName(getPanelTitle());
+    undoManager->closeCurrentFrame();
 }
 
 void SXEditAssistantPanel::workWithoutPreview(const std::function<void()>& work) {
@@ -128,9 +136,13 @@ void SXEditAssistantPanel::workWithoutPreview(const std::function<void()>& work)
     if (!panel)
         return work();
     panel->undoPreview();
+    const ZKScopeExit end([panel] {
+        ZKCallWithoutRaising([panel] {
+            panel->closeStep();
+            panel->updatePreview();
+        });
+    });
     work();
-    panel->closeStep();
-    panel->updatePreview();
 }
 
 void SXEditAssistantPanel::cancel() { undoPreview(); }
@@ -140,8 +152,7 @@ void SXEditAssistantPanel::correct(ZKList* notes, int32_t code) {
     const ZKRef<ZKList> chosen = notes;
     undoPreview();
     if (getMelody())
-        applyCorrection(chosen);
-    namePreview();
+        preview(chosen);
     endPanel(code);
 }
 

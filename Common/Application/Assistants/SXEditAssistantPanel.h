@@ -23,8 +23,8 @@ public:
     virtual void applyToView(SXZoroView* view);
     enum Code : int32_t { Cancelled = -1, AllNotes = 1, SelectedNotes = 2 };
     void endPanel(int32_t code);
-    /// For what comes into the song by itself, such as a recording: it is a step of its own, which stays when the user
-    /// cancels the panel that is open.
+    /// For what comes into the song by itself, such as a recording or its tempo: it is a step of its own, which stays
+    /// when the user cancels the panel that is open.
     static void workWithoutPreview(const std::function<void()>& work);
 
     void performAction(ZKAction* action) override;
@@ -46,14 +46,15 @@ protected:
 
 private:
     ZKUndoManager* getUndoManager() const;
+    void preview(ZKList* notes);
     void undoPreview();
-    void namePreview();
     void closeStep();
     void correct(ZKList* notes, int32_t code);
 
     static SXEditAssistantPanel* _openPanel; ///< or null
 
     SXZoroView* _zoroView = nullptr; ///< not retained
+    int32_t _previewCallCount = 0;   ///< the first ones of the open step of undo
     bool _hasBeenShown = false;
 };
 

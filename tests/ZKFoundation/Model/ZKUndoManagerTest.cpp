@@ -166,6 +166,21 @@ TEST_F(ZKUndoManagerTest, KeepsWhatCanBeRedoneWhenAnActionIsGivenUp) {
     EXPECT_FALSE(undoManager->canRedo());
 }
 
+TEST_F(ZKUndoManagerTest, GivesAnActionUpWithoutWhatOthersHaveDoneMeanwhile) {
+    note->setText("b"_zk);
+    undoManager->closeCallsAfter(1);
+    EXPECT_FALSE(undoManager->canUndo()) << "nobody has done anything";
+    note->dragTo(3);
+    undoManager->setActionName("Dragging"_zk);
+    undoManager->closeCallsAfter(1);
+    undoManager->undoCurrentFrame();
+    EXPECT_EQ(text(), "a");
+    EXPECT_EQ(note->_position, 3);
+    EXPECT_STREQ(undoManager->getUndoMenuItemTitle()->getCString(), "Undo Dragging");
+    undoManager->undo();
+    EXPECT_EQ(note->_position, 0);
+}
+
 TEST_F(ZKUndoManagerTest, RecordsNothingWhileRegistrationIsOff) {
     undoManager->disableUndoRegistration();
     write("b");

@@ -1,5 +1,7 @@
+#include "Common/Application/Assistants/SXEditAssistantPanel.h"
 #include "Common/Application/Surfaces/SXRemoteMixerLogic.h"
 #include "Common/Application/Surfaces/SXRemoteMixerSAC.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "SampleSurface.h"
 #include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
@@ -46,6 +48,33 @@ TEST_F(SXRemoteMixerCtrlTest, IsHeardWhileAQuestionThatItHasOpenedWaits) {
     ZKRunPostEventProcessing(ZKEvent::getTimerEvent()); // as when another thread has woken the program
     EXPECT_FALSE(timeManager->isPlaying());
     EXPECT_THAT(takeQuestions(), ElementsAre("Really?"));
+}
+
+TEST_F(SXRemoteMixerCtrlTest, MakesStepsOfItsOwnInAPanelThatPreviewsAnother) {
+    start();
+    SXMelody* melody = phrase->getTrackAtIndex(0)->getMelody();
+    melody->moveNotesPitch(melody->getMelodyNotes(), 30, 0, false, nullptr, 0);
+    phrase->getUndoManager()->removeAllActions();
+    SXMelodyNote* note = melody->getFirstNote();
+    const float pitch = note->getPitch();
+    const auto muteAndPress = [&](const char* button) {
+        desktop.later([=, this] {
+            send({0x90, 16, 127, 16, 0});
+            pressButton(desktop, button);
+        });
+        SXCorrectPitchPanel::getSharedPanel()->showForView(application->getCurrentZoroView());
+    };
+    muteAndPress("Cancel");
+    EXPECT_EQ(note->getPitch(), pitch);
+    EXPECT_TRUE(getTrack(0)->isMuted());
+    EXPECT_EQ(takeUndoTitle(), "Mute Track");
+    muteAndPress("OK");
+    EXPECT_NE(note->getPitch(), pitch);
+    EXPECT_EQ(takeUndoTitle(), "Correct Pitch");
+    phrase->getUndoManager()->undo();
+    EXPECT_EQ(note->getPitch(), pitch);
+    EXPECT_FALSE(getTrack(0)->isMuted());
+    EXPECT_EQ(takeUndoTitle(), "Unmute Track");
 }
 
 TEST_F(SXRemoteMixerCtrlTest, NeedsBothPorts) {
