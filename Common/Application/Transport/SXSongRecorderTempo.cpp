@@ -1,6 +1,7 @@
 // Other machines that lead or follow by MIDI, and the tempo map that the user taps or takes from outside.
 
 #include "Common/Application/Application/SXCurrentWork.h"
+#include "Common/Application/Assistants/SXEditAssistantPanel.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Transport/SXSongRecorder.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
@@ -266,10 +267,13 @@ void SXSongRecorder::finishTempoTapping() {
 }
 
 void SXSongRecorder::takeTempoFromBeats(ZKList* beats, int32_t source, bool stretches) {
-    const SXLocatorHold hold(getArrangement(), !stretches && _work.getTimeDisplayMode() != SXZoroView::BarsAndBeats);
-    getArrangement()->rebuildTimeScaleFromTimingEvents(
-        beats, source, 1, 1, stretches ? SXArrangement::MoveNotes : SXArrangement::FindScorePositions);
-    if (SXArrangementDocument* document = _work.getCurrentDocument())
-        document->postTimeScaleChange();
-    _work.nameUndoStep("Changing Tempo");
+    SXEditAssistantPanel::workWithoutPreview([=, this] {
+        const SXLocatorHold hold(getArrangement(),
+                                 !stretches && _work.getTimeDisplayMode() != SXZoroView::BarsAndBeats);
+        getArrangement()->rebuildTimeScaleFromTimingEvents(
+            beats, source, 1, 1, stretches ? SXArrangement::MoveNotes : SXArrangement::FindScorePositions);
+        if (SXArrangementDocument* document = _work.getCurrentDocument())
+            document->postTimeScaleChange();
+        _work.nameUndoStep("Changing Tempo");
+    });
 }

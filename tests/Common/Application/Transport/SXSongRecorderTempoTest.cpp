@@ -1,3 +1,4 @@
+#include "Common/Application/Assistants/SXEditAssistantPanel.h"
 #include "Common/Model/Midi/SXMidiEvent.h"
 #include "Common/Model/Midi/SXMidiFile.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
@@ -59,6 +60,20 @@ TEST_F(SXSongRecorderTempoTest, TakesTheTempoThatTheUserTaps) {
     EXPECT_EQ(takeUndoTitle(), "Changing Tempo");
     EXPECT_FALSE(application->isExternalTempoActive());
     EXPECT_FALSE(application->getMainMenuItems().tempoFromTapping->isChecked());
+}
+
+TEST_F(SXSongRecorderTempoTest, KeepsTheTempoWhenTheUserCancelsAPanelInWhichHeHasStoppedTheSong) {
+    perform("SXTakeTimeFromTempoTappingAction");
+    tapWhilePlaying();
+    desktop.later([this] {
+        perform("SXStopPlayingAction");
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        pressButton(desktop, "Cancel");
+    });
+    SXCorrectPitchPanel::getSharedPanel()->showForView(application->getCurrentZoroView());
+    const SXTimeTrack* timeTrack = phrase->getTimeTrack();
+    EXPECT_NEAR(timeTrack->getTimeForQuarterNotes(2) - timeTrack->getTimeForQuarterNotes(1), 0.6, 0.01);
+    EXPECT_EQ(takeUndoTitle(), "Changing Tempo");
 }
 
 TEST_F(SXSongRecorderTempoTest, LeavesLocatorsThatWereSetByTheClockWhereTheyAreWhenTheTempoIsTapped) {
