@@ -88,11 +88,14 @@ bool SXEditorView::pressRep(ZTDisplayRep* hit, ZKPoint point, int32_t flags) {
 /// A selected note takes the others along. One that is deselected takes none. A line between notes is changed alone,
 /// and may be selected only because its note is.
 void SXEditorView::selectPressedRep(bool extends) {
-    const bool standsAlone = !extends && ZKCast<SXEditorSeparatorRep>(_mouseRepresentation);
-    if (standsAlone || !_mouseRepresentation->isSelected()) {
+    const bool isLine = ZKCast<SXEditorSeparatorRep>(_mouseRepresentation);
+    if ((isLine && !extends) || !_mouseRepresentation->isSelected()) {
         if (!extends)
             _currentRepresentation->deselectAllSubRepresentations();
         _currentRepresentation->selectSubRepresentation(_mouseRepresentation);
+        if (isLine) // what is done to the selected notes is done to its note, which must be seen
+            _currentRepresentation->selectRepresentationsOfItems(
+                {SXEditorNoteRepType}, ZKList::createWithObjects(_mouseRepresentation->getDisplayedItem()));
     } else if (extends) {
         _currentRepresentation->deselectSubRepresentation(_mouseRepresentation);
         _mouseRepresentation = nullptr;

@@ -365,6 +365,20 @@ TEST_F(SXNoteGestures, ChangeTheSeparationThatIsHitWhateverIsSelected) {
     EXPECT_EQ(getNote(1), other);
 }
 
+// "Delete" removes it.
+TEST_F(SXNoteGestures, ShowTheNoteThatIsSelectedByItsLine) {
+    for (const SXNoteTool tool : {SXSelectTool, SXNoteSeparationTool}) {
+        chooseTool(tool);
+        for (const auto& [index, line] :
+             {std::pair(3, SXEditorNoteSeparatorRepType), {0, SXEditorSegmStartSepaRepType}}) {
+            click(placeOf(find(index, line)));
+            EXPECT_THAT(getSelection(), ElementsAre(index));
+            EXPECT_TRUE(find(index)->isSelected()) << tool;
+            keepPicture("line-" + std::to_string(tool));
+        }
+    }
+}
+
 TEST_F(SXNoteGestures, ResetAndToggleWithDoubleClicks) {
     struct Case {
         SXNoteTool tool;
