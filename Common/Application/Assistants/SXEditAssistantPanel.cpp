@@ -55,7 +55,8 @@ void SXEditAssistantPanel::showForView(SXZoroView* view) {
     getWindow()->makeKeyAndOrderFront();
     _openPanel = this;
     const ZKScopeExit end([] { _openPanel = nullptr; });
-    ZKApplication::getApplication()->runModalForWindow(getWindow());
+    if (ZKApplication::getApplication()->runModalForWindow(getWindow()) == Closed)
+        cancel();
     closeStep();
     removeViewFromSuperview();
     closeWindow();

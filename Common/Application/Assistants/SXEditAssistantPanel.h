@@ -21,7 +21,8 @@ public:
     virtual void showForView(SXZoroView* view);
     /// Edits once more with the values that it has. The first time it asks for them.
     virtual void applyToView(SXZoroView* view);
-    enum Code : int32_t { Cancelled = -1, AllNotes = 1, SelectedNotes = 2 };
+    /// The user may close the window without an answer, which gives up, too.
+    enum Code : int32_t { Cancelled = -1, Closed = 0, AllNotes = 1, SelectedNotes = 2 };
     void endPanel(int32_t code);
     /// For what comes into the song by itself, such as a recording or its tempo: it is a step of its own, which stays
     /// when the user cancels the panel that is open.

@@ -1086,6 +1086,22 @@ TEST_F(SXExportPanelTest, CorrectsPitchesUntilTheUserGivesUp) {
     EXPECT_NEAR(6000, note->getPitch(), 12) << "what was undone before can still be made again";
 }
 
+TEST_F(SXExportPanelTest, GivesTheCorrectionUpWhenItsPanelIsClosed) {
+    SXMelody* melody = phrase()->getTrackAtIndex(0)->getMelody();
+    melody->moveNotesPitch(melody->getMelodyNotes(), 30, 0, false, nullptr, 0);
+    phrase()->getUndoManager()->closeCurrentFrame();
+    const float pitch = melody->getFirstNote()->getPitch();
+    for (int turn = 0; turn < 2; ++turn) {
+        desktop.later([&] {
+            EXPECT_NE(melody->getFirstNote()->getPitch(), pitch);
+            ZKWindow* panel = ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>();
+            desktop.pressCloseButton(*panel->getRootView()->getPlatformWindow());
+        });
+        SXCorrectPitchPanel::getSharedPanel()->showForView(program->getApplication()->getCurrentZoroView());
+        EXPECT_EQ(melody->getFirstNote()->getPitch(), pitch);
+    }
+}
+
 TEST_F(SXExportPanelTest, LeavesEachViewItsOwnGridWhereTheNotesGetNone) {
     SXZoroView* tracks = program->getApplication()->getCurrentZoroView();
     SXQuantizeTimePanel* panel = SXQuantizeTimePanel::getSharedPanel();
