@@ -133,6 +133,7 @@ private:
     bool _isValidatingWhileTyping = true;
     bool _isAccpectingInvalidValuesWhenFinishingEditing = true;
     bool _isEndingEditing = false;
+    bool _hasBeenTypedIn = false; ///< since the editing began
     ZKRef<ZKColor> _foregroundColor;
     ZKRef<ZKObject> _textViewDelegate;
     bool _isRelativeEditingEnabled = false;

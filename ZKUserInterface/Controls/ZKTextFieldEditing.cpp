@@ -59,6 +59,7 @@ void ZKTextField::beginEditingWithEvent(ZKEvent* event) {
     editor->setEditable(_isEditable);
     editor->setString(getTitle());
     editor->setDelegate(this);
+    _hasBeenTypedIn = false;
 
     const ZKRef<ZKClipView> clipView = ZKNew<ZKClipView>();
     clipView->setDrawsBackground(false);
@@ -119,13 +120,15 @@ void ZKTextField::endEditing(bool sendsAction) {
         if (ZKTextViewDelegate* delegate = getTextViewDelegate())
             delegate->textDidCancelEditing();
     }
-    const bool isTyped = !ZKObjectsAreEqual(typed, getTitle()); // a text that was only looked at is not read anew
+    // A text that was only looked at is not read anew. A value that was typed counts also where it looks as before:
+    // what is shown as 120.0 may have been 120.04.
+    const bool isTyped = _formatter ? _hasBeenTypedIn : !ZKObjectsAreEqual(typed, getTitle());
     const bool isAccepted = !isCancelled && isAcceptable(typed);
     ZKString* text = !isAccepted ? nullptr : isTyped ? getFormattedText(typed) : typed.get();
     if (isAccepted && !text)
         validate(); // nothing could be read: what was there before stays
     if (text)
-        takeOver(text, sendsAction);
+        takeOver(text, sendsAction || (isTyped && _formatter));
     else if (sendsAction)
         sendAction();
     ZKEndCommand(); // the click that ended the typing begins another action
@@ -209,6 +212,7 @@ bool ZKTextField::textShouldEndEditing(ZKTextView* view, ZKDictionary** errorInf
 
 void ZKTextField::textDidChange(ZKTextView* view) {
     const ZKRef<ZKTextField> self = this;
+    _hasBeenTypedIn = true;
     if (ZKTextViewDelegate* delegate = getTextViewDelegate())
         delegate->textDidChange(view);
     if (_isValidatingWhileTyping && _formatter)

@@ -96,6 +96,22 @@ TEST_F(ZKTextFieldTest, TakesOverWhatWasTyped) {
     EXPECT_FALSE(field->isEditing());
 }
 
+// The value may have more places than are shown.
+TEST_F(ZKTextFieldTest, TakesOverANumberThatLooksAsBefore) {
+    const auto field = add(10);
+    const ZKRef<ZKNumberFormatter> formatter = ZKNew<ZKNumberFormatter>();
+    formatter->setPrecision(1);
+    formatter->setMaxValue(300);
+    field->setFormatter(formatter);
+    field->setFloatValue(120.04F);
+    for (const char16_t* text : {u"", u"120", u"120.0"}) {
+        click(field);
+        desktop.type(text);
+        pressEnter();
+    }
+    EXPECT_THAT(reader->texts, ElementsAre("120.0", "120.0"));
+}
+
 TEST_F(ZKTextFieldTest, OneFieldIsEditedAtATime) {
     const auto first = add(10);
     const auto second = add(40);
