@@ -113,6 +113,20 @@ bool SXExportPanel::takeInput() {
 
 // -- Too loud
 
+namespace {
+
+/// Then it may be softer as well once they are.
+bool hasLoudMember(const ZKAudioMixerTrack* group, const std::vector<SXAudioExportPeaks::LoudTrack>& loudTracks) {
+    return std::ranges::any_of(loudTracks, [group](const SXAudioExportPeaks::LoudTrack& loud) {
+        const ZKAudioMixerTrack* outer = loud.track->getOutGroupTrack();
+        while (outer && outer != group)
+            outer = outer->getOutGroupTrack();
+        return outer != nullptr;
+    });
+}
+
+} // namespace
+
 void SXExportPanel::askToLowerGains(const SXAudioExportPeaks& peaks, const SXAudioExportRequest& request) {
     constexpr float almostFull = 0.999f;
     constexpr int32_t yes = 1;
@@ -151,7 +165,8 @@ void SXExportPanel::askToLowerGains(const SXAudioExportPeaks& peaks, const SXAud
         getMixer()->multiplyMasterGain(almostFull / peaks.mainOutput);
     else
         for (const SXAudioExportPeaks::LoudTrack& loud : peaks.loudTracks)
-            loud.track->setGainFloatValue(loud.track->getGainFloatValue() / loud.peak * almostFull);
+            if (!hasLoudMember(loud.track, peaks.loudTracks))
+                loud.track->setGainFloatValue(loud.track->getGainFloatValue() / loud.peak * almostFull);
     if (ZKUndoManager* undoManager = _arrangement->getUndoManager())
         undoManager->setActionName(
             ZKLocalizedString(request.isMixdown ? "Edit Master Level" : "Edit Track Level", "AudioMixer"));

@@ -608,6 +608,23 @@ TEST_F(SXExportPanelTest, CallsOnlyTracksTooLoudThatAreWritten) {
     EXPECT_THAT(findLoudTracks(1), ElementsAre(group.get()));
 }
 
+TEST_F(SXExportPanelTest, MakesOnlyTheTrackSofterThatWasTooLoudInItsGroup) {
+    ZKAudioMixerTrack* member = phrase()->getTrackAtIndex(0)->getMixerTrack();
+    const ZKRef<ZKAudioMixerTrack> group = addGroup();
+    member->setOutGroupTrack(group);
+    member->setGainFloatValue(100);
+    desktop.later([] {
+        for (const char* action : {"SXSelectSingleFilesAction", "ZKSelectAll"})
+            SXExportPanel::getSharedPanel()->performAction(
+                ZKAction::actionWithName(ZKString::createWithCString(action)));
+    });
+    answerAlerts("Yes");
+    exportTo("Stems");
+    EXPECT_THAT(questions, ElementsAre(HasSubstr("exceeded 0 db")));
+    EXPECT_LT(member->getGainFloatValue(), 100);
+    EXPECT_EQ(group->getGainFloatValue(), 1);
+}
+
 TEST_F(SXExportPanelTest, KeepsTheBalanceOfAMixThatShallBeSofter) {
     ZKAudioMixer* mixer = phrase()->getAudioMixer();
     phrase()->getTrackAtIndex(0)->getMixerTrack()->setGainFloatValue(100);
