@@ -94,13 +94,23 @@ bool AlsaSoundCard::start() {
 }
 
 int AlsaSoundCard::startStreams() {
+    if (const int error = _input.isOpen() ? _input.start() : 0; error < 0)
+        return error;
+    return _output.isOpen() ? startOutput() : 0;
+}
+
+// What has come in before is left out, so that the way through both streams is as long after each start.
+int AlsaSoundCard::startOutput() {
     _bufferCount = 0;
     _lastSupplied = monotonicSeconds();
-    for (AlsaStream* stream : {&_output, &_input})
-        if (stream->isOpen())
-            if (const int error = stream->start(); error < 0)
-                return error;
-    return 0;
+    if (const int error = _output.start(); error < 0)
+        return error;
+    return _input.isOpen() ? skipInput(_input.available()) : 0;
+}
+
+int AlsaSoundCard::skipInput(int frameCount) {
+    _position += frameCount;
+    return _input.skip(frameCount);
 }
 
 void AlsaSoundCard::processUntilEnd() {
@@ -129,9 +139,27 @@ int AlsaSoundCard::processBuffer(int half) {
         _client->latenciesDidChange({_frameCount + _delays.input(), _delays.output()});
     _client->processHalf(half, _position);
     _position += _frameCount;
-    if (!_output.isOpen())
-        return 0;
-    return isOutputStuck() ? -EPIPE : _output.write(half);
+    return _output.isOpen() ? play(half) : 0;
+}
+
+// The input goes on while an output that was late starts anew: PulseAudio would take its time to give another one.
+int AlsaSoundCard::play(int half) {
+    if (isOutputStuck())
+        return -EPIPE;
+    const int error = _output.write(half);
+    if (error == -EPIPE) {
+        _position += _frameCount;
+        return startOutput();
+    }
+    return error == 0 && _input.isOpen() ? skipLateInput() : error;
+}
+
+// The output may have been silent for a while without saying so. What was recorded meanwhile would delay all that
+// follows.
+int AlsaSoundCard::skipLateInput() {
+    constexpr int unevenBufferCount = 2; // for so long both may disagree at any time
+    const int surplus = _input.available() - _output.available();
+    return surplus > unevenBufferCount * _frameCount ? skipInput(surplus) : 0;
 }
 
 // PulseAudio may come too late without saying so. From then on it plays nothing that it gets, until it starts anew.

@@ -34,6 +34,8 @@ public:
     int wait();
     int read(int half);
     int write(int half);
+    /// Reads so many frames for nobody.
+    int skip(int frameCount);
 
     bool isOpen() const { return _pcm != nullptr; }
     int channelCount() const { return _channelCount; }
@@ -43,6 +45,8 @@ public:
     SoundCard::Channel channel(int index) const;
     /// Frames that wait in the card: recorded ones, or those that are still to be heard.
     int delay() const;
+    /// Frames that can be read or written at once.
+    int available() const;
     /// Whether nothing waits to be heard.
     bool hasRunDry() const;
 
@@ -82,8 +86,12 @@ public:
 
 private:
     int startStreams();
+    int startOutput();
+    int skipInput(int frameCount);
     void processUntilEnd();
     int processBuffer(int half);
+    int play(int half);
+    int skipLateInput();
     bool isOutputStuck();
 
     AlsaStream _input;

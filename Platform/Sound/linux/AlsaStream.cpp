@@ -80,7 +80,9 @@ int AlsaStream::prepare(int channelCount, double sampleRate, int frameCount) {
     snd_pcm_hw_params_alloca(&parameters);
     _frameCount = static_cast<snd_pcm_uframes_t>(frameCount);
     snd_pcm_uframes_t period = _frameCount;
-    _capacity = halfCount * _frameCount;
+    // PulseAudio does not say when more has come in than there is room for, and mixes it up.
+    constexpr double longestHitch = 2; // seconds
+    _capacity = _isInput ? static_cast<snd_pcm_uframes_t>(longestHitch * sampleRate) : halfCount * _frameCount;
     for (const auto& step : std::initializer_list<std::function<int()>>{
              [&] { return snd_pcm_hw_params_any(_pcm, parameters); },
              [&] { return snd_pcm_hw_params_set_rate_resample(_pcm, parameters, 0); },
@@ -147,14 +149,27 @@ int AlsaStream::write(int half) {
     return static_cast<int>(std::min<snd_pcm_sframes_t>(count, 0));
 }
 
+int AlsaStream::skip(int frameCount) {
+    for (auto left = static_cast<snd_pcm_uframes_t>(frameCount); left > 0;) {
+        const snd_pcm_sframes_t count = snd_pcm_readn(_pcm, _halves[0].data(), std::min(left, _frameCount));
+        if (count < 0)
+            return static_cast<int>(count);
+        left -= static_cast<snd_pcm_uframes_t>(count);
+    }
+    return 0;
+}
+
+int AlsaStream::available() const { return static_cast<int>(std::max<snd_pcm_sframes_t>(snd_pcm_avail(_pcm), 0)); }
+
 int AlsaStream::delay() const {
     snd_pcm_sframes_t frames = 0;
     return snd_pcm_delay(_pcm, &frames) < 0 ? 0 : static_cast<int>(std::clamp<snd_pcm_sframes_t>(frames, 0, 1 << 20));
 }
 
 bool AlsaStream::hasRunDry() const {
-    // One of the desktops counts the frame that it is about to play.
-    return snd_pcm_avail(_pcm) >= static_cast<snd_pcm_sframes_t>(_capacity) - 1;
+    // One of the desktops counts the frame that it is about to play, and another one answers an error.
+    const snd_pcm_sframes_t room = snd_pcm_avail(_pcm);
+    return room < 0 || room >= static_cast<snd_pcm_sframes_t>(_capacity) - 1;
 }
 
 } // namespace platform

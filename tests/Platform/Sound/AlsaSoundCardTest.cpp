@@ -16,7 +16,7 @@ using namespace testing;
 namespace {
 
 constexpr size_t frameCount = 256;
-constexpr int bufferCount = 5;
+constexpr int bufferCount = 20;
 constexpr int wayToLoudspeakers = 900; // frames
 constexpr int wayToHeadphones = 500;
 constexpr int readingsInRound = 5;
@@ -28,6 +28,8 @@ constexpr int changeToHeadphones = 1000;
 constexpr int end = 2000;
 
 std::atomic<int> bufferIndex = 0;
+std::atomic<int> lateFrames = 0; ///< that have come in during a hitch
+std::atomic<bool> isInputMixedUp = false;
 
 } // namespace
 
@@ -43,6 +45,19 @@ extern "C" int snd_pcm_delay(snd_pcm_t* pcm, snd_pcm_sframes_t* frames) {
     return 0;
 }
 
+// PulseAudio does not say so when more has come in than there is room for.
+extern "C" snd_pcm_sframes_t snd_pcm_avail(snd_pcm_t* pcm) {
+    if (snd_pcm_stream(pcm) == SND_PCM_STREAM_PLAYBACK)
+        return snd_pcm_avail_update(pcm);
+    snd_pcm_uframes_t capacity = 0;
+    snd_pcm_uframes_t period = 0;
+    snd_pcm_get_params(pcm, &capacity, &period);
+    const int frames = lateFrames.exchange(0);
+    if (frames > static_cast<int>(capacity))
+        isInputMixedUp = true;
+    return frames;
+}
+
 namespace {
 
 // Sends its second input to its first output, and silence to the other one.
@@ -52,8 +67,10 @@ public:
     void processHalf(int half, std::optional<int64_t> position) noexcept override {
         const auto index = static_cast<size_t>(half);
         std::memcpy(_card.output(0).halves[index], _card.input(1).halves[index], frameCount * sizeof(float));
-        isPositionRight = isPositionRight && position == int64_t(frameCount) * count;
+        leap = *position - int64_t(frameCount) * count;
         bufferIndex = ++count;
+        if (count == lateAfter.first)
+            lateFrames = lateAfter.second;
         _card.measureLatencies();
         if (pause > Milliseconds(0))
             sleepFor(pause);
@@ -63,11 +80,12 @@ public:
         ways.push_back(latencies.input + latencies.output);
     }
 
-    Milliseconds pause{0}; ///< that each buffer takes
-    std::vector<int> ways; ///< there and back, in frames, as each buffer learns it
+    Milliseconds pause{0};               ///< that each buffer takes
+    std::pair<int, int> lateAfter{0, 0}; ///< after which buffer the hitch comes, and its frames
+    std::vector<int> ways;               ///< there and back, in frames, as each buffer learns it
     std::atomic<int> count = 0;
     std::atomic<bool> isResetRequested = false;
-    std::atomic<bool> isPositionRight = true;
+    std::atomic<int64_t> leap = 0; ///< frames that were lost so far
 
 private:
     SoundCard& _card;
@@ -133,7 +151,7 @@ TEST_F(AlsaSoundCardTest, RecordsAndPlaysBufferByBuffer) {
 
     Cable cable(*card);
     play(std::move(card), cable, bufferCount + 1);
-    EXPECT_TRUE(cable.isPositionRight);
+    EXPECT_EQ(cable.leap, 0);
 
     const std::vector<float> played = readOutput();
     constexpr size_t silence = 2 * frameCount; // while the first buffer is recorded
@@ -142,6 +160,29 @@ TEST_F(AlsaSoundCardTest, RecordsAndPlaysBufferByBuffer) {
         ASSERT_EQ(played[2 * frame], frame < silence ? 0 : static_cast<float>(frame - silence) / 65536) << frame;
         ASSERT_EQ(played[2 * frame + 1], 0) << frame;
     }
+}
+
+// What was sung while nothing was heard would delay all that follows.
+TEST_F(AlsaSoundCardTest, RecordsOnInTimeAfterAHitch) {
+    std::unique_ptr<SoundCard> card = openCard();
+    ASSERT_TRUE(card);
+    card->setSampleRate(48000);
+    Cable cable(*card);
+    constexpr size_t hitch = 10 * frameCount;
+    constexpr size_t silence = 2 * frameCount; // for so long the output has held out
+    constexpr size_t lostCount = hitch - silence;
+    constexpr size_t countBefore = 3 * frameCount;
+    cable.lateAfter = {countBefore / frameCount, hitch};
+    play(std::move(card), cable, bufferCount);
+    EXPECT_FALSE(isInputMixedUp);
+    EXPECT_EQ(cable.leap, lostCount) << "the user is told";
+
+    const std::vector<float> played = readOutput();
+    ASSERT_GE(played.size(), 2 * (silence + bufferCount * frameCount - lostCount));
+    for (size_t frame = 0; frame < bufferCount * frameCount - lostCount; ++frame)
+        ASSERT_EQ(played[2 * (silence + frame)],
+                  static_cast<float>(frame < countBefore ? frame : frame + lostCount) / 65536)
+            << frame;
 }
 
 TEST_F(AlsaSoundCardTest, TellsTheSameWayAfterAHitchAndFollowsAChange) {
