@@ -197,6 +197,7 @@ void ZKAudioASIODevice::resetAfterRequest() {
     const bool goesOn = timeManager->stopForChange();
     const bool wasOpen = isOpen();
     const bool wasRunning = isRunning();
+    _underrunOccurred = false; // greater buffers, as are advised then, would not have kept the card
     close();
     _sampleRates = nullptr;
     if (wasOpen)

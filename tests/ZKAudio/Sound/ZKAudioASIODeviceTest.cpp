@@ -374,6 +374,15 @@ TEST_F(ZKAudioASIODeviceTest, TellsOfFramesThatWereLostWhileTheSongPlayed) {
     transport->stop();
     device->stop();
     EXPECT_EQ(listener->count, 1);
+
+    device->run();
+    transport->play(ZKAudioTimeManager::Asynchronous);
+    loseFrames();
+    transport->stop();
+    cards.requestReset("Studio");
+    becomeIdle();
+    EXPECT_TRUE(device->isRunning());
+    EXPECT_EQ(listener->count, 1) << "greater buffers would not have kept the card";
 }
 
 TEST_F(ZKAudioASIODeviceTest, ShowsTheSettingsOfTheCard) {
