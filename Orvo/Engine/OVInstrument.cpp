@@ -4,6 +4,7 @@
 #include "Orvo/Engine/OVAuxVoice.h"
 #include "Orvo/Engine/OVPhrasePlayer.h"
 #include "Orvo/Engine/OVProgram.h"
+#include "Orvo/Engine/OVSoundbankRegistry.h"
 #include "ZKFoundation/Archives/ZKArchiver.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
@@ -161,10 +162,18 @@ void OVInstrument::setHostTempo(double tempo) {
 }
 
 void OVInstrument::updateWhileIdle() {
+    if (OVSoundbankRegistry::getSharedRegistry()->getMountCount() != _knownMountCount)
+        reviveSilentKeys();
     getProgram()->setTempoForKeyMappings(_hostTempo);
     getProgram()->purgeRetiredKeyMappings();
     _program.collect();
     OVPhrasePlayer::collect();
+}
+
+void OVInstrument::reviveSilentKeys() {
+    _knownMountCount = OVSoundbankRegistry::getSharedRegistry()->getMountCount();
+    if (getProgram()->reviveSilentKeys())
+        notifyParameterObservers(KeyWasReplaced, true);
 }
 
 bool OVInstrument::isAnyKeyDown() const {

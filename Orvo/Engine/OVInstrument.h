@@ -32,7 +32,7 @@ public:
         KeysDidChange = 10,
         HostTempoDidChange = 11, ///< and the phrases follow it
         AuditionDidChange = 12,  ///< it went on to the next phrase, or came to its end
-        KeyWasTaken = 13,        ///< by another instrument
+        KeyWasReplaced = 13,     ///< another instrument has taken it, or its sounds were found
         ChangeCount,
     };
 
@@ -78,9 +78,11 @@ public:
     void setHostTempo(double tempo);
     /// Gives up the tempo that the user has chosen, for a program that follows the host again.
     void returnToHostTempo() { _returnsToHostTempo = true; }
-    /// Lets the melodies follow the host's tempo, and frees what nobody plays any more. Call it again and again, with
-    /// an editor or without; it costs nothing while nothing has changed.
+    /// Lets the melodies follow the host's tempo and keys play sounds that were found, and frees what nobody plays any
+    /// more. Call it again and again, with an editor or without; it costs nothing while nothing has changed.
     void updateWhileIdle();
+    /// Lets keys whose sounds were missing play, if these are there now.
+    void reviveSilentKeys();
 
     // -- Any thread
 
@@ -136,6 +138,7 @@ private:
     ZKRef<ZKData> _unreadableState;
     bool _hasNewUnreadableState = false; ///< nobody has told the user
     ZKRef<ZKData> _storedState;          ///< the last one of this program
+    int32_t _knownMountCount = 0;        ///< of soundbanks, when silent keys have looked for their sounds
     SXMovingValue<int32_t> _lastNote = noNote;
     SXMovingValue<double> _hostTempo = 120;
     SXMovingValue<double> _lastHostTempo = 120;

@@ -1,5 +1,6 @@
 #include "Orvo/Engine/OVProgram.h"
 
+#include "Orvo/Engine/OVArchives.h"
 #include "Orvo/Engine/OVInstrument.h"
 #include "Orvo/Engine/OVKeyMapping.h"
 #include "Orvo/Engine/OVPhrasePlayer.h"
@@ -156,6 +157,18 @@ void OVProgram::resetKeyMappingsAfterDecoding() {
 
 void OVProgram::setMissingSoundsAside() {
     forEachKeyMapping([](OVKeyMapping* mapping) { mapping->setMissingSoundsAside(); });
+}
+
+bool OVProgram::reviveSilentKeys() {
+    bool hasRevivedKeys = false;
+    forEachKeyMapping([&](const ZKRef<OVKeyMapping> mapping) {
+        const ZKRef<OVKeyMapping> copy = mapping->hasMissingSounds() ? OVNewCopyOfKeyMapping(mapping) : nullptr;
+        if (!copy || copy->hasMissingSounds())
+            return;
+        setKeyMapping(copy, mapping->getKey());
+        hasRevivedKeys = true;
+    });
+    return hasRevivedKeys;
 }
 
 // -- Audio thread

@@ -74,6 +74,9 @@ public:
     void prepareKeyMappingProcessors();
     void resetKeyMappingsAfterDecoding();
     void setMissingSoundsAside();
+    /// Keys whose sounds were missing take them, once they are there, as they would when the session is opened again.
+    /// False when none does.
+    bool reviveSilentKeys();
     /// Lets the audio thread know what the key mappings play now. They call it themselves.
     void publishPlayers();
 

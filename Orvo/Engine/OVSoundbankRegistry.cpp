@@ -139,9 +139,15 @@ void OVSoundbankRegistry::soundbanksDidChange(ZKObject* sender) {
 // -- Open soundbanks
 
 void OVSoundbankRegistry::mountSoundbanks() {
-    for (OVSoundbank* soundbank : _soundbanks)
-        if (ZKFileArchive* archive = soundbank->openFileArchive())
-            SXSourceWavePool::getSharedPool()->resetArchiveEntry(archive, soundbank->getIdentifier());
+    SXSourceWavePool* sourceWaves = SXSourceWavePool::getSharedPool();
+    for (OVSoundbank* soundbank : _soundbanks) {
+        ZKFileArchive* archive = soundbank->openFileArchive();
+        if (!archive)
+            continue;
+        if (!sourceWaves->getIdentifierOfFileArchive(archive))
+            ++_mountCount;
+        sourceWaves->resetArchiveEntry(archive, soundbank->getIdentifier());
+    }
 }
 
 OVSoundbank* OVSoundbankRegistry::getSoundbankWithIdentifier(ZKString* identifier) const {

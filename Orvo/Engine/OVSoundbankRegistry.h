@@ -26,6 +26,8 @@ public:
     void setUpSoundbanks();
     /// Lets phrases be read from every soundbank that can be opened.
     void mountSoundbanks();
+    /// Of those that were not there before: phrases may have sounds since that they have lacked.
+    int32_t getMountCount() const { return _mountCount; }
     void writeSoundbankRegistry();
 
     /// Null when no soundbank that can be opened has the identifier.
@@ -41,4 +43,5 @@ private:
 
     ZKListOf<OVSoundbank> _soundbanks;
     ZKListOf<OVSoundbank> _newSoundbanks;
+    int32_t _mountCount = 0;
 };

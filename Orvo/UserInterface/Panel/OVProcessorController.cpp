@@ -1,8 +1,6 @@
 #include "Orvo/UserInterface/Panel/OVProcessorController.h"
 
 #include "Common/Model/Arrangements/SXArrangement.h"
-#include "Common/Model/SourceWaves/SXSourceWavePool.h"
-#include "Orvo/Engine/OVArchives.h"
 #include "Orvo/Engine/OVKeyMapping.h"
 #include "Orvo/Engine/OVProgram.h"
 #include "Orvo/Engine/OVSoundbank.h"
@@ -200,28 +198,14 @@ void OVProcessorController::tabViewDidSelectItem(ZKTabView* tabView, ZKTabViewIt
 // -- Soundbanks
 
 void OVProcessorController::reloadSoundbanks() {
+    OVSoundbankRegistry* registry = OVSoundbankRegistry::getSharedRegistry();
+    registry->mountSoundbanks();
     _soundbanks->removeAllObjects();
-    for (OVSoundbank* soundbank : ZKEach<OVSoundbank>(OVSoundbankRegistry::getSharedRegistry()->getSoundbanks()))
-        if (ZKFileArchive* archive = soundbank->openFileArchive()) {
+    for (OVSoundbank* soundbank : ZKEach<OVSoundbank>(registry->getSoundbanks()))
+        if (soundbank->openFileArchive())
             _soundbanks->addObject(soundbank);
-            SXSourceWavePool::getSharedPool()->resetArchiveEntry(archive, soundbank->getIdentifier());
-        }
     if (_browser)
         _browser->reloadData();
-    reviveSilentKeys();
-}
-
-// Keys whose sounds were missing take them, once they are there, as they would when the session is opened again.
-void OVProcessorController::reviveSilentKeys() {
-    for (int32_t key = 0; getProgram() && key < OVProgram::keyCount; ++key) {
-        const ZKRef<OVKeyMapping> silent = getProgram()->getKeyMapping(key);
-        if (!silent || !silent->hasMissingSounds())
-            continue;
-        const ZKRef<OVKeyMapping> copy = OVNewCopyOfKeyMapping(silent);
-        if (!copy || copy->hasMissingSounds())
-            continue;
-        getProgram()->setKeyMapping(copy, key);
-        if (_selectedKeyMapping == silent)
-            selectKey(key);
-    }
+    if (getInstrument())
+        getInstrument()->reviveSilentKeys(); // also those whose sounds are in no soundbank
 }

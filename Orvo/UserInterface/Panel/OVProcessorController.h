@@ -148,7 +148,7 @@ private:
 
     // Following the instrument.
     void programWasReplaced();
-    void keyWasTaken();
+    void keyWasReplaced();
     void keysDidChange();
     void hostTempoDidChange();
     void showParameterValue(int32_t index);
@@ -164,7 +164,6 @@ private:
     static bool isRow(int32_t row) { return row >= 0 && row <= highestKey - lowestKey; }
     bool removeSelectedKey();
     void sendNote(int32_t key, bool isOn);
-    void reviveSilentKeys();
 
     // What the controls send.
     static const ZKActionTable<OVProcessorController>& getActions();

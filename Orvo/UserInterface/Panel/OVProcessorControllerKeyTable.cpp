@@ -191,7 +191,7 @@ bool OVProcessorController::dropPhrase(ZKPasteboard* pasteboard, int32_t key) {
         owner && !owner->isKeyDown(moved->getKey())) {
         moved->getProgram()->removeKeyMapping(moved);
         if (owner != getInstrument())
-            owner->notifyParameterObservers(OVInstrument::KeyWasTaken, true);
+            owner->notifyParameterObservers(OVInstrument::KeyWasReplaced, true);
     }
     showDroppedKey(key);
     return true;

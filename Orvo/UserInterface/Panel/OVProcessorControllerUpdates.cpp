@@ -34,7 +34,7 @@ void OVProcessorController::processorDidChange(int32_t change) {
     case OVInstrument::ProgramWasReplaced: return programWasReplaced();
     case OVInstrument::KeysDidChange: return keysDidChange();
     case OVInstrument::HostTempoDidChange: return hostTempoDidChange();
-    case OVInstrument::KeyWasTaken: return keyWasTaken();
+    case OVInstrument::KeyWasReplaced: return keyWasReplaced();
     case OVInstrument::AuditionDidChange:
         if (_browser)
             _browser->auditionDidEnd();
@@ -58,11 +58,11 @@ void OVProcessorController::programWasReplaced() {
     scrollToKeyMappings();
 }
 
-void OVProcessorController::keyWasTaken() {
+void OVProcessorController::keyWasReplaced() {
     if (_keyTableView)
         _keyTableView->reloadData();
     if (_selectedKeyMapping && getProgram()->getKeyMapping(_selectedKeyMapping->getKey()) != _selectedKeyMapping)
-        selectedKeyWasEmptied();
+        selectKey(_selectedKeyMapping->getKey());
 }
 
 void OVProcessorController::scrollToKeyMappings() {

@@ -2,6 +2,8 @@
 
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Orvo/Engine/OVSoundbankRegistry.h"
+#include "Orvo/Engine/OVSoundbankWriter.h"
+#include "SampleInstrument.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "tests/Common/Model/SourceWaves/SampleServices.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
@@ -139,6 +141,46 @@ TEST_F(OVSoundbankTest, AreThereAgainAfterARestart) {
     EXPECT_EQ(registry->getSoundbankWithIdentifier("org.C"_zk), nullptr);
     EXPECT_EQ(SXSourceWavePool::getSharedPool()->findRelocatedArchive("org.A"_zk),
               registry->getSoundbankWithIdentifier("org.A"_zk)->openFileArchive());
+}
+
+TEST_F(OVSoundbankTest, AreHeardInEveryInstrumentOnceTheyAreFound) {
+    const SampleBeats beats;
+    beats.writeBeats("Beats.wav", 120);
+    OVSoundbankWriter("org.beats"_zk, "Beats"_zk, nullptr).write(beats.pathOf(), pathOf(folder / "Beats.vaspen"));
+    const auto add = [&](const char* name) {
+        OVSoundbank* soundbank = OVSoundbank::createSoundbankWithPath(pathOf(folder / name));
+        registry->addSoundbank(soundbank);
+        registry->soundbanksDidChange(soundbank);
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        return soundbank->openFileArchive();
+    };
+    registry->setUpSoundbanks();
+    ZKFilePath* path = add("Beats.vaspen")->getFilePathForPosixPath("/Beats.wav"_zk);
+    SampleInstrument instruments[2];
+    instruments[0].getProgram()->setPhraseForKey(SampleBeats::newPhrase(path), 60);
+    const ZKRef<ZKData> session = instruments[0]->getParameterState();
+
+    std::filesystem::rename(folder / "Beats.vaspen", folder / "Moved.vaspen");
+    registry->getSoundbanks()->removeAllObjects();
+    SXSourceWavePool::getSharedPool()->resetArchiveEntry(ZKNew<ZKFileArchive>(), "org.beats"_zk);
+    const auto playAll = [&] {
+        std::vector<size_t> beatCounts;
+        for (SampleInstrument& instrument : instruments) {
+            instrument->updateWhileIdle();
+            instrument.noteOn(60);
+            beatCounts.push_back(SampleBeats::findOnsets(instrument.playLeft(44100)).size());
+            instrument.noteOff(60);
+            instrument.play(512);
+        }
+        return beatCounts;
+    };
+    for (SampleInstrument& instrument : instruments)
+        instrument->setParameterState(session);
+    EXPECT_THAT(playAll(), Each(0));
+    add("Moved.vaspen");
+    EXPECT_THAT(playAll(), Each(2));
+    for (SampleInstrument& instrument : instruments)
+        EXPECT_TRUE(bytesOf(instrument->getParameterState()) == bytesOf(session));
 }
 
 TEST_F(OVSoundbankTest, ComeFromOlderPreferencesOnce) {

@@ -272,6 +272,7 @@ TEST_F(OVSheetsTest, FindsSoundbanksThatHaveMoved) {
     EXPECT_TRUE(getSheet()->validateAction("performReassignSoundbanks"_zk));
     panel.files.answer = {folder / "New/Other.vaspen"};
     clickRow(1, 2);
+    panel.idle(); // the panel hears of its new phrase
     EXPECT_EQ(getNames(), "Here.vaspen Moved.vaspen ?Lost.vaspen ");
     EXPECT_EQ(textOf(registry()->getSoundbanks()->getObjectAtIndex<OVSoundbank>(1)->getSourceFilePosixPath()),
               folder / "New/Moved.vaspen");
