@@ -133,8 +133,11 @@ void OVInstrument::followHostTempo(int32_t frames) noexcept {
     if (!isNew)
         return;
     _returnsToHostTempo = false;
+    const double oldTempo = _hostTempo;
     _lastHostTempo = _hostTempo = tempo;
     (*program)->retimeKeyMappings(tempo);
+    for (ZKPolyMidiInstrumentVoice* voice : getVoices())
+        static_cast<OVVoice*>(voice)->followHostTempo(oldTempo, tempo);
     notifyParameterObservers(HostTempoDidChange, true);
 }
 

@@ -142,6 +142,11 @@ void OVVoice::resetGains() noexcept {
     _gains.set(findGains());
 }
 
+void OVVoice::followHostTempo(double oldTempo, double tempo) noexcept {
+    if (_player && _player->getSettings().hostTempo == oldTempo)
+        _player->setHostTempo(tempo);
+}
+
 void OVVoice::updateParameters() noexcept {
     const SXPlayParameters& phrase = _player->getParameters();
     _parameters = phrase;

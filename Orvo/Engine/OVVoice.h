@@ -23,6 +23,8 @@ public:
     void kill() override;
     /// Adds the phrase to the outputs.
     void process(float** in, float** out, int32_t frames) override;
+    /// For a phrase that is held although its key has another one by now. One that was timed to another tempo keeps it.
+    void followHostTempo(double oldTempo, double tempo) noexcept;
     /// Whether a file gets its note, which then goes on as it began, whatever else the key is to play.
     bool isBeingRecorded() const noexcept;
 

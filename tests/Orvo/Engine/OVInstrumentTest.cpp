@@ -201,6 +201,33 @@ TEST_F(OVInstrumentTest, SoundsOnWhenItsProgramIsReplaced) {
     EXPECT_THROW(instrument->setProgram(nullptr), ZKException*);
 }
 
+TEST_F(OVInstrumentTest, HoldsNotesAtTheTempoOfTheHostWhateverBecomesOfTheirKey) {
+    ZKFilePath* path = recordings.writeBeats("beats.wav", 120);
+    const std::pair<const char*, void (*)(SampleInstrument&)> changes[] = {
+        {"none", [](SampleInstrument&) {}},
+        {"the same state", [](SampleInstrument& player) { player->setParameterState(player->getParameterState()); }},
+        {"another phrase",
+         [](SampleInstrument& player) {
+             player.getProgram()->setPhraseForKey(player.getKeyMapping(60)->getPhrase(), 60);
+         }},
+        {"no phrase", [](SampleInstrument& player) { player.getProgram()->removeAllKeyMappings(); }},
+    };
+    for (const auto& [name, change] : changes) {
+        SCOPED_TRACE(name);
+        SampleInstrument instrument;
+        instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(path), 60);
+        instrument.setTempo(120);
+        instrument.noteOn(60);
+        instrument.play(sampleRate / 4);
+        change(instrument);
+        for (const double tempo : {100.0, 90.0}) { // from the middle between two beats on
+            instrument->updateWhileIdle();
+            instrument.setTempo(tempo);
+            expectBeats(instrument.playLeft(static_cast<int32_t>(120 / tempo * sampleRate)), {30 / tempo, 90 / tempo});
+        }
+    }
+}
+
 TEST_F(OVInstrumentTest, KeepsWhatIsTooLoudWithinFullScale) {
     SampleInstrument instrument;
     instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(recordings.writeBeats("beats.wav", 120)), 60);
