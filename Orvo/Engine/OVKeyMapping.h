@@ -133,6 +133,7 @@ private:
     const std::shared_ptr<OVKeySettings> _settings;
     ZKRef<SXArrangement> _phrase;
     ZKRef<SXArrangement> _phraseWithMissingSounds; ///< as it was stored last; nobody plays or edits it
+    float _quantizeRatioOfMissingSounds = 0;       ///< that of the key when it was stored
     std::shared_ptr<OVPhrasePlayer> _player;
     ZKRef<ZKString> _name;
     ZKRef<ZKAudioTimeStamp> _timeStamp;

@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 // Key mappings as programs and files store them.
 
@@ -63,12 +64,24 @@ void moveSilentNotes(SXArrangement* from, SXArrangement* to) {
     }
 }
 
+/// As the key has quantized the others since.
+void quantizeSilentNotes(SXArrangement* phrase, double ratio) {
+    for (SXMelody* melody : ZKEach<SXMelody>(phrase->getMelodies())) {
+        const ZKRef<ZKList> notes = ZKNew<ZKList>();
+        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(melody->getMelodyNotes()))
+            if (note->getWaveSegment()->isSourceWaveMissing())
+                notes->addObject(note);
+        melody->applyQuantizeRatio(notes, nullptr, ratio);
+    }
+}
+
 } // namespace
 
 void OVKeyMapping::setMissingSoundsAside() {
     if (!_phrase || !lacksSounds(_phrase))
         return;
     _phraseWithMissingSounds = _phrase;
+    _quantizeRatioOfMissingSounds = getQuantizeRatio();
     _phrase = OVNewCopyOfPhrase(_phraseWithMissingSounds);
     if (_phrase)
         _phrase->removeWaveSegmentsWithoutSource();
@@ -82,6 +95,8 @@ SXArrangement* OVKeyMapping::getPhraseToStore() {
         moveSilentNotes(_phraseWithMissingSounds, whole);
         _phraseWithMissingSounds->releaseResources();
         _phraseWithMissingSounds = whole;
+        if (std::exchange(_quantizeRatioOfMissingSounds, getQuantizeRatio()) != getQuantizeRatio())
+            quantizeSilentNotes(whole, getQuantizeRatio());
     }
     return _phraseWithMissingSounds;
 }

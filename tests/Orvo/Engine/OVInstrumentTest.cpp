@@ -5,6 +5,7 @@
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "SampleInstrument.h"
 #include "tests/Common/Model/Playing/SampleMeasures.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
@@ -461,6 +462,43 @@ TEST_F(OVInstrumentTest, StoresEditsOfPhrasesThatLackSomeOfTheirSounds) {
     EXPECT_FLOAT_EQ(getFormant(whole, 3), formant);
     EXPECT_EQ(getNotes(whole, 2)->getCount(), 2);
     EXPECT_FLOAT_EQ(getFormant(whole, 2), getFormant(instrument, 2));
+}
+
+TEST_F(OVInstrumentTest, QuantizesPhrasesAlsoWhileTheirSoundsAreMissing) {
+    const std::string path = textOf(recordings.write("bass.wav", {45, 48, 50, 45})->getPosixPath());
+    const std::string away = path + ".away";
+    SampleInstrument instrument;
+    instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(pathOf(path)), 60);
+    SXMelody* melody = instrument.getKeyMapping(60)->getPhrase()->getTrackAtIndex(0)->getMelody();
+    melody->moveNotesTime(ZKList::createWithObjects(melody->getMelodyNotes()->getObjectAtIndex(1)),
+                          SXQuantaPerQuarterNote, 0.04);
+    const auto quantize = [](SampleInstrument& player, float ratio) {
+        player.getKeyMapping(60)->setQuantizeRatio(ratio);
+        player.getKeyMapping(60)->applyQuantizeRatio();
+    };
+    const auto getNoteTimes = [](SampleInstrument& player) {
+        std::vector<double> times;
+        const SXTrack* track = player.getKeyMapping(60)->getPhrase()->getTrackAtIndex(0);
+        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(track->getMelody()->getMelodyNotes()))
+            times.push_back(note->getTimeAnchorPlayTime());
+        return times;
+    };
+    for (const float ratio : {0.6f, 0.0f, 1.0f}) { // each on the phrase as the last one has left it
+        SCOPED_TRACE(ratio);
+        const ZKRef<ZKData> state = instrument->getParameterState();
+        std::filesystem::rename(path, away);
+        SampleInstrument lacking;
+        lacking->setParameterState(state);
+        quantize(lacking, ratio);
+        const ZKRef<ZKData> saved = lacking->getParameterState();
+        EXPECT_TRUE(bytesOf(lacking->getParameterState()) == bytesOf(saved));
+        std::filesystem::rename(away, path);
+
+        quantize(instrument, ratio);
+        SampleInstrument whole;
+        whole->setParameterState(saved);
+        EXPECT_THAT(getNoteTimes(whole), Pointwise(DoubleNear(1e-6), getNoteTimes(instrument)));
+    }
 }
 
 TEST_F(OVInstrumentTest, GivesBackAStateThatItCannotReadUntilItHasAPhrase) {
