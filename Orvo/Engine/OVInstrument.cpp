@@ -122,27 +122,26 @@ void OVInstrument::setProgram(OVProgram* program) {
     _unreadableState = _storedState = nullptr;
     if (OVProgram* old = getProgram())
         old->setInstrument(nullptr);
-    takeTempoOfProgram(program);
+    const Tempo tempo = findTempoForProgram(program);
     program->setInstrument(this);
     program->prepareKeyMappingProcessors();
-    program->setTempoForKeyMappings(_hostTempo);
+    program->setTempoForKeyMappings(tempo.host);
     if (program != getProgram())
         _program.set(program);
+    _hostTempo = tempo.host; // not before: what is held plays at that of the old program
+    _lastHostTempo = tempo.lastHost;
     applyVoiceMode();
     notifyParameterObservers(ProgramWasReplaced, true);
 }
 
-void OVInstrument::takeTempoOfProgram(OVProgram* program) {
+OVInstrument::Tempo OVInstrument::findTempoForProgram(OVProgram* program) const {
     const std::optional<double> tempo = readTempo(program->getDictionary(), getTempoKey());
     const std::optional<double> lastHostTempo = readTempo(program->getDictionary(), getLastHostTempoKey());
-    if (!program->isAutosyncTempo()) {
-        _hostTempo = tempo.value_or(_hostTempo);
-    } else if (tempo && lastHostTempo) {
-        _hostTempo = *tempo;
-        _lastHostTempo = *lastHostTempo; // a host with another one replaces both
-    } else {
-        _hostTempo = double(_lastHostTempo); // another one was chosen for the old program
-    }
+    if (!program->isAutosyncTempo())
+        return {tempo.value_or(_hostTempo), _lastHostTempo};
+    if (tempo && lastHostTempo)
+        return {*tempo, *lastHostTempo};     // a host with another one replaces both
+    return {_lastHostTempo, _lastHostTempo}; // another one was chosen for the old program
 }
 
 void OVInstrument::applyVoiceMode() {

@@ -122,7 +122,11 @@ public:
 
 private:
     bool takeState(ZKData* state, bool isOfSession);
-    void takeTempoOfProgram(OVProgram* program);
+    struct Tempo {
+        double host;     ///< to which the phrases are timed
+        double lastHost; ///< what the host had then
+    };
+    Tempo findTempoForProgram(OVProgram* program) const;
     void storeTempo(ZKDictionary* dictionary) const;
     ZKData* archiveProgram();
     void followHostTempo(int32_t frames) noexcept;

@@ -135,7 +135,6 @@ void OVInstrument::followHostTempo(int32_t frames) noexcept {
     _returnsToHostTempo = false;
     const double oldTempo = _hostTempo;
     _lastHostTempo = _hostTempo = tempo;
-    (*program)->retimeKeyMappings(tempo);
     for (ZKPolyMidiInstrumentVoice* voice : getVoices())
         static_cast<OVVoice*>(voice)->followHostTempo(oldTempo, tempo);
     notifyParameterObservers(HostTempoDidChange, true);

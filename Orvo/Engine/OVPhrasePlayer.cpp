@@ -105,11 +105,6 @@ std::optional<double> OVPhrasePlayer::getPlayTime() const {
 
 // -- Audio thread
 
-void OVPhrasePlayer::setHostTempo(double tempo) noexcept {
-    _settings->hostTempo = tempo;
-    _parameters->playTempo = tempo / _parameters->baseTempo * _settings->tempoFactor;
-}
-
 void OVPhrasePlayer::start(double time, Tracks tracks, const SXPlayParameters* parameters) noexcept {
     _playedTrackCount = tracks == AllTracks ? _processors.size() : std::min<size_t>(_processors.size(), 1);
     for (SXSonopticProcessor* processor : _processors)
@@ -133,7 +128,7 @@ void OVPhrasePlayer::resetProcessors() noexcept {
 }
 
 /// The seconds of the phrase in one frame.
-double OVPhrasePlayer::getStep() const noexcept { return _parameters->playTempo * _speed / _sampleRate; }
+double OVPhrasePlayer::getStep() const noexcept { return _playTempo.value_or(_parameters->playTempo) / _sampleRate; }
 
 void OVPhrasePlayer::render(float** out, int32_t frames) noexcept {
     const double songTime = _songTime;

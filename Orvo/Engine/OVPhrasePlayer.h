@@ -42,9 +42,8 @@ public:
 
     OVKeySettings& getSettings() const noexcept { return *_settings; }
     const SXPlayParameters& getParameters() const noexcept { return *_parameters; }
-    void setHostTempo(double tempo) noexcept;
-    /// Beside its tempo, which the editing side may set at any time.
-    void setSpeed(double speed) noexcept { _speed = speed; }
+    /// In the place of the phrase's own, which the editing side may set at any time.
+    void setPlayTempo(double playTempo) noexcept { _playTempo = playTempo; }
 
     enum Tracks { FirstTrack, AllTracks };
     /// The parameters take the place of the phrase's own until the next start; null leaves those.
@@ -85,6 +84,6 @@ private:
 
     std::atomic<int32_t> _voiceCount{0}; ///< a mapping that moves to another key may have two for a while
     std::atomic<double> _songTime{0};
-    double _speed = 1;
+    std::optional<double> _playTempo;
     size_t _playedTrackCount = 0;
 };

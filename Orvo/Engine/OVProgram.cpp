@@ -181,13 +181,6 @@ uint32_t OVProgram::getParameterMask(OVParameterMapping::Target target, int32_t 
     return mask;
 }
 
-void OVProgram::retimeKeyMappings(double tempo) noexcept {
-    const auto players = readPlayers();
-    for (const std::shared_ptr<OVPhrasePlayer>& player : *players)
-        if (player)
-            player->setHostTempo(tempo);
-}
-
 // -- Archives
 
 void OVProgram::encodeWithCoder(ZKCoder* coder) {

@@ -84,7 +84,6 @@ public:
 
     /// One bit for each parameter that moves the target at that key.
     uint32_t getParameterMask(OVParameterMapping::Target target, int32_t key) const noexcept;
-    void retimeKeyMappings(double tempo) noexcept;
 
     using Players = std::array<std::shared_ptr<OVPhrasePlayer>, keyCount>;
     /// What sounds at each key. It stays as long as the answer lives.

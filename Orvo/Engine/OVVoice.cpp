@@ -117,7 +117,8 @@ OVGainRamp::Gains OVVoice::findGains() const noexcept {
 OVVoice::Movement OVVoice::findMovement() const noexcept {
     const OVInstrument& instrument = *getOwner();
     const int32_t key = _player->getSettings().key;
-    return {.gainFactor = instrument.computeGainFactor(key),
+    return {.hostTempo = instrument.getHostTempo(),
+            .gainFactor = instrument.computeGainFactor(key),
             .panOffset = instrument.computePanOffset(key),
             .pitchFactor = instrument.computePitchFactor(key),
             .formantFactor = instrument.computeFormantFactor(key)};
@@ -143,8 +144,8 @@ void OVVoice::resetGains() noexcept {
 }
 
 void OVVoice::followHostTempo(double oldTempo, double tempo) noexcept {
-    if (_player && _player->getSettings().hostTempo == oldTempo)
-        _player->setHostTempo(tempo);
+    if (_movement.hostTempo == oldTempo)
+        _movement.hostTempo = tempo;
 }
 
 void OVVoice::updateParameters() noexcept {
@@ -152,12 +153,15 @@ void OVVoice::updateParameters() noexcept {
     _parameters = phrase;
     _parameters.pitch = std::clamp(_movement.pitchFactor, 0.0f, 2.0f) * phrase.pitch;
     _parameters.formant = std::clamp(_movement.formantFactor, 0.0f, 4.0f) * phrase.formant;
-    if (isBeingRecorded()) { // its length was counted at that tempo
-        _parameters.playTempo = _recordedTempo;
-        _player->setSpeed(_recordedTempo / phrase.playTempo);
-    } else {
-        _player->setSpeed(getOwner()->getBeatFactor());
-    }
+    _player->setPlayTempo(findPlayTempo());
+}
+
+// The phrase's own play tempo is the editing side's, which may still be timing notes to a tempo that the host has left.
+double OVVoice::findPlayTempo() const noexcept {
+    if (isBeingRecorded()) // its length was counted at that tempo
+        return _recordedTempo;
+    const double tempoFactor = _player->getSettings().tempoFactor;
+    return _movement.hostTempo / _player->getParameters().baseTempo * tempoFactor * getOwner()->getBeatFactor();
 }
 
 // -- Sound

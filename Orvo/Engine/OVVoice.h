@@ -23,7 +23,7 @@ public:
     void kill() override;
     /// Adds the phrase to the outputs.
     void process(float** in, float** out, int32_t frames) override;
-    /// For a phrase that is held although its key has another one by now. One that was timed to another tempo keeps it.
+    /// For a note that is held although the instrument has another program by now. One of another tempo keeps that.
     void followHostTempo(double oldTempo, double tempo) noexcept;
     /// Whether a file gets its note, which then goes on as it began, whatever else the key is to play.
     bool isBeingRecorded() const noexcept;
@@ -60,8 +60,9 @@ private:
         void add(float** out, int32_t frames) noexcept;
     };
 
-    /// By how much the instrument's parameters move the sound.
+    /// What the instrument makes of the sound: by how much its parameters move it, and at which tempo.
     struct Movement {
+        double hostTempo = 120;
         float gainFactor = 1;
         float panOffset = 0;
         float pitchFactor = 1;
@@ -72,6 +73,7 @@ private:
     void updateMovement() noexcept;
     OVGainRamp::Gains findGains() const noexcept;
     void updateParameters() noexcept;
+    double findPlayTempo() const noexcept;
     void renderPhrase(float** out, int32_t frames, int32_t lastRoundStart) noexcept;
     void fadeLastSamples(float** out, int32_t first, int32_t end) noexcept;
 

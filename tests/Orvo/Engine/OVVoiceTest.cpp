@@ -297,6 +297,8 @@ TEST_F(OVVoiceTest, KeepsANoteAsItIsWhenAnotherProgramComes) {
     };
     SampleInstrument other = makeInstrument();
     setMovement(other, {Target::Pitch, Target::Gain, Target::Formant, Target::Pan}, 0.9f);
+    other.getProgram()->setAutosyncTempo(false);
+    other->setHostTempo(90);
     const ZKRef<ZKData> otherProgram = other->getParameterState();
     const auto play = [&](bool isReplaced) {
         SampleInstrument instrument = makeInstrument();

@@ -53,4 +53,35 @@ TEST(OVVoiceThreadsTest, EndsARecordingInTheMiddleOfABuffer) {
     file->close();
 }
 
+// A host renders a song into a file faster than the editing side times all phrases to its next tempo.
+TEST(OVVoiceThreadsTest, StaysOnTheBeatWhilePhrasesAreTimed) {
+    const ZKPoolScope pool;
+    const SampleBeats recordings;
+    ZKFilePath* path = recordings.writeBeats("beats.wav", 100);
+    SampleInstrument instrument;
+    for (int32_t key = 50; key < 70; ++key)
+        instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(path), key);
+    instrument.noteOn(60);
+    std::vector<float> sound;
+    std::vector<int32_t> beats;
+    std::atomic<bool> isDone = false;
+    std::thread audioThread([&] {
+        for (int32_t beat = 0; beat < 40; ++beat) {
+            const int32_t tempo = 80 + beat * 37 % 60;
+            beats.push_back(static_cast<int32_t>(sound.size()));
+            instrument.setTempo(tempo);
+            const std::vector<float> played = instrument.playLeft(60 * SampleBeats::sampleRate / tempo);
+            sound.insert(sound.end(), played.begin(), played.end());
+        }
+        isDone = true;
+    });
+    while (!isDone)
+        instrument->updateWhileIdle();
+    audioThread.join();
+    const std::vector<int32_t> onsets = SampleBeats::findOnsets(sound);
+    ASSERT_EQ(onsets.size(), beats.size());
+    for (size_t beat = 0; beat < beats.size(); ++beat)
+        EXPECT_NEAR(onsets[beat], beats[beat], 90) << beat; // 2 ms
+}
+
 } // namespace
