@@ -139,15 +139,24 @@ void OVSoundbankRegistry::soundbanksDidChange(ZKObject* sender) {
 // -- Open soundbanks
 
 void OVSoundbankRegistry::mountSoundbanks() {
-    SXSourceWavePool* sourceWaves = SXSourceWavePool::getSharedPool();
+    const ZKRef<ZKList> archives = ZKNew<ZKList>();
     for (OVSoundbank* soundbank : _soundbanks) {
         ZKFileArchive* archive = soundbank->openFileArchive();
         if (!archive)
             continue;
-        if (!sourceWaves->getIdentifierOfFileArchive(archive))
+        if (!_mountedArchives->containsObjectIdenticalTo(archive))
             ++_mountCount;
-        sourceWaves->resetArchiveEntry(archive, soundbank->getIdentifier());
+        archives->addObject(archive);
+        SXSourceWavePool::getSharedPool()->resetArchiveEntry(archive, soundbank->getIdentifier());
     }
+    _mountedArchives = archives;
+}
+
+void OVSoundbankRegistry::lookForSoundbanks() {
+    const int32_t knownMountCount = _mountCount;
+    mountSoundbanks();
+    if (_mountCount != knownMountCount)
+        ZKNotificationCenter::getDefaultCenter()->postNotification(getChangeNotificationName(), this);
 }
 
 OVSoundbank* OVSoundbankRegistry::getSoundbankWithIdentifier(ZKString* identifier) const {

@@ -3,6 +3,7 @@
 #include "ZKFoundation/Collections/ZKListOf.h"
 
 class OVSoundbank;
+class ZKFileArchive;
 
 /// The soundbanks that the user has added, in the user's order. The preferences keep them under "registeredSoundbanks".
 class OVSoundbankRegistry : public ZKObject {
@@ -26,6 +27,8 @@ public:
     void setUpSoundbanks();
     /// Lets phrases be read from every soundbank that can be opened.
     void mountSoundbanks();
+    /// The same for those whose disk has come since, and tells everybody when there are any.
+    void lookForSoundbanks();
     /// Of those that were not there before: phrases may have sounds since that they have lacked.
     int32_t getMountCount() const { return _mountCount; }
     void writeSoundbankRegistry();
@@ -43,5 +46,6 @@ private:
 
     ZKListOf<OVSoundbank> _soundbanks;
     ZKListOf<OVSoundbank> _newSoundbanks;
+    ZKListOf<ZKFileArchive> _mountedArchives;
     int32_t _mountCount = 0;
 };

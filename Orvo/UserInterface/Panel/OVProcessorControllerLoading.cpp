@@ -1,5 +1,6 @@
 // How the panel is put together, once its UI document is there. The document may lack any of its parts.
 
+#include "Orvo/Engine/OVSoundbankRegistry.h"
 #include "Orvo/UserInterface/Browser/OVBrowser.h"
 #include "Orvo/UserInterface/Formatters/OVCentFormatter.h"
 #include "Orvo/UserInterface/Formatters/OVDecibelFormatter.h"
@@ -40,6 +41,7 @@ void OVProcessorController::loadView() {
     getNotifications().observe(this);
     if (_tabView)
         _tabView->setDelegate(this);
+    OVSoundbankRegistry::getSharedRegistry()->lookForSoundbanks(); // other panels show them, too
     reloadSoundbanks();
     updateProgramControls();
     updateKeyMappingControls();

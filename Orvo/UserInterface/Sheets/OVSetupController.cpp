@@ -84,9 +84,14 @@ void OVSetupController::installViewInView(ZKView* superview, ZKRect rect) {
 // Other panels have setup sheets, too.
 void OVSetupController::viewWasInstalled() {
     ZKNotificationCenter::getDefaultCenter()->addObserver(this, "OVSoundbankConfigurationChangedNotification"_zk);
+    OVSoundbankRegistry::getSharedRegistry()->lookForSoundbanks();
 }
 
-void OVSetupController::viewWillBeRemoved() { ZKNotificationCenter::getDefaultCenter()->removeObserver(this); }
+// A soundbank that has come meanwhile is shown as one that is there.
+void OVSetupController::viewWillBeRemoved() {
+    ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
+    OVSoundbankRegistry::getSharedRegistry()->lookForSoundbanks();
+}
 
 void OVSetupController::handleNotification(ZKNotification*) { showSoundbanks(nullptr); }
 

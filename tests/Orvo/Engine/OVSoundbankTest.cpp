@@ -181,6 +181,12 @@ TEST_F(OVSoundbankTest, AreHeardInEveryInstrumentOnceTheyAreFound) {
     EXPECT_THAT(playAll(), Each(2));
     for (SampleInstrument& instrument : instruments)
         EXPECT_TRUE(bytesOf(instrument->getParameterState()) == bytesOf(session));
+
+    std::filesystem::copy(folder / "Moved.vaspen", folder / "Beats.vaspen"); // there are two of it from now on
+    add("Beats.vaspen");
+    const int32_t mountCount = registry->getMountCount();
+    registry->mountSoundbanks();
+    EXPECT_EQ(registry->getMountCount(), mountCount);
 }
 
 TEST_F(OVSoundbankTest, ComeFromOlderPreferencesOnce) {

@@ -284,6 +284,34 @@ TEST_F(OVSheetsTest, FindsSoundbanksThatHaveMoved) {
     EXPECT_GT(std::ranges::max(panel.play(20480)), 0.05f);
 }
 
+TEST_F(OVSheetsTest, FindsSoundbanksWhoseDiskComesLate) {
+    showSetup();
+    add({writeSoundbank("Late")});
+    press("OK");
+    ZKFileArchive* archive = registry()->getSoundbanks()->getFirstObject<OVSoundbank>()->openFileArchive();
+    panel.instrument.getProgram()->setPhraseForKey(
+        OVNewPhraseWithFilePath(archive->getFilePathForPosixPath("/Rise.wav"_zk)), 40);
+    const ZKRef<ZKData> session = panel.instrument->getParameterState();
+    for (const bool isSetupOpen : {false, true}) {
+        SCOPED_TRACE(isSetupOpen);
+        std::filesystem::rename(folder / "Late.vaspen", folder / "away");
+        registry()->setUpSoundbanks(); // as the next launch does
+        SXSourceWavePool::getSharedPool()->resetArchiveEntry(ZKNew<ZKFileArchive>(), "org.Late"_zk);
+        panel.instrument->setParameterState(session);
+        panel.controller->reloadSoundbanks();
+        if (isSetupOpen)
+            showSetup();
+        EXPECT_EQ(getNames(panel.controller->getSoundbanks()), "");
+        EXPECT_TRUE(panel.instrument.getKeyMapping(40)->hasMissingSounds());
+
+        std::filesystem::rename(folder / "away", folder / "Late.vaspen");
+        showSetup();
+        press("OK");
+        EXPECT_EQ(getNames(panel.controller->getSoundbanks()), "Late.vaspen ");
+        EXPECT_FALSE(panel.instrument.getKeyMapping(40)->hasMissingSounds());
+    }
+}
+
 TEST_F(OVSheetsTest, RemembersWhatTheUserChooses) {
     const auto choose = [&](const char* key, int32_t index) {
         auto* popUp = ZKCast<ZKPopUpButton>(getSheet()->getValueForKey(ZKString::createWithCString(key)));
