@@ -6,6 +6,7 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
+#include "Orvo/Engine/OVArchives.h"
 #include "SampleInstrument.h"
 #include "tests/Common/Model/Playing/SampleMeasures.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
@@ -27,6 +28,23 @@ protected:
         for (const int32_t frame : SampleBeats::findOnsets(sound))
             onsets.push_back(frame / sampleRate);
         EXPECT_THAT(onsets, Pointwise(DoubleNear(0.002), times));
+    }
+
+    /// Its second note comes late.
+    static ZKRef<SXArrangement> newUnevenPhrase(ZKFilePath* path) {
+        ZKRef<SXArrangement> phrase = SampleBeats::newPhrase(path);
+        SXMelody* melody = phrase->getTrackAtIndex(0)->getMelody();
+        melody->moveNotesTime(ZKList::createWithObjects(melody->getMelodyNotes()->getObjectAtIndex(1)),
+                              SXQuantaPerQuarterNote, 0.04);
+        return phrase;
+    }
+    /// Of the phrase at key 60, in seconds.
+    static std::vector<double> getNoteTimes(const SampleInstrument& instrument) {
+        std::vector<double> times;
+        const SXTrack* track = instrument.getKeyMapping(60)->getPhrase()->getTrackAtIndex(0);
+        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(track->getMelody()->getMelodyNotes()))
+            times.push_back(note->getTimeAnchorPlayTime());
+        return times;
     }
 
     ZKPoolScope pool;
@@ -468,20 +486,10 @@ TEST_F(OVInstrumentTest, QuantizesPhrasesAlsoWhileTheirSoundsAreMissing) {
     const std::string path = textOf(recordings.write("bass.wav", {45, 48, 50, 45})->getPosixPath());
     const std::string away = path + ".away";
     SampleInstrument instrument;
-    instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(pathOf(path)), 60);
-    SXMelody* melody = instrument.getKeyMapping(60)->getPhrase()->getTrackAtIndex(0)->getMelody();
-    melody->moveNotesTime(ZKList::createWithObjects(melody->getMelodyNotes()->getObjectAtIndex(1)),
-                          SXQuantaPerQuarterNote, 0.04);
+    instrument.getProgram()->setPhraseForKey(newUnevenPhrase(pathOf(path)), 60);
     const auto quantize = [](SampleInstrument& player, float ratio) {
         player.getKeyMapping(60)->setQuantizeRatio(ratio);
         player.getKeyMapping(60)->applyQuantizeRatio();
-    };
-    const auto getNoteTimes = [](SampleInstrument& player) {
-        std::vector<double> times;
-        const SXTrack* track = player.getKeyMapping(60)->getPhrase()->getTrackAtIndex(0);
-        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(track->getMelody()->getMelodyNotes()))
-            times.push_back(note->getTimeAnchorPlayTime());
-        return times;
     };
     for (const float ratio : {0.6f, 0.0f, 1.0f}) { // each on the phrase as the last one has left it
         SCOPED_TRACE(ratio);
@@ -499,6 +507,27 @@ TEST_F(OVInstrumentTest, QuantizesPhrasesAlsoWhileTheirSoundsAreMissing) {
         whole->setParameterState(saved);
         EXPECT_THAT(getNoteTimes(whole), Pointwise(DoubleNear(1e-6), getNoteTimes(instrument)));
     }
+}
+
+TEST_F(OVInstrumentTest, QuantizesPhrasesThatComeWithoutTheirSounds) {
+    const std::string path = textOf(recordings.write("bass.wav", {45, 48, 50, 45})->getPosixPath());
+    const std::string away = path + ".away";
+    const ZKRef<ZKData> phrase = ZKNew<ZKArchiver>()->getDataForRootObject(newUnevenPhrase(pathOf(path)));
+    const auto putOnQuantizedKey = [&] {
+        SampleInstrument instrument;
+        instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(recordings.write("lead.wav", {69, 72})), 60);
+        instrument.getKeyMapping(60)->setQuantizeRatio(1);
+        instrument.getProgram()->setPhraseForKey(ZKCast<SXArrangement>(OVNewObjectWithData(phrase)), 60);
+        return ZKRef<ZKData>(instrument->getParameterState());
+    };
+    std::filesystem::rename(path, away);
+    const ZKRef<ZKData> saved = putOnQuantizedKey();
+    std::filesystem::rename(away, path);
+    SampleInstrument found;
+    found->setParameterState(saved);
+    SampleInstrument whole;
+    whole->setParameterState(putOnQuantizedKey());
+    EXPECT_THAT(getNoteTimes(found), Pointwise(DoubleNear(1e-6), getNoteTimes(whole)));
 }
 
 TEST_F(OVInstrumentTest, GivesBackAStateThatItCannotReadUntilItHasAPhrase) {
