@@ -16,8 +16,10 @@ ZKFont* OVProgramComboBox::getFont() {
 
 // The folders of a single soundbank need no menu of their own.
 ZKMenu* OVProgramComboBox::createMenu() {
+    OVSoundbankRegistry* registry = OVSoundbankRegistry::getSharedRegistry();
+    registry->lookForSoundbanks(); // sessions keep only sounds of those that are mounted
     ZKRef<ZKMenu> menu = ZKNew<ZKMenu>();
-    for (OVSoundbank* soundbank : ZKEach<OVSoundbank>(OVSoundbankRegistry::getSharedRegistry()->getSoundbanks()))
+    for (OVSoundbank* soundbank : ZKEach<OVSoundbank>(registry->getSoundbanks()))
         if (ZKFileArchive* archive = soundbank->openFileArchive())
             menu->addItem(createItem(soundbank->getTitle(), archive->getRootFilePath()));
     if (menu->getNumberOfItems() == 1)

@@ -10,6 +10,7 @@
 #include "ZKAudio/PlugIns/ZKAudioPlugInDescription.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Bindings/ZKDisplayGroup.h"
+#include "ZKUserInterface/Controls/ZKComboBox.h"
 #include "ZKUserInterface/Controls/ZKLabel.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
@@ -292,21 +293,27 @@ TEST_F(OVSheetsTest, FindsSoundbanksWhoseDiskComesLate) {
     panel.instrument.getProgram()->setPhraseForKey(
         OVNewPhraseWithFilePath(archive->getFilePathForPosixPath("/Rise.wav"_zk)), 40);
     const ZKRef<ZKData> session = panel.instrument->getParameterState();
-    for (const bool isSetupOpen : {false, true}) {
-        SCOPED_TRACE(isSetupOpen);
+    enum Way { OpeningSetup, LeavingSetup, ChoosingProgram };
+    for (const Way way : {OpeningSetup, LeavingSetup, ChoosingProgram}) {
+        SCOPED_TRACE(way);
         std::filesystem::rename(folder / "Late.vaspen", folder / "away");
         registry()->setUpSoundbanks(); // as the next launch does
         SXSourceWavePool::getSharedPool()->resetArchiveEntry(ZKNew<ZKFileArchive>(), "org.Late"_zk);
         panel.instrument->setParameterState(session);
         panel.controller->reloadSoundbanks();
-        if (isSetupOpen)
+        if (way == LeavingSetup)
             showSetup();
         EXPECT_EQ(getNames(panel.controller->getSoundbanks()), "");
         EXPECT_TRUE(panel.instrument.getKeyMapping(40)->hasMissingSounds());
 
         std::filesystem::rename(folder / "away", folder / "Late.vaspen");
-        showSetup();
-        press("OK");
+        if (way == ChoosingProgram) {
+            panel.find<ZKComboBox>()->createMenu();
+            panel.idle();
+        } else {
+            showSetup();
+            press("OK");
+        }
         EXPECT_EQ(getNames(panel.controller->getSoundbanks()), "Late.vaspen ");
         EXPECT_FALSE(panel.instrument.getKeyMapping(40)->hasMissingSounds());
     }
