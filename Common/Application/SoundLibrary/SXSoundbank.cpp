@@ -154,6 +154,10 @@ void SXSoundbank::loadSoundbanks() {
     hasCatalogueChanged = false;
     if (const ZKRef<ZKList> stored = readCatalogue())
         getSoundbanks()->setList(stored);
+    registerArchives();
+}
+
+void SXSoundbank::registerArchives() {
     for (SXSoundbank* soundbank : ZKEach<SXSoundbank>(getSoundbanks()))
         soundbank->registerArchive();
 }
@@ -199,7 +203,7 @@ void SXSoundbank::setFilePathAndRegister(ZKFilePath* path) {
 
 void SXSoundbank::registerArchive() {
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
-    if (!_filePath || !_filePath->isFile() || !getIdentifier() || pool->findRelocatedArchive(getIdentifier()))
+    if (!hasFile() || !getIdentifier() || pool->findRelocatedArchive(getIdentifier()))
         return;
     ZKFileArchive* archive = ZKFileArchive::createWithFilePath(_filePath);
     if (!archive)
@@ -218,8 +222,9 @@ ZKString* SXSoundbank::getIdentifier() { return getIdentifierIn(_infoDictionary)
 
 ZKString* SXSoundbank::getVendorTitle() { return "Unknown"_zk; }
 
-/// The path keeps its first answer, and the file may have gone since.
-ZKString* SXSoundbank::getStatusDescription() {
-    ZKFilePath* path = _filePath ? ZKFilePath::createWithPosixPath(_filePath->getPosixPath()) : nullptr;
-    return ZKLocalizedString(path && path->isFile() ? "OK" : "not found", "Soundbank");
+/// The path keeps its first answer, and the file may have come or gone since.
+bool SXSoundbank::hasFile() const {
+    return _filePath && ZKFilePath::createWithPosixPath(_filePath->getPosixPath())->isFile();
 }
+
+ZKString* SXSoundbank::getStatusDescription() { return ZKLocalizedString(hasFile() ? "OK" : "not found", "Soundbank"); }

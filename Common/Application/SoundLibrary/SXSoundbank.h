@@ -29,6 +29,8 @@ public:
     static bool storeChangedSoundbanks();
     /// At launch: what was stored, with each library's sounds ready to be opened.
     static void loadSoundbanks();
+    /// Lets the sounds of all libraries be opened whose files are there now.
+    static void registerArchives();
 
     // -- Files
 
@@ -63,6 +65,7 @@ public:
 
 private:
     static void readStoredSoundbanks();
+    bool hasFile() const;
 
     ZKRef<ZKFilePath> _filePath;
     ZKRef<ZKDictionary> _infoDictionary;

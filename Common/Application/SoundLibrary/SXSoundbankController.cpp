@@ -37,6 +37,7 @@ void SXSoundbankController::openWindow() {
 void SXSoundbankController::showWindow() {
     constexpr double interval = 1;
     Inherited::showWindow();
+    SXSoundbank::registerArchives(); // the disks of some may have come since
     if (!_refreshTimer)
         _refreshTimer = ZKTimer::scheduledTimerWithFunction(refresh, this, interval, true);
 }

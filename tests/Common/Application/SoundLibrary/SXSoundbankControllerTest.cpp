@@ -1,6 +1,7 @@
 #include "Common/Application/SoundLibrary/SXSoundbankController.h"
 
 #include "Common/Application/SoundLibrary/SXSoundbank.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Platform/UserInterface/Transfer.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Tables/ZKTableView.h"
@@ -83,6 +84,21 @@ TEST_F(SXSoundbankControllerTest, RemovesALibraryOnlyWhenTheUserIsSure) {
     controller->closeWindow(); // before the second is over
     EXPECT_TRUE(isStored("Organ"));
     EXPECT_FALSE(isStored("Cello"));
+}
+
+TEST_F(SXSoundbankControllerTest, OpensTheSoundsOfALibraryWhoseDiskHasComeLate) {
+    controller->closeWindow();
+    const ZKRef<SXSoundbank> cello = ZKNew<SXSoundbank>();
+    cello->setFilePath(writeLibrary(folder / "Cello.sbl", "org.cello", "Cello"));
+    SXSoundbank::getSoundbanks()->addObject(cello);
+    SXSoundbank::storeSoundbanks();
+    std::filesystem::rename(folder / "Cello.sbl", folder / "away");
+    SXSoundbank::loadSoundbanks(); // as the next launch does
+    SXSourceWavePool* sounds = SXSourceWavePool::getSharedPool();
+    std::filesystem::rename(folder / "away", folder / "Cello.sbl");
+    EXPECT_FALSE(sounds->findRelocatedArchive("org.cello"_zk));
+    controller->showWindow();
+    EXPECT_TRUE(sounds->findRelocatedArchive("org.cello"_zk));
 }
 
 TEST_F(SXSoundbankControllerTest, ShowsALibraryThatIsOpenedElsewhereUnlessTheListIsSeen) {
