@@ -21,11 +21,13 @@
 #include <system_error>
 #include <vector>
 
-// What a document stores of its sounds beside their references: how long they are, and the analyses that no file has.
+// What a document stores of its sounds beside their references: how long they are, what tells them from others of the
+// same length, and the analyses that no file has.
 
 namespace {
 
 ZKString* getSampleCountsKey() { return "SXSampleCounts"_zk; } // by the paths of the references
+ZKString* getChecksumsKey() { return "SXSoundChecksums"_zk; }  // by the same
 ZKString* getAnalysesKey() { return "SXAnalyses"_zk; }         // a list, with an entry for each
 
 void store(ZKDictionary* documentInfo, ZKString* key, ZKObject* value, bool isEmpty) {
@@ -52,10 +54,15 @@ bool isOnlyRead(ZKFilePath* path) {
 
 void SXSourceWavePool::storeSoundsOfDocument(ZKDictionary* documentInfo, ZKList* sourceWaves) {
     const ZKRef<ZKDictionary> sampleCounts = ZKNew<ZKDictionary>();
+    const ZKRef<ZKDictionary> checksums = ZKNew<ZKDictionary>();
     for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(sourceWaves))
-        if (ZKString* path = sourceWave->getReferencePath(); path && !sourceWave->getFileArchiveIdentifier())
+        if (ZKString* path = sourceWave->getReferencePath(); path && !sourceWave->getFileArchiveIdentifier()) {
             sampleCounts->setObjectForKey(ZKNumber::createWithInt(sourceWave->getSampleCount()), path);
+            checksums->setObjectForKey(ZKNumber::createWithInt(static_cast<int32_t>(sourceWave->getSoundChecksum())),
+                                       path);
+        }
     store(documentInfo, getSampleCountsKey(), sampleCounts, sampleCounts->getCount() == 0);
+    store(documentInfo, getChecksumsKey(), checksums, checksums->getCount() == 0);
 
     // Only for the user's documents: nobody reads them where he may not be asked.
     const ZKRef<ZKList> analyses = ZKNew<ZKList>();
@@ -111,7 +118,7 @@ void SXSourceWavePool::checkSoundsOfDocument(ZKCoder* coder, ZKDictionary* docum
         return;
     const ZKRef<ZKDictionary> soundFiles = coder->getUserInfo()->getObjectForKey<ZKDictionary>("SoundFiles"_zk);
     if (soundFiles)
-        checkFoundSoundFiles(soundFiles, documentInfo->getObjectForKey<ZKDictionary>(getSampleCountsKey()));
+        checkFoundSoundFiles(soundFiles, documentInfo);
     takeLaterAnalyses(coder->getUserInfo()->getObjectForKey<ZKList>("LaterAnalyses"_zk));
     takeAnalysesOfDocument(soundFiles, documentInfo->getObjectForKey<ZKList>(getAnalysesKey()));
 }
@@ -157,32 +164,28 @@ void SXSourceWavePool::takeAnalysesOfDocument(ZKDictionary* soundFiles, ZKList* 
 }
 
 /// The search goes by names, and many sounds are called "01.wav". One that is where it was may have been replaced by a
-/// longer or a shorter one, and detected, while another document was open.
-void SXSourceWavePool::checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictionary* sampleCounts) {
-    const auto isFoundBySearch = [this](ZKString* path) {
-        return _locatedFiles->containsKey(path) && !_chosenSoundFilePaths->containsObject(path);
+/// longer or a shorter one, and detected, while another document was open. For a missing one, the user may choose its
+/// next version.
+void SXSourceWavePool::checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictionary* documentInfo) {
+    const auto isChosen = [this](ZKString* path) { return _chosenSoundFilePaths->containsObject(path); };
+    const auto isFoundBySearch = [&](ZKString* path) { return _locatedFiles->containsKey(path) && !isChosen(path); };
+    const auto hasOther = [&](ZKString* key, ZKString* path, int32_t value) {
+        auto* values = documentInfo->getObjectForKey<ZKDictionary>(key);
+        auto* stored = values ? values->getObjectForKey<ZKNumber>(path) : nullptr;
+        return stored && stored->getIntValue() != 0 && stored->getIntValue() != value;
     };
     const auto hasOtherLength = [&](ZKString* path, ZKFilePath* file) {
-        auto* count = sampleCounts ? sampleCounts->getObjectForKey<ZKNumber>(path) : nullptr;
         const SXSourceWave* sourceWave = findSourceWave(file);
-        return count && sourceWave && sourceWave->getSampleCount() != count->getIntValue();
+        return sourceWave && hasOther(getSampleCountsKey(), path, sourceWave->getSampleCount());
     };
-    const auto askForNewNotes = [this](ZKFilePath* file) {
-        ZKString* message = ZKString::createWithFormatString(
-            ZKLocalizedString("Sound File %@ has changed since this arrangement was saved.", "SourceWave"),
-            file->getLastPathComponent());
-        const auto ask = [this, file = ZKRef<ZKFilePath>(file), message = ZKRef<ZKString>(message)] {
-            enum { KeepNotes, TakeNewNotes };
-            ZKList* buttons = ZKList::createWithObjects(ZKLocalizedString("Keep Notes", "SourceWave"),
-                                                        ZKLocalizedString("Take New Notes", "SourceWave"));
-            const int32_t answer =
-                SXModelServices::get()->ask(ZKLocalizedString("Open Arrangement", "SourceWave"), message, buttons);
-            if (answer == TakeNewNotes)
-                _newSoundFiles->addObject(file);
-            return answer;
-        };
-        _readingQuestions.ask(message->getUTF8String(), ask);
+    const auto isOther = [&](ZKString* path, ZKFilePath* file) {
+        SXSourceWave* sourceWave = findSourceWave(file);
+        return hasOtherLength(path, file) ||
+               (isChosen(path) && sourceWave &&
+                hasOther(getChecksumsKey(), path, static_cast<int32_t>(sourceWave->getSoundChecksum())));
     };
+    constexpr const char* hasChangedFormat = "Sound File %@ has changed since this arrangement was saved.";
+    constexpr const char* differsFormat = "Sound File %@ differs from the one that this arrangement was saved with.";
     const ZKRef<ZKList> usedFiles = ZKNew<ZKList>();
     for (const bool isSearched : {false, true}) {
         for (ZKString* path : ZKEach<ZKString>(soundFiles->getKeys())) {
@@ -191,12 +194,28 @@ void SXSourceWavePool::checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictiona
                 continue;
             if (isSearched && (containsFile(usedFiles, file) || hasOtherLength(path, file)))
                 refuseFoundFile(file, path);
-            if (!_locatedFiles->containsKey(path) && isInteractive() && hasOtherLength(path, file) &&
-                !isDetectedAnew(findSourceWave(file)))
-                askForNewNotes(findSourceWave(file)->getSoundFilePath()); // which another song may have opened
+            if (!isSearched && isInteractive() && isOther(path, file) && !isDetectedAnew(findSourceWave(file)))
+                askForNewNotes(findSourceWave(file)->getSoundFilePath(), // which another song may have opened
+                               isChosen(path) ? differsFormat : hasChangedFormat);
             usedFiles->addObject(file);
         }
     }
+}
+
+void SXSourceWavePool::askForNewNotes(ZKFilePath* soundFilePath, const char* format) {
+    const ZKRef<ZKString> message = ZKString::createWithFormatString(ZKLocalizedString(format, "SourceWave"),
+                                                                     soundFilePath->getLastPathComponent());
+    const auto ask = [this, file = ZKRef<ZKFilePath>(soundFilePath), message] {
+        enum { KeepNotes, TakeNewNotes };
+        ZKList* buttons = ZKList::createWithObjects(ZKLocalizedString("Keep Notes", "SourceWave"),
+                                                    ZKLocalizedString("Take New Notes", "SourceWave"));
+        const int32_t answer =
+            SXModelServices::get()->ask(ZKLocalizedString("Open Arrangement", "SourceWave"), message, buttons);
+        if (answer == TakeNewNotes)
+            _newSoundFiles->addObject(file);
+        return answer;
+    };
+    _readingQuestions.ask(message->getUTF8String(), ask);
 }
 
 bool SXSourceWavePool::containsFile(ZKList* files, ZKFilePath* file) {

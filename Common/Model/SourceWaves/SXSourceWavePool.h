@@ -248,7 +248,8 @@ private:
     void takeAnalysis(const AnalysisOfDocument& analysis);
     void takeLaterAnalyses(ZKList* sourceWaves);
     void takeAnalysisOfFile(SXSourceWave* present);
-    void checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictionary* sampleCounts);
+    void checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictionary* documentInfo);
+    void askForNewNotes(ZKFilePath* soundFilePath, const char* format);
     static bool containsFile(ZKList* files, ZKFilePath* file);
     void refuseFoundFile(ZKFilePath* soundFilePath, ZKString* path);
     MissingSoundAnswer decideOnMissingSoundFile(ZKString* path);

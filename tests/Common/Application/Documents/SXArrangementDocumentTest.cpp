@@ -409,6 +409,36 @@ TEST_F(SXMissingSoundsTest, AreAskedForUntilTheSongIsSavedWithTheAnswer) {
     EXPECT_FALSE(document->isDocumentEdited());
 }
 
+// Also by one as long as it was.
+TEST_F(SXMissingSoundsTest, MayBeReplacedByTheirNextVersions) {
+    enum { KeepNotes, TakeNewNotes };
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    closeSong();
+    move("Bass.wav", "Away.wav");
+    services.chosenFile = folder / "Bass v2.wav";
+    for (const double end : {2, 3})
+        for (const int32_t answer : {KeepNotes, TakeNewNotes}) {
+            SCOPED_TRACE(testing::Message() << end << " " << answer);
+            writeMelody("Bass v2.wav", ZKSoundFileWAVE, {{0, 1, 50}, {1, end, 53}});
+            services.answers = {Choose, answer};
+            document = ZKNew<SXArrangementDocument>();
+            EXPECT_TRUE(document->readFromFile(pathOf("Song.sar")));
+            EXPECT_THAT(
+                std::exchange(services.questions, {}),
+                ElementsAre("Cannot locate sound file Bass.wav.",
+                            "Sound File Bass v2.wav differs from the one that this arrangement was saved with."));
+            if (answer == KeepNotes) {
+                EXPECT_EQ(countNotes(document), 4);
+            } else {
+                EXPECT_EQ(countNotes(document), 2);
+                EXPECT_NEAR(getFirstMelody(document)->getLastNoteEndTime(), end + 0.1, 0.01);
+            }
+            closeSong();
+            std::filesystem::remove(folder / "Bass v2.wav.sxd");
+        }
+}
+
 // While the question stands, the song is not half read.
 TEST_F(SXMissingSoundsTest, MayHaveBeenWrittenAnewSinceTheSongWasSaved) {
     enum { KeepNotes, Redetect };
