@@ -113,12 +113,17 @@ ZKObject* SXDepotPlaces::getObjectValue(ZKTableView*, int32_t row, ZKTableColumn
 int32_t SXDepotPlaces::validateDrop(ZKTableView*, ZKPasteboard*, int32_t) { return ZKDraggingInfo::Generic; }
 
 bool SXDepotPlaces::acceptDrop(ZKTableView* tableView, ZKPasteboard* pasteboard, int32_t) {
-    ZKObject* object = pasteboard->getObjectForType("ZKPosixPathPboardType"_zk);
-    ZKFilePath* folder = ZKCast<ZKFilePath>(object) ? ZKCast<ZKFilePath>(object) : getPath(object);
-    if (!folder || !folder->isDirectory())
+    const ZKRef<ZKList> folders = ZKNew<ZKList>();
+    for (ZKObject* object : ZKEach<ZKObject>(pasteboard->getObjectsForType("ZKPosixPathPboardType"_zk))) {
+        ZKFilePath* folder = ZKCast<ZKFilePath>(object) ? ZKCast<ZKFilePath>(object) : getPath(object);
+        if (folder && folder->isDirectory())
+            folders->addObject(folder);
+    }
+    if (folders->getCount() == 0)
         return false;
     readUserRootPaths();
-    addUserRoot(folder);
+    for (ZKFilePath* folder : ZKEach<ZKFilePath>(folders))
+        addUserRoot(folder);
     saveUserRootPaths();
     tableView->reloadData();
     return true;

@@ -134,39 +134,46 @@ bool SXSoundbankController::validateAction(ZKString* actionName) {
 
 namespace {
 
-/// The library that is dragged, or null.
-ZKFilePath* getDraggedSoundbank(ZKDraggingInfo* info) {
+/// ZKFilePath; empty when none is dragged.
+ZKRef<ZKList> getDraggedSoundbanks(ZKDraggingInfo* info) {
+    ZKRef<ZKList> soundbanks = ZKNew<ZKList>();
     ZKPasteboard* pasteboard = info ? info->getPasteboard() : nullptr;
     ZKList* files = pasteboard ? pasteboard->getObjectsForType("ZKPosixPathPboardType"_zk) : nullptr;
-    ZKObject* file = files ? files->getLastObject() : nullptr;
-    auto* text = ZKCast<ZKString>(file);
-    ZKFilePath* path = text ? ZKFilePath::createWithPosixPath(text) : ZKCast<ZKFilePath>(file);
-    return SXSoundbank::isSoundbankFile(path) ? path : nullptr;
+    for (ZKObject* file : ZKEach<ZKObject>(files)) {
+        auto* text = ZKCast<ZKString>(file);
+        ZKFilePath* path = text ? ZKFilePath::createWithPosixPath(text) : ZKCast<ZKFilePath>(file);
+        if (SXSoundbank::isSoundbankFile(path))
+            soundbanks->addObject(path);
+    }
+    return soundbanks;
 }
+
+bool dragsSoundbanks(ZKDraggingInfo* info) { return getDraggedSoundbanks(info)->getCount() > 0; }
 
 } // namespace
 
 int32_t SXSoundbankController::dragEntered(ZKDraggingInfo* info) {
-    return getDraggedSoundbank(info) ? int32_t{ZKDraggingInfo::Generic} : Inherited::dragEntered(info);
+    return dragsSoundbanks(info) ? int32_t{ZKDraggingInfo::Generic} : Inherited::dragEntered(info);
 }
 
 int32_t SXSoundbankController::dragUpdated(ZKDraggingInfo* info) {
-    return getDraggedSoundbank(info) ? int32_t{ZKDraggingInfo::Generic} : Inherited::dragUpdated(info);
+    return dragsSoundbanks(info) ? int32_t{ZKDraggingInfo::Generic} : Inherited::dragUpdated(info);
 }
 
 void SXSoundbankController::dragExited(ZKDraggingInfo* info) {
-    if (!getDraggedSoundbank(info))
+    if (!dragsSoundbanks(info))
         Inherited::dragExited(info);
 }
 
 bool SXSoundbankController::prepareDrop(ZKDraggingInfo* info) {
-    return getDraggedSoundbank(info) || Inherited::prepareDrop(info);
+    return dragsSoundbanks(info) || Inherited::prepareDrop(info);
 }
 
 bool SXSoundbankController::performDrop(ZKDraggingInfo* info) {
-    ZKFilePath* path = getDraggedSoundbank(info);
-    if (!path)
+    const ZKRef<ZKList> paths = getDraggedSoundbanks(info);
+    if (paths->getCount() == 0)
         return Inherited::performDrop(info);
-    addSoundbank(path);
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(paths))
+        addSoundbank(path);
     return true;
 }

@@ -240,6 +240,18 @@ TEST_F(SXFileBrowserControllerTest, KeepsFoldersOfTheUserAndOfInstallers) {
     EXPECT_EQ(describeRoots(), "Library, Drums");
 }
 
+TEST_F(SXFileBrowserControllerTest, KeepsAllFoldersThatAreDroppedTogether) {
+    makeFolder("Bass");
+    makeFolder("Drums");
+    openDepot();
+    ZKPasteboard* pasteboard = ZKPasteboard::getDragPasteboard();
+    pasteboard->clearContents();
+    pasteboard->setObjectsForType(ZKList::createWithObjects(pathOf("Bass"), pathOf("Drums")),
+                                  "ZKPosixPathPboardType"_zk);
+    EXPECT_TRUE(getRootTable()->getDelegate()->acceptDrop(getRootTable(), pasteboard, 0));
+    EXPECT_THAT(describeRoots(), EndsWith("Bass, Drums"));
+}
+
 TEST_F(SXFileBrowserControllerTest, OffersWhatCanBeDoneWithTheSelection) {
     makeFolder("Sounds/Drums");
     writeSound("Sounds/Lead.wav");

@@ -27,9 +27,9 @@ protected:
     ~SXSoundbankControllerTest() override { controller->closeAndDetach(); }
 
     ZKRootView* root() const { return controller->getWindow()->getRootView(); }
-    uint8_t drop(const std::string& path) {
+    uint8_t drop(const std::vector<std::string>& paths) {
         const auto files = std::make_shared<platform::TransferData>();
-        files->setFiles({path});
+        files->setFiles(paths);
         const ZKPoint place = root()->convertPointToScreen({200, 150});
         const uint8_t answer = desktop.dropFromOutside({ZKTruncate(place.x), ZKTruncate(place.y)}, files);
         program->runOnce(0);
@@ -56,13 +56,12 @@ TEST_F(SXSoundbankControllerTest, TakesLibrariesThatAreDroppedThere) {
     writeLibrary(folder / "Flute.vaspen", "com.kestrelhorn.flute", "Wooden Flute");
     writeLibrary(folder / "Moved.sbl", "com.tarvinox.cello", "Solo Cello");
     dataOf("text")->writeToFile(pathOf("Notes.txt"));
-    EXPECT_NE(drop(folder / "Cello.sbl"), platform::NoDragOperation);
-    EXPECT_NE(drop(folder / "Flute.vaspen"), platform::NoDragOperation);
-    EXPECT_EQ(drop(folder / "Notes.txt"), platform::NoDragOperation);
+    EXPECT_NE(drop({folder / "Cello.sbl", folder / "Flute.vaspen"}), platform::NoDragOperation);
+    EXPECT_EQ(drop({folder / "Notes.txt"}), platform::NoDragOperation);
     EXPECT_THAT(titles(), ElementsAre("Solo Cello", "Wooden Flute"));
     keepPicture(root()->getPlatformWindow()->picture(), "SXSoundbankController");
 
-    drop(folder / "Moved.sbl");
+    drop({folder / "Moved.sbl"});
     EXPECT_THAT(titles(), ElementsAre("Solo Cello", "Wooden Flute"));
     EXPECT_EQ(textOf(SXSoundbank::getSoundbankWithIdentifier("com.tarvinox.cello"_zk)->getFilePath()),
               folder / "Moved.sbl");
