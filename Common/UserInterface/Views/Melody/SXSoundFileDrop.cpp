@@ -45,10 +45,17 @@ public:
     }
 };
 
-/// Null when it is no sound.
+/// Null when it is no sound, or several: they would all want the same place.
 ZKFilePath* getSoundFilePath(ZKDraggingInfo* info) {
     DragPasteboard pasteboard(info->getPasteboard());
-    return SXSourceWavePool::getSharedPool()->readSoundFileFromPasteboard(&pasteboard);
+    ZKFilePath* sound = SXSourceWavePool::getSharedPool()->readSoundFileFromPasteboard(&pasteboard);
+    ZKList* files = info->getPasteboard()->getObjectsForType("ZKPosixPathPboardType"_zk);
+    if (!sound || !files || files->getCount() == 1)
+        return sound;
+    const auto isOtherSound = [sound](ZKFilePath* file) { // and not its other side, or its analysis
+        return !sound->isEqual(ZKSoundFile::findSoundFilePath(file)) && ZKSoundFile::isReadableFile(file);
+    };
+    return std::ranges::any_of(ZKEach<ZKFilePath>(files), isOtherSound) ? nullptr : sound;
 }
 
 /// Null for a damaged file.

@@ -26,12 +26,15 @@ struct SXSoundFileDrops : GestureFixture, Test {
         return info;
     }
     /// From another program.
-    void drop(ZKFilePath* path, double seconds) {
+    uint8_t dropFiles(const std::vector<std::string>& paths, double seconds) {
         if (view->getXForTime(seconds) >= window->getContentSize().width)
             view->zoomBy(0.5F, 1, 0);
         const auto files = std::make_shared<platform::TransferData>();
-        files->setFiles({path->getPosixPath()->getUTF8String()});
-        EXPECT_EQ(desktop.dropFromOutside(placeAt(getPointAtTime(seconds)), files), platform::CopyDragOperation);
+        files->setFiles(paths);
+        return desktop.dropFromOutside(placeAt(getPointAtTime(seconds)), files);
+    }
+    void drop(ZKFilePath* path, double seconds) {
+        EXPECT_EQ(dropFiles({path->getPosixPath()->getUTF8String()}, seconds), platform::CopyDragOperation);
     }
     ZKPoint getPointAtTime(double seconds) const {
         const ZKRect visible = view->getVisibleRect();
@@ -47,6 +50,15 @@ TEST_F(SXSoundFileDrops, BringNotes) {
     EXPECT_NEAR(getNote(6)->getTimeAnchorPlayTime(), 3, 0.01) << "on the grid";
     undo();
     EXPECT_EQ(melody->getMelodyNotes()->getCount(), 6);
+}
+
+TEST_F(SXSoundFileDrops, ComeOneByOne) {
+    const std::string sound = recordings.write("Answer.wav", {72, 71})->getPosixPath()->getUTF8String();
+    const std::string other = recordings.write("Bass.wav", {48, 47})->getPosixPath()->getUTF8String();
+    EXPECT_EQ(dropFiles({other, sound}, 3.2), platform::NoDragOperation);
+    EXPECT_EQ(melody->getMelodyNotes()->getCount(), 6);
+    EXPECT_EQ(dropFiles({sound + ".sxd", sound}, 3.2), platform::CopyDragOperation) << "with its analysis";
+    EXPECT_EQ(melody->getMelodyNotes()->getCount(), 8);
 }
 
 // A phrase begins with its first note. A voice that enters late keeps its silence.
