@@ -401,6 +401,7 @@ bool SXSoundFileDrop::insert(ZKDraggingInfo* info) {
     _view->adaptNotesToToneScale(notes, melody);
     if (melody->getPlayTempoAdaption() != 0)
         melody->updateTempoCompensation();
+    _view->setUndoActionName(ZKLocalizedString("Adding Melody", "Arrangement"), false);
     return true;
 }
 

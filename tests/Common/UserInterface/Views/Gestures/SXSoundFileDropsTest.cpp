@@ -48,6 +48,7 @@ TEST_F(SXSoundFileDrops, BringNotes) {
     drop(recordings.write("Answer.wav", {72, 71}), 3.2);
     ASSERT_EQ(melody->getMelodyNotes()->getCount(), 8);
     EXPECT_NEAR(getNote(6)->getTimeAnchorPlayTime(), 3, 0.01) << "on the grid";
+    EXPECT_TRUE(phrase->getUndoManager()->getUndoMenuItemTitle()->isEqualToCString("Undo Adding Melody"));
     undo();
     EXPECT_EQ(melody->getMelodyNotes()->getCount(), 6);
 }
