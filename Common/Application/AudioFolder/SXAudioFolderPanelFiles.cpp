@@ -14,6 +14,7 @@
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/Files/ZKSameFile.h"
+#include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Bindings/ZKDisplayGroup.h"
@@ -235,7 +236,8 @@ void SXAudioFolderPanel::copyExternalFiles(bool moves) {
     const ZKRef<ZKFilePath> folder = SXArrangementDocument::getSoundFolder(document->getFilePath());
     if (!SXMakeAudioFolder(folder, nullptr, "AudioFolder"))
         return;
-    const CopiedFiles copied = copyFiles(files, document, folder);
+    CopiedFiles copied;
+    ZKWorkWithoutUndo(document->getUndoManager(), [&] { copied = copyFiles(files, document, folder); });
     if (!copied.sounds.empty())
         document->setDiffersFromFile(true); // that refers to the old places
     if (copied.isCancelled)

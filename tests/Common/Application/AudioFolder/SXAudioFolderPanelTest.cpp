@@ -347,6 +347,7 @@ TEST_F(SXAudioFolderPanelTest, MovesFilesOnlyWhenTheArrangementIsSavedWithThem) 
         EXPECT_EQ(exists(name), !isSaved);
         EXPECT_EQ(isInTrash(name), isSaved);
         EXPECT_EQ(document->isDocumentEdited(), !isSaved);
+        EXPECT_FALSE(document->getUndoManager()->canUndo());
         EXPECT_TRUE(exists("Song.sar Audio/" + name));
         EXPECT_THAT(names(elsewhere()->getDisplayedObjects()), IsEmpty());
     }
