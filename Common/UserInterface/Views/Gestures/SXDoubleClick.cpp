@@ -186,6 +186,7 @@ void SXDoubleClick::makeKeyOfPitch(float cents) {
         return;
     toneScale->moveKeyBaseNoteWithinKey(note);
     toneScale->_setDefinitionState(ZTToneScaleIsFromUser);
+    nameStep("Changing Tone Scale");
     SXTransportServices::get()->refreshToneScaleControls();
 }
 
