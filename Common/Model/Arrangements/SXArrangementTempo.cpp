@@ -5,6 +5,7 @@
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/SXModelServices.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/Time/SXTakeTimes.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
@@ -132,10 +133,9 @@ void SXArrangement::writeTimeScaleToSourceWaves() {
         ZKWorkWithoutUndo(sourceWave->getUndoManager(), [&] {
             SXTimeTrack* timeTrack = sourceWave->getTimeTrack();
             const SXWaveSegment* waveSegment = findFirstWaveSegment(getMelodies(), sourceWave);
-            const double stretch = waveSegment ? waveSegment->getMedianStretch() : 1;
-            timeTrack->takeBarPositionsForSound(_timeTrack, stretch);
-            if (waveSegment)
-                timeTrack->shiftBarPositions(-waveSegment->getMedianTimeOffset(stretch) / stretch);
+            const double duration = sourceWave->getDuration();
+            const SXTakeTimes times = waveSegment ? waveSegment->findTimesOfSound(duration) : SXTakeTimes({0, 0}, 1);
+            timeTrack->takeBarPositionsForSound(_timeTrack, times, duration);
             sourceWave->findScoreNotePositionsForNotes(sourceWave->getNotes(), nullptr, timeTrack, gridQuanta, true);
             sourceWave->getToneScale()->takeValuesFromToneScale(_toneScale);
         });

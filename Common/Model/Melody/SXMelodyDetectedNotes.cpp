@@ -6,6 +6,7 @@
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXMusicalTime.h"
+#include "Common/Model/Time/SXTakeTimes.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "ZKAudio/Processing/ZKAudioTimeStamp.h"
@@ -116,8 +117,8 @@ void SXMelody::redetectNotes(SXSourceWave* oldSourceWave) {
     const bool hadNotes = getFirstNote();
     const int32_t oldQuanta = hadNotes ? getFirstNote()->getCurrentScorePositionQuanta() : 0;
     const SXWaveSegment* oldWaveSegment = getWaveSegmentOfFirstNote();
-    const double stretch = oldWaveSegment ? oldWaveSegment->getMedianStretch() : 1;
-    const double oldTimeOffset = oldWaveSegment ? oldWaveSegment->getMedianTimeOffset(stretch) : 0;
+    const SXTakeTimes times =
+        oldWaveSegment ? oldWaveSegment->findTimesOfSound(oldSourceWave->getDuration()) : SXTakeTimes({0, 0}, 1);
 
     // The pool forgets a sound that nobody plays: until the new notes are there, this segment stands for them.
     const ZKRef<SXWaveSegment> placeholder = ZKNew<SXWaveSegment>();
@@ -136,14 +137,14 @@ void SXMelody::redetectNotes(SXSourceWave* oldSourceWave) {
     takeMeaningFromSourceWave(sourceWave);
     SXMelodyNote* first = waveSegment->getFirstNote();
     const int32_t quanta = first->getCurrentScorePositionQuanta();
-    if (stretch == 1 && (!hadNotes || quanta == oldQuanta) && analysedPositionsFitTimeTrack(waveSegment->getNotes())) {
+    if (times.isAsRecorded() && (!hadNotes || quanta == oldQuanta) &&
+        analysedPositionsFitTimeTrack(waveSegment->getNotes())) {
         waveSegment->insertIntoMelodyAtQuanta(this, nullptr, quanta);
         return;
     }
-    waveSegment->scalePlayTimes(stretch);
-    waveSegment->insertIntoMelodyAtTime(this, nullptr, stretch * first->getTimeAnchorInSourceWave());
+    waveSegment->takePlayTimes(times);
+    waveSegment->insertIntoMelodyAtTime(this, nullptr, first->getTimeAnchorPlayTime());
     findScorePositions(waveSegment->getNotes(), eighthNote);
-    waveSegment->shiftInPlayTime(eighthNote, oldTimeOffset);
 }
 
 void SXMelody::removeAllWaveSegments() {

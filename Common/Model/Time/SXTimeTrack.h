@@ -11,6 +11,7 @@
 class SXBarTimeDefinition;
 class SXPlaySegStruct;
 class SXSonopticProcessor;
+class SXTakeTimes;
 class SXTimeMarker;
 class SXTimeTrackClient;
 class ZKAudioMixerTrack;
@@ -135,6 +136,8 @@ public:
     SXTimeTrack* takeBarPositionsFrom(SXTimeTrack* timeTrack);
     /// The same as they last in a sound for each second of which so many of the other time track pass.
     SXTimeTrack* takeBarPositionsForSound(SXTimeTrack* timeTrack, double speed);
+    /// Those that a sound has which is played there, up to its end.
+    SXTimeTrack* takeBarPositionsForSound(SXTimeTrack* timeTrack, const SXTakeTimes& times, double duration);
     /// Keeps the map as it is now, for somebody who may want to take it back.
     void saveCopy();
     SXTimeTrack* getSavedCopy() const { return _savedCopy; }

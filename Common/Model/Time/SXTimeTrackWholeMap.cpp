@@ -1,5 +1,6 @@
 #include "Common/Model/Signal/SXSmoothing.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
+#include "Common/Model/Time/SXTakeTimes.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"
@@ -49,6 +50,22 @@ SXTimeTrack* SXTimeTrack::takeBarPositionsForSound(SXTimeTrack* timeTrack, doubl
     if (speed != 1)
         scaleTempo(speed, 0, 0);
     _setDetectionState(timeTrack->_detectionState); // nobody has chosen another tempo
+    return this;
+}
+
+SXTimeTrack* SXTimeTrack::takeBarPositionsForSound(SXTimeTrack* timeTrack, const SXTakeTimes& times, double duration) {
+    if (times.isAtOneSpeed()) {
+        takeBarPositionsForSound(timeTrack, times.getLongestStretch().speed);
+        shiftBarPositions(times.getSourceTime(0));
+        return this;
+    }
+    const double end = timeTrack->getQuarterNotesForTime(times.getPlayTime(duration));
+    SubBeatEntries entries = timeTrack->getSubBeatEntries(end);
+    std::erase_if(entries, [end](const SubBeatEntry& entry) { return entry.beat > end; });
+    for (SubBeatEntry& entry : entries)
+        entry.time = times.getSourceTime(entry.time);
+    makeNewBarPositionsFromSubBeatEntries(std::move(entries), tempoTolerance, tempoTolerance);
+    _setDetectionState(timeTrack->_detectionState);
     return this;
 }
 

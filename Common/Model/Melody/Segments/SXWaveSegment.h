@@ -63,10 +63,10 @@ public:
     double getPlayEndTime();
     /// Seconds of the sound for each second of the phrase, over the whole segment.
     double getPlayRate();
-    /// How much later most notes are played than in the sound, or in one that is stretched by so much.
-    float getMedianTimeOffset(double stretch = 1) const;
-    /// How many times as long the sound lasts in the phrase. What was done to single notes doesn't count.
-    double getMedianStretch() const;
+    /// How much later most notes are played than in the sound.
+    float getMedianTimeOffset() const;
+    /// When the sound is played, at least up to a source time. What was done to single notes doesn't count.
+    SXTakeTimes findTimesOfSound(double sourceEnd) const;
 
     /// True when the sound file was missing and the user let its notes go.
     bool isSourceWaveMissing() const { return _sourceWaveMissing; }
@@ -100,8 +100,8 @@ public:
     SXWaveSegment* takePunchRange(double start, double end);
     /// Puts the detected notes in the place of the segment's own.
     void takeNotesFromDetectedSourceWave(bool usesTimeTracks, bool changesOnlyNoteList);
-    /// The same where those were detected anew, maybe in another sound that has taken the place of the old one: it goes
-    /// on where that was, and is played as fast.
+    /// The same where those were detected anew, maybe in another sound that has taken the place of the old one: each
+    /// moment of it is played when it was before.
     void takeNotesOfNewDetection(bool changesOnlyNoteList);
     void removeFromMelody();
 
@@ -133,10 +133,8 @@ public:
     void insertIntoMelodyAtTime(SXMelody* melody, SXMelodyNote* afterNote, double playTime);
     void insertIntoMelodyAtQuanta(SXMelody* melody, SXMelodyNote* afterNote, int32_t quanta);
     void shiftInPlayTime(int32_t gridQuanta, double offset);
-    /// All notes play when they were recorded. For a segment that is in no melody yet.
+    /// All notes play when they were recorded. For notes that are in no melody yet.
     void takePlayTimes(const SXTakeTimes& times);
-    /// All notes last that many times as long. For notes that are in no melody yet.
-    void scalePlayTimes(double factor);
     /// The notes play as fast as they were recorded.
     void restoreSourceTimingOfNotes(ZKList* notes);
     /// The notes play at one speed from the note before them to the one after them. Notes without a tone are taken off
@@ -247,8 +245,6 @@ private:
         double end = 0;
     };
 
-    template <class GetPlayTime>
-    void mapPlayTimes(GetPlayTime getPlayTime);
     static ZKRef<ZKList> makeNoteList(ZKList* notes);
     void encodeSourceWaveReference(ZKCoder* coder);
     /// For one from an archive.
@@ -267,7 +263,7 @@ private:
     SXWaveSegment* keepSoundInRange(SourceRange range);
     void cutOuterNotes(SourceRange range);
     void cutNotesToRange(SourceRange range);
-    SourceRange getSourceRangeUpToNextNote(double end, double stretch);
+    SourceRange getSourceRangeUpToNextNote(double end, const SXTakeTimes& times);
     bool hasDetectedNotes() const;
     void takeDetectedNotesInRange(SourceRange range);
     void giveNotesToMelody(bool changesOnlyNoteList);

@@ -47,9 +47,8 @@ void SXWaveSegment::moveInPlayTime(double offset) {
 
 // -- The whole segment
 
-template <class GetPlayTime>
-void SXWaveSegment::mapPlayTimes(GetPlayTime getPlayTime) {
-    const auto move = [&](ZTBezierPoint point) { return ZTBezierPoint{getPlayTime(point.x), point.y}; };
+void SXWaveSegment::takePlayTimes(const SXTakeTimes& times) {
+    const auto move = [&](ZTBezierPoint point) { return ZTBezierPoint{times.getPlayTime(point.x), point.y}; };
     for (SXMelodyNote* note : _notes) {
         ZTBezierSegment* segment = getTimeSegment(note);
         segment->setStartPoint(move(segment->getStartPoint()));
@@ -59,14 +58,6 @@ void SXWaveSegment::mapPlayTimes(GetPlayTime getPlayTime) {
     }
     invalidateTimeTables(nullptr);
     invalidateNoteAnchorTable();
-}
-
-void SXWaveSegment::takePlayTimes(const SXTakeTimes& times) {
-    mapPlayTimes([&](double time) { return times.getPlayTime(time); });
-}
-
-void SXWaveSegment::scalePlayTimes(double factor) {
-    mapPlayTimes([factor](double time) { return time * factor; });
 }
 
 void SXWaveSegment::shiftInPlayTime(int32_t gridQuanta, double offset) {

@@ -5,6 +5,7 @@
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXMusicalTime.h"
+#include "Common/Model/Time/SXTakeTimes.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
@@ -47,7 +48,7 @@ void SXWaveSegment::takeNotesFromDetectedSourceWave(bool usesTimeTracks, bool ch
     const bool takesAll = _melody->isDefinitionMelody() || _notes.isEmpty();
     const double oldPlayTimeOfSound = getPlayStartTime() - _timeOffsetToSourceWave;
     takeDetectedNotesInRange(takesAll ? SourceRange{0, _sourceWave->getDuration()}
-                                      : getSourceRangeUpToNextNote(getLastNote()->getEndInSourceWave(), 1));
+                                      : getSourceRangeUpToNextNote(getLastNote()->getEndInSourceWave(), {{0, 0}, 1}));
     const double playTimeOfSound = getPlayStartTime() - _timeOffsetToSourceWave;
     const double offset = usesTimeTracks
                               ? getFirstBarTime(_melody->getTimeTrack()) - getFirstBarTime(_sourceWave->getTimeTrack())
@@ -65,13 +66,11 @@ void SXWaveSegment::takeNotesOfNewDetection(bool changesOnlyNoteList) {
     const ZKRef<SXWaveSegment> self(this);
     if (getFirstNote()->getStartInSourceWave() >= _sourceWave->getDuration())
         return removeFromMelody(); // of a new sound that has ended before
-    const double stretch = getMedianStretch();
-    const double timeOffset = getMedianTimeOffset(stretch);
     const bool reachedEndOfSound = _endMargin <= 0;
     const double end = reachedEndOfSound ? _sourceWave->getDuration() : getLastNote()->getEndInSourceWave();
-    takeDetectedNotesInRange(getSourceRangeUpToNextNote(end, stretch));
-    scalePlayTimes(stretch);
-    shiftInPlayTime(SXQuantaPerWholeNote / 8, timeOffset - getMedianTimeOffset(stretch));
+    const SXTakeTimes times = findTimesOfSound(end);
+    takeDetectedNotesInRange(getSourceRangeUpToNextNote(end, times));
+    takePlayTimes(times);
     updateTables();
     giveNotesToMelody(changesOnlyNoteList);
 }
@@ -104,13 +103,13 @@ void SXWaveSegment::takeDetectedNotesInRange(SourceRange range) {
 }
 
 // From the first note on, and no more of the sound than there is room for in the melody.
-SXWaveSegment::SourceRange SXWaveSegment::getSourceRangeUpToNextNote(double end, double stretch) {
+SXWaveSegment::SourceRange SXWaveSegment::getSourceRangeUpToNextNote(double end, const SXTakeTimes& times) {
     const double start = getFirstNote()->getStartInSourceWave();
     SXMelodyNote* nextNote = getLastNote()->getNextNote();
     if (!nextNote)
         return {start, end};
-    const double room = (nextNote->getStartTime() - getFirstNote()->getStartTime()) / stretch;
-    return {start, std::min(end, start + room)};
+    const double room = nextNote->getStartTime() - getFirstNote()->getStartTime();
+    return {start, std::min(end, times.getSourceTime(times.getPlayTime(start) + room))};
 }
 
 void SXWaveSegment::takeCopyOfDetectedNote(SXMelodyNote* detectedNote) {

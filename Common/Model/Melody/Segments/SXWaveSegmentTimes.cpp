@@ -1,14 +1,15 @@
 #include "Common/Model/Melody/Notes/SXBezierTimeModifier.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
+#include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/Signal/SXStatistics.h"
+#include "Common/Model/Time/SXTakeTimes.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <cmath>
-#include <numeric>
 
 // Both tables speak of the segment as a whole: a value of 1 is its duration. Entry i of the source-to-play table is the
 // play time of source frame i; entry j of the play-to-source table divides the play time of the segment evenly.
@@ -82,53 +83,24 @@ double SXWaveSegment::getPlayRate() {
     return _playRate;
 }
 
-float SXWaveSegment::getMedianTimeOffset(double stretch) const {
+float SXWaveSegment::getMedianTimeOffset() const {
     std::vector<float> offsets;
     for (SXMelodyNote* note : _notes)
-        offsets.push_back(
-            static_cast<float>(note->getTimeAnchorPlayTime() - stretch * note->getTimeAnchorInSourceWave()));
+        offsets.push_back(static_cast<float>(note->getTimeAnchorPlayTime() - note->getTimeAnchorInSourceWave()));
     return calcMedian(offsets);
 }
 
-namespace {
-
-using SoundTimes = std::vector<std::pair<double, double>>; // in the sound and in the phrase
-
-double findStretch(const SoundTimes& times) {
-    std::vector<float> stretches;
-    for (size_t index = 0, half = times.size() / 2; index + half < times.size(); ++index) {
-        const double sourceSpan = times[index + half].first - times[index].first;
-        const double playSpan = times[index + half].second - times[index].second;
-        if (sourceSpan > 0 && playSpan > 0)
-            stretches.push_back(static_cast<float>(playSpan / sourceSpan));
-    }
-    return stretches.empty() ? 1 : calcMedian(stretches);
-}
-
-/// How far they lie from where they would be if nothing but the whole sound were stretched.
-double sumDeviations(const SoundTimes& times, double stretch) {
-    std::vector<float> offsets;
-    for (const auto& [sourceTime, playTime] : times)
-        offsets.push_back(static_cast<float>(playTime - stretch * sourceTime));
-    const double median = calcMedian(offsets);
-    return std::accumulate(offsets.begin(), offsets.end(), 0.0,
-                           [median](double sum, float offset) { return sum + std::abs(offset - median); });
-}
-
-} // namespace
-
-double SXWaveSegment::getMedianStretch() const {
-    constexpr double inaudibleDrift = 0.03; // seconds, to the end: notes that were quantized leave as much
-    if (_notes.isEmpty())
-        return 1;
-    SoundTimes times;
+SXTakeTimes SXWaveSegment::findTimesOfSound(double sourceEnd) const {
+    std::vector<SXTakeTimes::Place> places;
+    const auto add = [&](SXTakeTimes::Place place) {
+        if (places.empty() || (place.sourceTime > places.back().sourceTime && place.playTime > places.back().playTime))
+            places.push_back(place);
+    };
     for (SXMelodyNote* note : _notes)
-        times.emplace_back(note->getTimeAnchorInSourceWave(), note->getTimeAnchorPlayTime());
-    times.emplace_back(getLastNote()->getTimeSegmentEndSourceTime(), getLastNote()->getTimeSegmentEndPlayTime());
-    const double stretch = findStretch(times);
-    // Among few notes a single one that was moved looks like a stretch, but that would leave the others no better off.
-    const bool explainsTimes = 2 * sumDeviations(times, stretch) < sumDeviations(times, 1);
-    return explainsTimes && std::abs(stretch - 1) * _duration > inaudibleDrift ? stretch : 1;
+        add({note->getTimeAnchorInSourceWave(), note->getTimeAnchorPlayTime()});
+    if (SXMelodyNote* last = getLastNote())
+        add({last->getTimeSegmentEndSourceTime(), last->getTimeSegmentEndPlayTime()});
+    return SXTakeTimes::findForNotes(places, sourceEnd, _melody ? _melody->getTimeTrack() : nullptr);
 }
 
 // -- Notes and frames

@@ -520,6 +520,39 @@ TEST_F(SXMissingSoundsTest, AreHeardWhereTheirFormerVersionsWere) {
     EXPECT_THAT(getTimes(), Pointwise(DoubleNear(0.01), times));
 }
 
+TEST_F(SXMissingSoundsTest, StayOnTheBeatsOfASongThatChangesItsTempo) {
+    constexpr auto redetect = static_cast<Button>(0);
+    const auto makeTones = [](int32_t count) {
+        std::vector<SampleTone> tones;
+        for (int32_t index = 0; index < count; ++index)
+            tones.push_back({0.5 * index, 0.5 * index + 0.5, 60.0 + 4 * (index % 3)});
+        return tones;
+    };
+    const auto getTimes = [this] {
+        std::vector<double> times;
+        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(getFirstMelody(document)->getMelodyNotes()))
+            times.push_back(note->getTimeAnchorPlayTime());
+        return times;
+    };
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav", ZKSoundFileWAVE, makeTones(10))));
+    SXTimeTrack* timeTrack = document->getArrangement()->getTimeTrack();
+    const double thirdBar = timeTrack->getNearestBarTime(2.5);
+    timeTrack->toggleBarPositionAtTime(false, thirdBar);
+    SXBarTimeDefinition* barPosition = timeTrack->getBarPositionForTime(thirdBar + 0.1);
+    timeTrack->setTempoOfBarPosition(barPosition, barPosition->getTempo() / 1.5, true);
+    getFirstMelody(document)->updateNoteTimesFromTimeTrack(nullptr);
+    std::vector<double> times = getTimes();
+    ASSERT_EQ(times.size(), 10U);
+    ASSERT_NEAR(times[9] - times[8], 0.75, 0.01);
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    closeSong();
+    writeMelody("Lead.wav", ZKSoundFileWAVE, makeTones(14));
+    open("Song.sar", redetect);
+    for (int32_t index = 10; index < 14; ++index)
+        times.push_back(times.back() + 0.75);
+    EXPECT_THAT(getTimes(), Pointwise(DoubleNear(0.02), times));
+}
+
 TEST_F(SXMissingSoundsTest, AreHeardToTheirNewEndWhereTheOldOneWas) {
     constexpr auto redetect = static_cast<Button>(0);
     for (const bool isCut : {false, true}) {

@@ -180,6 +180,21 @@ TEST_F(SXArrangementNotes, GiveTheirSoundTheTempoThatItHasWhereTheyPlayItFaster)
                     2 * starts[static_cast<size_t>(index)], 0.05);
 }
 
+// It was sung at one tempo, and has the song's bars all the same.
+TEST_F(SXArrangementNotes, GiveTheirSoundItsOwnTempoWhereTheyFollowASongThatChangesIts) {
+    SXTimeTrack* timeTrack = arrangement->getTimeTrack();
+    timeTrack->toggleBarPositionAtTime(false, 2);
+    timeTrack->setTempoOfBarPosition(timeTrack->getBarPositionForTime(2.1), 60, true);
+    getMelody(0)->updateNoteTimesFromTimeTrack(nullptr);
+    ASSERT_THAT(getNoteStarts(), Pointwise(DoubleNear(0.01), {0.0, 1.0, 2.0, 4.0}));
+    arrangement->writeTimeScaleToSourceWaves();
+    const SXTimeTrack* soundTrack = arrangement->getSourceWaves()->getFirstObject<SXSourceWave>()->getTimeTrack();
+    for (const double time : {0.0, 1.0, 2.0, 3.0}) {
+        EXPECT_NEAR(soundTrack->getTempoAtTime(time + 0.1), 120, 2);
+        EXPECT_NEAR(soundTrack->getQuarterNotesForTime(time), 2 * time, 0.03);
+    }
+}
+
 // -- MIDI files
 
 /// The messages of the last track, each with its time in quanta.

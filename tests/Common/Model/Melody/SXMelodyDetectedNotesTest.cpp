@@ -82,6 +82,61 @@ TEST_F(SXMelodyDetectedNotes, AreFoundAgainWhereTheOldOnesWereAtAnotherSpeed) {
     }
 }
 
+// Sixteen quarter notes, which follow their beats when the song gets another tempo in its third bar.
+TEST_F(SXMelodyDetectedNotes, StayOnTheirBeatsWhereTheSongChangesItsTempo) {
+    analysis->setDuration(8);
+    analysis->notes.clear();
+    for (int32_t index = 0; index < 16; ++index)
+        analysis->notes.push_back({0.5 * index, 0.5 * index + 0.5});
+    analysis->write(folder, "Take 3.wav");
+    SXTimeTrack* timeTrack = sample.track->timeTrack;
+    timeTrack->toggleBarPositionAtTime(false, 4);
+    const auto setTempo = [&](double time, double tempo) {
+        timeTrack->setTempoOfBarPosition(timeTrack->getBarPositionForTime(time), tempo, true);
+        sample.melody->updateNoteTimesFromTimeTrack(nullptr);
+    };
+    const struct {
+        const char* meaning;
+        double takeTempo, firstTempo, secondTempo; // the second one of the take is 120
+        std::vector<std::pair<int32_t, double>> moves;
+    } cases[] = {
+        {"in the third bar", 120, 120, 75, {}},
+        {"though one was moved", 120, 120, 75, {{5, 0.2}}},
+        {"though several were", 120, 120, 150, {{2, -0.2}, {8, 0.1}, {13, 0.2}}},
+        {"though all were moved a little",
+         120,
+         120,
+         90,
+         {{1, 0.03}, {3, -0.04}, {4, 0.02}, {6, -0.03}, {7, 0.04}, {9, -0.03}, {11, 0.04}, {12, -0.02}, {14, 0.03}}},
+        {"already in the take", 90, 150, 100, {}},
+        {"no longer", 90, 120, 120, {}},
+    };
+    for (const auto& [meaning, takeTempo, firstTempo, secondTempo, moves] : cases) {
+        releaseNotes(sample.melody);
+        setTempo(0, takeTempo);
+        setTempo(100, 120);
+        ASSERT_TRUE(take());
+        sample.melody->findScorePositions(nullptr, 1);
+        setTempo(0, firstTempo);
+        setTempo(100, secondTempo);
+        const std::vector<double> times = getTimes();
+        for (const auto& [index, offset] : moves)
+            ASSERT_TRUE(sample.getNote(index)->shiftTimeAnchorPlayTime(offset)) << meaning;
+        const std::vector<double> movedTimes = getTimes();
+        ZKUndoManager* undoManager = sample.track->undoManager;
+        for (const bool isWhole : {true, false}) {
+            undoManager->closeCurrentFrame();
+            SXSourceWave* sourceWave = sample.getNote(0)->getSourceWave();
+            isWhole ? sample.melody->redetectNotes(sourceWave) : sourceWave->updateWaveSegmentTables(sample.melody);
+            undoManager->closeCurrentFrame();
+            EXPECT_THAT(getTimes(), areAbout(times, 0.01)) << meaning << isWhole;
+            EXPECT_NEAR(sample.getNote(0)->getWaveSegment()->getPlayTimeForSourceTime(6), times[12], 0.01) << meaning;
+            undoManager->undo();
+            EXPECT_EQ(getTimes(), movedTimes) << meaning << isWhole;
+        }
+    }
+}
+
 // As a cut leaves them. One that was moved by itself has not made the sound faster or slower.
 TEST_F(SXMelodyDetectedNotes, KeepTheirSpeedWhereOneOfFewWasMoved) {
     for (const int32_t count : {2, 3}) {
