@@ -110,13 +110,22 @@ void SXMelody::finishTakingDetectedNotes() {
 
 // -- A new detection
 
+/// A sound that was cut is one again, as far as its parts fit together.
+static void joinWithFollowingSegments(SXWaveSegment* waveSegment) {
+    while (SXMelodyNote* nextNote = waveSegment->getLastNote()->getNextNote())
+        if (!waveSegment->joinWithSegment(nextNote->getWaveSegment()))
+            return;
+}
+
 void SXMelody::redetectNotes(SXSourceWave* oldSourceWave) {
     const ZKRef<SXSourceWave> keptSourceWave = oldSourceWave;
     const ZKRef<ZKFilePath> path = oldSourceWave->getSoundFilePath();
     const ZKRef<ZKString> fileArchiveIdentifier = oldSourceWave->getFileArchiveIdentifier();
     const bool hadNotes = getFirstNote();
     const int32_t oldQuanta = hadNotes ? getFirstNote()->getCurrentScorePositionQuanta() : 0;
-    const SXWaveSegment* oldWaveSegment = getWaveSegmentOfFirstNote();
+    SXWaveSegment* oldWaveSegment = getWaveSegmentOfFirstNote();
+    if (oldWaveSegment)
+        joinWithFollowingSegments(oldWaveSegment);
     const SXTakeTimes times =
         oldWaveSegment ? oldWaveSegment->findTimesOfSound(oldSourceWave->getDuration()) : SXTakeTimes({0, 0}, 1);
 

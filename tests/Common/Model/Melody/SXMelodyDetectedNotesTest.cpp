@@ -99,6 +99,7 @@ TEST_F(SXMelodyDetectedNotes, StayOnTheirBeatsWhereTheSongChangesItsTempo) {
         const char* meaning;
         double takeTempo, firstTempo, secondTempo; // the second one of the take is 120
         std::vector<std::pair<int32_t, double>> moves;
+        int32_t cut = 0;
     } cases[] = {
         {"in the third bar", 120, 120, 75, {}},
         {"though one was moved", 120, 120, 75, {{5, 0.2}}},
@@ -110,8 +111,9 @@ TEST_F(SXMelodyDetectedNotes, StayOnTheirBeatsWhereTheSongChangesItsTempo) {
          {{1, 0.03}, {3, -0.04}, {4, 0.02}, {6, -0.03}, {7, 0.04}, {9, -0.03}, {11, 0.04}, {12, -0.02}, {14, 0.03}}},
         {"already in the take", 90, 150, 100, {}},
         {"no longer", 90, 120, 120, {}},
+        {"behind a cut", 120, 120, 75, {{5, 0.2}}, 6},
     };
-    for (const auto& [meaning, takeTempo, firstTempo, secondTempo, moves] : cases) {
+    for (const auto& [meaning, takeTempo, firstTempo, secondTempo, moves, cut] : cases) {
         releaseNotes(sample.melody);
         setTempo(0, takeTempo);
         setTempo(100, 120);
@@ -122,6 +124,8 @@ TEST_F(SXMelodyDetectedNotes, StayOnTheirBeatsWhereTheSongChangesItsTempo) {
         const std::vector<double> times = getTimes();
         for (const auto& [index, offset] : moves)
             ASSERT_TRUE(sample.getNote(index)->shiftTimeAnchorPlayTime(offset)) << meaning;
+        if (cut > 0)
+            sample.getNote(0)->getWaveSegment()->splitAtNotes(sample.getNotes({cut}), false);
         const std::vector<double> movedTimes = getTimes();
         ZKUndoManager* undoManager = sample.track->undoManager;
         for (const bool isWhole : {true, false}) {
@@ -130,7 +134,7 @@ TEST_F(SXMelodyDetectedNotes, StayOnTheirBeatsWhereTheSongChangesItsTempo) {
             isWhole ? sample.melody->redetectNotes(sourceWave) : sourceWave->updateWaveSegmentTables(sample.melody);
             undoManager->closeCurrentFrame();
             EXPECT_THAT(getTimes(), areAbout(times, 0.01)) << meaning << isWhole;
-            EXPECT_NEAR(sample.getNote(0)->getWaveSegment()->getPlayTimeForSourceTime(6), times[12], 0.01) << meaning;
+            EXPECT_NEAR(sample.getNote(12)->getWaveSegment()->getPlayTimeForSourceTime(6), times[12], 0.01) << meaning;
             undoManager->undo();
             EXPECT_EQ(getTimes(), movedTimes) << meaning << isWhole;
         }
