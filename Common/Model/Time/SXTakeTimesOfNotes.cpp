@@ -19,17 +19,18 @@ double takeMedian(std::vector<double> values) {
     return *middle;
 }
 
-/// A note that was moved far tells no more than one that was moved a little.
-double weigh(double offset) {
-    constexpr double inaudible = 0.015; // seconds
-    constexpr double far = 0.1;
-    return std::clamp(std::abs(offset) - inaudible, 0.0, far);
+constexpr double far = 0.2; // seconds: a note that was moved farther tells no more than one that was moved so much
+constexpr double simplicity = 1.5; // few notes are easily explained in some way
+
+double weigh(double offset, double most = far) {
+    constexpr double inaudible = 0.015;
+    return std::clamp(std::abs(offset) - inaudible, 0.0, most);
 }
 
-double sumOffsets(const SXTakeTimes& times, const Places& places) {
+double sumOffsets(const SXTakeTimes& times, const Places& places, double most = far) {
     double sum = 0;
     for (const Place& place : places)
-        sum += weigh(place.playTime - times.getPlayTime(place.sourceTime));
+        sum += weigh(place.playTime - times.getPlayTime(place.sourceTime), most);
     return sum;
 }
 
@@ -50,6 +51,16 @@ SXTakeTimes playAtOneSpeed(const Places& places) {
         speeds.push_back((later.playTime - places[index].playTime) / (later.sourceTime - places[index].sourceTime));
     }
     return playAtSpeed(places, takeMedian(speeds));
+}
+
+/// As it was recorded, unless another speed explains more. At the wrong speed notes lie the farther off the longer the
+/// sound lasts: here each distance counts in full.
+SXTakeTimes playAtOwnOrOneSpeed(const Places& places) {
+    constexpr double anyDistance = std::numeric_limits<double>::max();
+    const SXTakeTimes ownTimes = playAtSpeed(places, 1);
+    const SXTakeTimes times = playAtOneSpeed(places);
+    const double offsets = sumOffsets(times, places, anyDistance);
+    return simplicity * offsets < sumOffsets(ownTimes, places, anyDistance) ? times : ownTimes;
 }
 
 /// As a sound of one tempo follows the bars of a phrase that changes its own.
@@ -94,21 +105,20 @@ SXTakeTimes SXTakeTimes::findForNotes(const std::vector<Place>& places, double s
                                       const SXTimeTrack* timeTrack) {
     if (places.size() < 2)
         return {places.empty() ? Place{0, 0} : places.front(), 1};
-    SXTakeTimes times = playAtSpeed(places, 1);
+    SXTakeTimes times = playAtOwnOrOneSpeed(places);
     double offsets = sumOffsets(times, places);
+    if (offsets == 0)
+        return times;
     const auto takeIfBetter = [&](const SXTakeTimes& others, double otherOffsets) {
-        constexpr double simplicity = 1.5; // few notes are easily explained in some way
         if (simplicity * otherOffsets >= offsets)
             return;
         times = others;
         offsets = otherOffsets;
     };
-    const auto offer = [&](const SXTakeTimes& others) { takeIfBetter(others, sumOffsets(others, places)); };
-    offer(playAtOneSpeed(places));
-    if (offsets == 0)
-        return times;
-    if (timeTrack)
-        offer(playInBeats(places, sourceEnd, *timeTrack));
+    if (timeTrack) {
+        const SXTakeTimes beatTimes = playInBeats(places, sourceEnd, *timeTrack);
+        takeIfBetter(beatTimes, sumOffsets(beatTimes, places));
+    }
     takeIfBetter(SXTakeTimes(places), sumOwnOffsets(places));
     return times;
 }

@@ -95,6 +95,9 @@ TEST_F(SXMelodyDetectedNotes, StayOnTheirBeatsWhereTheSongChangesItsTempo) {
         timeTrack->setTempoOfBarPosition(timeTrack->getBarPositionForTime(time), tempo, true);
         sample.melody->updateNoteTimesFromTimeTrack(nullptr);
     };
+    std::vector<std::pair<int32_t, double>> farMoves;
+    for (int32_t index = 0; index < 16; ++index)
+        farMoves.emplace_back(index, index % 2 ? -0.14 : 0.14);
     const struct {
         const char* meaning;
         double takeTempo, firstTempo, secondTempo; // the second one of the take is 120
@@ -109,6 +112,7 @@ TEST_F(SXMelodyDetectedNotes, StayOnTheirBeatsWhereTheSongChangesItsTempo) {
          120,
          90,
          {{1, 0.03}, {3, -0.04}, {4, 0.02}, {6, -0.03}, {7, 0.04}, {9, -0.03}, {11, 0.04}, {12, -0.02}, {14, 0.03}}},
+        {"though all were moved far", 120, 96, 96, farMoves},
         {"already in the take", 90, 150, 100, {}},
         {"no longer", 90, 120, 120, {}},
         {"behind a cut", 120, 120, 75, {{5, 0.2}}, 6},
