@@ -1,8 +1,11 @@
 #pragma once
 
 #include "Common/Model/Melody/Segments/SXData.h"
+#include "Common/Model/Time/SXTakeTimes.h"
 #include "ZKFoundation/Collections/ZKListOf.h"
 #include "ZKFoundation/Model/ZKModelObject.h"
+
+#include <optional>
 
 class SXBezierTimeModifier;
 class SXMelody;
@@ -10,7 +13,6 @@ class SXMelodyNote;
 class SXPlayAlgorithmParams;
 class SXPlaySegStruct;
 class SXSourceWave;
-class SXTakeTimes;
 class SXTransformationFilter;
 class ZKAudioTimeStamp;
 struct SXNoteInFrames;
@@ -391,6 +393,8 @@ private:
     // By notes.
     ZKRef<SXData> _noteAnchorTable;
     ZKRef<SXData> _onsetBinTable;
+
+    std::optional<SXTakeTimes> _takenTimes; ///< that the notes were given last: a few of them may tell less
 
     bool _tablesReady = false;
     bool _playRangeValid = false;

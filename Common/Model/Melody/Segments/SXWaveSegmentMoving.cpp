@@ -56,6 +56,7 @@ void SXWaveSegment::takePlayTimes(const SXTakeTimes& times) {
         segment->setEndControlPoint(move(segment->getEndControlPoint()));
         segment->setEndPoint(move(segment->getEndPoint()));
     }
+    _takenTimes = times;
     invalidateTimeTables(nullptr);
     invalidateNoteAnchorTable();
 }

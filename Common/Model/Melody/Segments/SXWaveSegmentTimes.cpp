@@ -9,6 +9,7 @@
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"
 
+#include <algorithm>
 #include <cmath>
 
 // Both tables speak of the segment as a whole: a value of 1 is its duration. Entry i of the source-to-play table is the
@@ -90,6 +91,16 @@ float SXWaveSegment::getMedianTimeOffset() const {
     return calcMedian(offsets);
 }
 
+/// Whether the notes still lie there. The end of the last one may have given way to the next segment.
+static bool explainPlaces(const SXTakeTimes& times, const std::vector<SXTakeTimes::Place>& places) {
+    constexpr double rounding = 1e-6; // seconds
+    constexpr double overlap = 0.002;
+    return std::ranges::all_of(places, [&](const SXTakeTimes::Place& place) {
+        const double tolerance = &place == &places.back() ? overlap : rounding;
+        return std::abs(times.getPlayTime(place.sourceTime) - place.playTime) < tolerance;
+    });
+}
+
 SXTakeTimes SXWaveSegment::findTimesOfSound(double sourceEnd) const {
     std::vector<SXTakeTimes::Place> places;
     const auto add = [&](SXTakeTimes::Place place) {
@@ -100,6 +111,8 @@ SXTakeTimes SXWaveSegment::findTimesOfSound(double sourceEnd) const {
         add({note->getTimeAnchorInSourceWave(), note->getTimeAnchorPlayTime()});
     if (SXMelodyNote* last = getLastNote())
         add({last->getTimeSegmentEndSourceTime(), last->getTimeSegmentEndPlayTime()});
+    if (_takenTimes && explainPlaces(*_takenTimes, places))
+        return *_takenTimes;
     return SXTakeTimes::findForNotes(places, sourceEnd, _melody ? _melody->getTimeTrack() : nullptr);
 }
 
