@@ -241,6 +241,7 @@ public:
 
 private:
     static constexpr double defaultMargin = 0.002;
+    static constexpr double shortestCutNote = 0.2f;
 
     struct SourceRange {
         double start = 0;
@@ -265,7 +266,8 @@ private:
     SXWaveSegment* keepSoundInRange(SourceRange range);
     void cutOuterNotes(SourceRange range);
     void cutNotesToRange(SourceRange range);
-    SourceRange getSourceRangeUpToNextNote(double end, const SXTakeTimes& times);
+    SourceRange getSourceRangeUpToNextNote();
+    double findEndOfRoom(const SXTakeTimes& times);
     bool hasDetectedNotes() const;
     void takeDetectedNotesInRange(SourceRange range);
     void giveNotesToMelody(bool changesOnlyNoteList);

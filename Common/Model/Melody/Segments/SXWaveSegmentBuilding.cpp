@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr double shortestCutNote = 0.2f;
-
 bool isSongTimeValid(ZKAudioTimeStamp* timeStamp) { return timeStamp && timeStamp->isSongTimeValid(); }
 
 } // namespace

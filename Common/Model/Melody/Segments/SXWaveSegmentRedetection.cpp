@@ -8,9 +8,10 @@
 #include "Common/Model/Time/SXTakeTimes.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "ZKFoundation/Collections/ZKList.h"
-#include "ZKFoundation/Runtime/ZKLog.h"
 
+#include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -27,6 +28,19 @@ int32_t findNearestNote(ZKList* notes, double time, GetTime getTime) {
         }
     }
     return nearest;
+}
+
+/// The first and the last one. A note of which only a little lies in the range is left to the one beside it.
+std::pair<int32_t, int32_t> findNotesInRange(ZKList* notes, double start, double end, double shortestNote) {
+    const auto getStart = [](SXMelodyNote* note) { return note->getStartInSourceWave(); };
+    const auto getEnd = [](SXMelodyNote* note) { return note->getEndInSourceWave(); };
+    int32_t first = findNearestNote(notes, start, getStart);
+    int32_t last = findNearestNote(notes, end, getEnd);
+    if (first > 0 && getStart(notes->getObjectAtIndex<SXMelodyNote>(first)) > start + shortestNote)
+        --first;
+    if (last < notes->getCount() - 1 && getEnd(notes->getObjectAtIndex<SXMelodyNote>(last)) < end - shortestNote)
+        ++last;
+    return {first, std::max(first, last)};
 }
 
 double getFirstBarTime(SXTimeTrack* timeTrack) {
@@ -47,8 +61,7 @@ void SXWaveSegment::takeNotesFromDetectedSourceWave(bool usesTimeTracks, bool ch
     const ZKRef<SXWaveSegment> self(this);
     const bool takesAll = _melody->isDefinitionMelody() || _notes.isEmpty();
     const double oldPlayTimeOfSound = getPlayStartTime() - _timeOffsetToSourceWave;
-    takeDetectedNotesInRange(takesAll ? SourceRange{0, _sourceWave->getDuration()}
-                                      : getSourceRangeUpToNextNote(getLastNote()->getEndInSourceWave(), {{0, 0}, 1}));
+    takeDetectedNotesInRange(takesAll ? SourceRange{0, _sourceWave->getDuration()} : getSourceRangeUpToNextNote());
     const double playTimeOfSound = getPlayStartTime() - _timeOffsetToSourceWave;
     const double offset = usesTimeTracks
                               ? getFirstBarTime(_melody->getTimeTrack()) - getFirstBarTime(_sourceWave->getTimeTrack())
@@ -69,7 +82,7 @@ void SXWaveSegment::takeNotesOfNewDetection(bool changesOnlyNoteList) {
     const bool reachedEndOfSound = _endMargin <= 0;
     const double end = reachedEndOfSound ? _sourceWave->getDuration() : getLastNote()->getEndInSourceWave();
     const SXTakeTimes times = findTimesOfSound(end);
-    takeDetectedNotesInRange(getSourceRangeUpToNextNote(end, times));
+    takeDetectedNotesInRange({getFirstNote()->getStartInSourceWave(), std::min(end, findEndOfRoom(times))});
     takePlayTimes(times);
     updateTables();
     giveNotesToMelody(changesOnlyNoteList);
@@ -84,18 +97,15 @@ void SXWaveSegment::giveNotesToMelody(bool changesOnlyNoteList) {
 
 void SXWaveSegment::takeDetectedNotesInRange(SourceRange range) {
     ZKList* detectedNotes = _sourceWave->getNotes();
-    const int32_t firstIndex =
-        findNearestNote(detectedNotes, range.start, [](auto* note) { return note->getStartInSourceWave(); });
-    int32_t lastIndex =
-        findNearestNote(detectedNotes, range.end, [](auto* note) { return note->getEndInSourceWave(); });
-    if (lastIndex < firstIndex) {
-        ZKLog("SXWaveSegment::takeNotesFromDetectedSourceWave inconsistency %d  %d", firstIndex, lastIndex);
-        lastIndex = firstIndex;
-    }
+    const auto [firstIndex, lastIndex] = findNotesInRange(detectedNotes, range.start, range.end, shortestCutNote);
     while (getLastNote())
         _removeNote(getLastNote());
     for (int32_t index = firstIndex; index <= lastIndex; ++index)
         takeCopyOfDetectedNote(detectedNotes->getObjectAtIndex<SXMelodyNote>(index));
+    if (firstIndex > 0 && getFirstNote()->getStartInSourceWave() > range.start)
+        getFirstNote()->_setStartInSourceWave(range.start);
+    if (lastIndex < detectedNotes->getCount() - 1 && getLastNote()->getEndInSourceWave() < range.end)
+        getLastNote()->_setEndInSourceWave(range.end);
     cutNotesToRange(range);
     setNoteTimeHandles();
     updateTimeRange(_notes, defaultMargin, defaultMargin);
@@ -103,13 +113,23 @@ void SXWaveSegment::takeDetectedNotesInRange(SourceRange range) {
 }
 
 // From the first note on, and no more of the sound than there is room for in the melody.
-SXWaveSegment::SourceRange SXWaveSegment::getSourceRangeUpToNextNote(double end, const SXTakeTimes& times) {
+SXWaveSegment::SourceRange SXWaveSegment::getSourceRangeUpToNextNote() {
     const double start = getFirstNote()->getStartInSourceWave();
+    const double end = getLastNote()->getEndInSourceWave();
+    SXMelodyNote* nextNote = getLastNote()->getNextNote();
+    return {start, nextNote ? std::min(end, start + nextNote->getStartTime() - getFirstNote()->getStartTime()) : end};
+}
+
+/// The moment of the sound at which the next one begins, which has new notes too if it is the same.
+double SXWaveSegment::findEndOfRoom(const SXTakeTimes& times) {
     SXMelodyNote* nextNote = getLastNote()->getNextNote();
     if (!nextNote)
-        return {start, end};
-    const double room = nextNote->getStartTime() - getFirstNote()->getStartTime();
-    return {start, std::min(end, times.getSourceTime(times.getPlayTime(start) + room))};
+        return _sourceWave->getDuration();
+    const SXWaveSegment* next = nextNote->getWaveSegment();
+    const double start = nextNote->getStartInSourceWave();
+    const bool isDetectedAnew = next->_sourceWave == _sourceWave;
+    return times.getSourceTime(isDetectedAnew ? next->findTimesOfSound(start).getPlayTime(start)
+                                              : nextNote->getStartTime());
 }
 
 void SXWaveSegment::takeCopyOfDetectedNote(SXMelodyNote* detectedNote) {

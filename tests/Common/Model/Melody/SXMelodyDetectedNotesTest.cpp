@@ -1,4 +1,5 @@
 #include "ZKAudio/Processing/ZKAudioTimeStamp.h"
+#include "tests/Common/Model/Detection/SampleTones.h"
 #include "tests/Common/Model/Melody/SampleMelody.h"
 #include "tests/Common/Model/SourceWaves/SampleAnalysis.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
@@ -167,6 +168,48 @@ TEST_F(SXMelodyDetectedNotes, KeepTheirSpeedWhereOneOfFewWasMoved) {
                 EXPECT_EQ(getTimes(), times);
             }
     }
+}
+
+// Fewer notes tell less of when a sound is played: of one that is cut, stretched, and slower from its third bar on.
+TEST_F(SXMelodyDetectedNotes, AreTheSameWhenTheyAreSeparatedAsBefore) {
+    std::vector<SampleTone> tones;
+    for (int32_t index = 0; index < 16; ++index)
+        tones.push_back({0.5 * index, 0.5 * index + 0.5, 60.0 + 4 * (index % 3)});
+    writeSound(folder / "Tones.wav", renderTones(tones, 8, 44100));
+    ASSERT_TRUE(take("Tones.wav"));
+    ASSERT_EQ(getTimes().size(), 16U);
+    SXTimeTrack* timeTrack = sample.track->timeTrack;
+    timeTrack->toggleBarPositionAtTime(false, 4);
+    timeTrack->setTempoOfBarPosition(timeTrack->getBarPositionForTime(4.1), 90, true);
+    sample.melody->updateNoteTimesFromTimeTrack(nullptr);
+    ASSERT_TRUE(sample.melody->stretchNotesTime(sample.getNotes({12, 13, 14, 15}), false, 1, 0.6));
+    sample.getNote(0)->getWaveSegment()->splitAtNotes(sample.getNotes({7}), false);
+    const std::vector<double> times = getTimes();
+    ASSERT_TRUE(sample.getNote(0)->shiftTimeAnchorPlayTime(0.1));
+
+    const auto separate = [this](float sensitivity) {
+        SXSourceWave* sourceWave = sample.getNote(0)->getSourceWave();
+        sourceWave->getDetectSoundfileParameters()->setSeparationPeakLimit(sensitivity);
+        sourceWave->separateNotes();
+        sourceWave->updateWaveSegmentTables(sample.melody);
+    };
+    const auto getEnds = [this] {
+        std::vector<double> ends;
+        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(sample.melody->getMelodyNotes()))
+            ends.push_back(note->getEndInSourceWave());
+        return ends;
+    };
+    const std::vector<double> ends = getEnds();
+    for (const float sensitivity : {0.5F, 0.0F}) {
+        separate(1);
+        EXPECT_THAT(getTimes(), areAbout(times, 0.01)) << sensitivity;
+        EXPECT_THAT(getEnds(), areAbout(ends)) << sensitivity;
+        separate(sensitivity);
+    }
+    EXPECT_EQ(getTimes().size(), 2U);
+    separate(1);
+    EXPECT_THAT(getTimes(), areAbout(times, 0.01));
+    EXPECT_THAT(getEnds(), areAbout(ends));
 }
 
 TEST_F(SXMelodyDetectedNotes, BringTheirPitchesWhereTheyReplaceATakeWithoutAny) {
