@@ -37,7 +37,7 @@ void SXInspectorDefTimeTrack::updateFromSelection(bool forced) {
     SXArrangement* arrangement = getArrangement();
     if (!arrangement || !_tempoField)
         return;
-    SXBarTimeDefinition* bar = arrangement->getTimeTrack()->getBarPositionForTime(arrangement->getArrCurrentPos());
+    SXBarTimeDefinition* bar = arrangement->getTimeTrack()->getShownBarPositionForTime(arrangement->getArrCurrentPos());
     if (!bar)
         return;
     _numeratorField->setIntValue(bar->getSignatureNum());

@@ -23,7 +23,7 @@ void SXSongTransport::updateStandingTempo() {
     if (!arrangement || timeManager->isPlaying() || !timeManager->isIdle())
         return;
     const SXBarTimeDefinition* barPosition =
-        arrangement->getTimeTrack()->getBarPositionForTime(arrangement->getArrCurrentPos());
+        arrangement->getTimeTrack()->getShownBarPositionForTime(arrangement->getArrCurrentPos());
     const SXStandingTempo tempo = {barPosition->getTempo(), barPosition->getSignatureNum(),
                                    barPosition->getSignatureDenom()};
     if (tempo == _standingTempo)

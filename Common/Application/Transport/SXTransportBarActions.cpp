@@ -46,7 +46,7 @@ void SXTransportBarViewController::performAction(ZKAction* action) {
 void SXTransportBarViewController::nameBarOfAction(ZKAction* action) {
     if (!_arrangement)
         return;
-    if (SXBarTimeDefinition* bar = _arrangement->getTimeTrack()->getBarPositionForTime(_barLookupPosition))
+    if (SXBarTimeDefinition* bar = _arrangement->getTimeTrack()->getShownBarPositionForTime(_barLookupPosition))
         action->getUserInfo()->setObjectForKey(bar, "barTimeDefinition"_zk);
 }
 

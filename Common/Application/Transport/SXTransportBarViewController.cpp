@@ -302,7 +302,8 @@ void SXTransportBarViewController::applyTimeDisplayMode() {
 void SXTransportBarViewController::updatePositionAndTempo() {
     const double position = getRecorder()->getCurrentPosition();
     showUnlessTyping(_playPositionField, position);
-    SXBarTimeDefinition* bar = _arrangement ? _arrangement->getTimeTrack()->getBarPositionForTime(position) : nullptr;
+    SXBarTimeDefinition* bar =
+        _arrangement ? _arrangement->getTimeTrack()->getShownBarPositionForTime(position) : nullptr;
     if (!bar)
         return;
     bool isEditing = false;

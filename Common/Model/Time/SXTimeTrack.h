@@ -86,6 +86,8 @@ public:
     // -- Bar positions
 
     SXBarTimeDefinition* getBarPositionForTime(double time) const;
+    /// The one whose bar displays show at the time. What lies less than a tick before its start stands there already.
+    SXBarTimeDefinition* getShownBarPositionForTime(double time) const;
     SXBarTimeDefinition* getBarPositionForQuarterNotes(double quarterNotes) const;
     SXBarTimeDefinition* getBarPositionForBarIndex(int32_t bar) const;
     /// The first one that starts within the range, the end not included, or null.

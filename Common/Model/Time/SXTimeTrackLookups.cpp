@@ -171,6 +171,27 @@ int32_t SXTimeTrack::getBarIndexForTime(double time) const {
     return ZKSaturate<int32_t>(int64_t{barPosition->getStartBar()} + bar);
 }
 
+namespace {
+
+/// What lies nearer to the next bar line than a tick stands on it. The last tick itself may be a little late.
+bool standsOnLine(const SXBarTimeDefinition* barPosition, int64_t quantaUntilLine) {
+    return quantaUntilLine < std::max(barPosition->getQuantaPerTick() - 1, 1);
+}
+
+SXBarTimeDefinition* getShownBarPosition(SXBarTimeDefinition* barPosition, double time) {
+    SXBarTimeDefinition* next = barPosition->getNextBarPosition();
+    if (!next)
+        return barPosition;
+    const double quarterNotes = (next->getExternalTime() - time) / barPosition->getSecondsPerQuarterNoteAtTime(time);
+    return standsOnLine(barPosition, ZKTruncate(quarterNotes * SXQuantaPerQuarterNote + 0.5)) ? next : barPosition;
+}
+
+} // namespace
+
+SXBarTimeDefinition* SXTimeTrack::getShownBarPositionForTime(double time) const {
+    return getShownBarPosition(getBarPositionForTime(time), time);
+}
+
 SXDisplayPosition SXTimeTrack::getBarBeatSubBeatTickForTime(double time) const {
     return getBarBeatSubBeatTickForTime(getBarPositionForTime(time), time);
 }
@@ -179,14 +200,14 @@ SXDisplayPosition SXTimeTrack::getBarBeatSubBeatTickForTime(double time) const {
 // stands at its start. Soft attacks take up to a 32nd.
 SXDisplayPosition SXTimeTrack::getBarBeatSubBeatTickForTime(SXBarTimeDefinition* barPosition, double time) {
     constexpr double thirtySecond = SXQuantaPerQuarterNote / 8.0;
+    barPosition = getShownBarPosition(barPosition, time);
     const double longestRise = std::max(0.03, thirtySecond / barPosition->getQuantaPerSecond());
     const double distance = time - barPosition->getExternalTime();
     const double seconds = distance < 0 && distance > -longestRise ? 0 : distance;
     int32_t quanta = seconds > 0 ? barPosition->getQuantaForTime(time) - barPosition->getStartQuanta()
                                  : ZKTruncate(seconds * barPosition->getQuantaPerSecond() + 0.5);
-    // What lies nearer to the next bar line than a tick stands on it. The last tick itself may be a little late.
     const int64_t nextBar = int64_t{roundDown(quanta, barPosition->getQuantaPerBar())} + barPosition->getQuantaPerBar();
-    if (nextBar - quanta < barPosition->getQuantaPerTick() - 1)
+    if (standsOnLine(barPosition, nextBar - quanta))
         quanta = ZKSaturate<int32_t>(nextBar);
     const int32_t barStart = roundDown(quanta, barPosition->getQuantaPerBar());
     const int32_t bar = barPosition->getStartBar() + barStart / barPosition->getQuantaPerBar();

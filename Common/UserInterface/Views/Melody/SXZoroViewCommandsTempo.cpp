@@ -62,7 +62,7 @@ void SXZoroView::changeTimeTrack(TimeTrackChange change, bool takesNotesAlong) {
     if (!arrangement)
         return;
     const auto changeFromHere = [&](SXTimeTrack& timeTrack) {
-        return change(timeTrack, timeTrack.getBarPositionForTime(arrangement->getArrCurrentPos()));
+        return change(timeTrack, timeTrack.getShownBarPositionForTime(arrangement->getArrCurrentPos()));
     };
     // What would change nothing is no step.
     SXTimeTrack& timeTrack = *arrangement->getTimeTrack();

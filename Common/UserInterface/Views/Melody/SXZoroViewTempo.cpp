@@ -43,7 +43,7 @@ void SXZoroView::changeTempo(float tempo, SXBarTimeDefinition* barPosition, bool
     const SXLocatorHold hold(arrangement, !isMusicalTime()); // they were set by the clock that is shown
     const double position = getCurrentPosition();
     if (!barPosition)
-        barPosition = timeTrack->getBarPositionForTime(position);
+        barPosition = timeTrack->getShownBarPositionForTime(position);
     const auto change = [&]() -> ZKList* {
         if (!changesAll || timeTrack->getBarPositions()->getCount() < 2)
             return timeTrack->setTempoOfBarPosition(barPosition, tempo, true);
@@ -115,7 +115,7 @@ void SXZoroView::setSignatureNumerator(SXBarTimeDefinition* barPosition, int32_t
     if (!arrangement)
         return;
     if (!barPosition)
-        barPosition = arrangement->getTimeTrack()->getBarPositionForTime(arrangement->getArrCurrentPos());
+        barPosition = arrangement->getTimeTrack()->getShownBarPositionForTime(arrangement->getArrCurrentPos());
     finishSignatureChange(arrangement->getTimeTrack()->setSignatureNumeratorAt(barPosition, numerator));
 }
 
@@ -124,7 +124,7 @@ void SXZoroView::setSignatureDenominator(SXBarTimeDefinition* barPosition, int32
     if (!arrangement)
         return;
     if (!barPosition)
-        barPosition = arrangement->getTimeTrack()->getBarPositionForTime(arrangement->getArrCurrentPos());
+        barPosition = arrangement->getTimeTrack()->getShownBarPositionForTime(arrangement->getArrCurrentPos());
     finishSignatureChange(
         arrangement->getTimeTrack()->setSignatureAt(barPosition, barPosition->getSignatureNum(), denominator));
 }

@@ -650,6 +650,34 @@ TEST_F(SXProgramTest, KeepsWhatIsTypedIntoItsTransportBar) {
     EXPECT_EQ(getTempo(), 120);
 }
 
+TEST_F(SXProgramTest, ChangesThePartThatBeginsWhereItsTransportBarStands) {
+    launch();
+    program->open({});
+    passTime(1);
+    ZKRootView* transportBar = SXTransportBarController::getSharedController()->getWindow()->getRootView();
+    auto* song = program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
+    SXTimeTrack* timeTrack = song->getArrangement()->getTimeTrack();
+    timeTrack->setTempoOfBarPosition(timeTrack->getFirstBarPosition(), 100, true);
+    timeTrack->toggleBarPositionAtTime(false, 7.2); // as a float it is a little less
+    timeTrack->setSignatureNumeratorAt(timeTrack->getLastBarPosition(), 3);
+    song->getUndoManager()->closeCurrentFrame();
+    const auto type = [&](const char* title, const char16_t* text) {
+        auto* field = findViewWithTitle<ZKTextField>(transportBar, title);
+        ASSERT_TRUE(field) << title;
+        const ZKPoint place = field->convertPointToScreen({10, 8});
+        desktop.click({ZKTruncate(place.x), ZKTruncate(place.y)}, platform::PointerButton::Left, 2);
+        desktop.type(text);
+        desktop.pressKey(platform::Key::Enter, u"\r");
+        passTime(0.1);
+    };
+    song->getArrangement()->_setArrCurrentPos(3);
+    passTime(0.1);
+    type("0002.02.01.000", u"4");
+    type("3", u"5");
+    EXPECT_EQ(timeTrack->getFirstBarPosition()->getSignatureNum(), 4);
+    EXPECT_EQ(timeTrack->getLastBarPosition()->getSignatureNum(), 5);
+}
+
 TEST_F(SXProgramTest, LeavesTheSongInSightWhenItsTransportBarIsMaximized) {
     launch();
     program->open({});

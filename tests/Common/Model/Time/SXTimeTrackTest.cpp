@@ -105,6 +105,24 @@ TEST(SXTimeTrackLookupsInLongerMaps, KnowNoBeatsBehindTheNextStart) {
         EXPECT_NEAR(timeTrack->getNearestBarTime(time), barTime, 1e-9) << time;
 }
 
+TEST(SXTimeTrackLookupsInLongerMaps, ShowABarPositionFromItsFirstBeatOn) {
+    ZKPoolScope pool;
+    const SampleTimeTrack timeTrack({{3, 4, 100, 0}, {4, 4, 100, 5.4}, {3, 4, 100, 6.6}, {4, 4, 112, 8.4}});
+    std::vector<double> beats; // the last sixteenth note is a long one
+    for (int32_t index = 0; index < 12; ++index)
+        beats.push_back(index * 0.1);
+    beats.push_back(1.8);
+    timeTrack[2]->_setIndividualBeats(SXBarTimeDefinition::newIndividualBeats(beats));
+    const std::pair<double, int32_t> cases[] = {{5.393, 0}, {5.396, 1}, {5.4 - 1e-7, 1}, {5.4, 1},
+                                                {6.593, 1}, {6.596, 2}, {6.6 - 1e-7, 2}, {8.4 - 1e-7, 3}};
+    for (const auto& [time, index] : cases)
+        EXPECT_EQ(timeTrack->getShownBarPositionForTime(time), timeTrack[index]) << time;
+    for (double time = 5; time < 9; time += 0.00037) {
+        const int32_t bar = timeTrack->getBarBeatSubBeatTickForTime(time).bar;
+        ASSERT_EQ(timeTrack->getShownBarPositionForTime(time), timeTrack->getBarPositionForBarIndex(bar - 1)) << time;
+    }
+}
+
 TEST(SXTimeTrackLookupsInLongerMaps, FindTheirWayBack) {
     for (uint32_t seed = 0; seed < 20; ++seed) {
         ZKPoolScope pool;

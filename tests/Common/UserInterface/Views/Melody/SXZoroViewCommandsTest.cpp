@@ -104,6 +104,25 @@ TEST_F(SXZoroViewCommands, ChangeTheBarsFromThePlayPositionOn) {
     EXPECT_NEAR(getLength(), 4, 0.01);
 }
 
+// A note that begins a part starts a little before its bar line, and the song stands there when it is clicked.
+TEST_F(SXZoroViewCommands, ChangeTheBarsThatTheSongIsShownAt) {
+    ASSERT_TRUE(getTimeTrack()->toggleBarPositionAtTime(false, 2));
+    const SXBarTimeDefinition* part = getTimeTrack()->getLastBarPosition();
+    view->changeTempo(100, getTimeTrack()->getLastBarPosition(), false, false);
+    view->setCurrentPosition(part->getExternalTime() - 0.003);
+    send("SXSetFollowingBarsToSameTempoAction");
+    EXPECT_NEAR(part->getTempo(), 100, 0.01);
+    view->changeTempo(90, nullptr, false, false);
+    EXPECT_NEAR(part->getTempo(), 90, 0.01);
+    view->setCurrentPosition(part->getExternalTime() - 0.003);
+    view->setSignatureNumerator(nullptr, 3);
+    view->setSignatureDenominator(nullptr, 8);
+    EXPECT_EQ(part->getSignatureNum(), 3);
+    EXPECT_EQ(part->getSignatureDenom(), 8);
+    EXPECT_EQ(getTimeTrack()->getFirstBarPosition()->getSignatureNum(), 4);
+    EXPECT_NEAR(getTempo(), 120, 0.01);
+}
+
 TEST_F(SXZoroViewCommands, AreNoStepWhereTheTempoMapStaysAsItIs) {
     ASSERT_TRUE(getTimeTrack()->toggleBarPositionAtTime(false, 4));
     view->setSignatureNumerator(getTimeTrack()->getLastBarPosition(), 3);
