@@ -158,10 +158,10 @@ void SXSongTransport::moveByBars(int32_t count) {
     if (!_work.getCurrentDocument() || !arrangement || isRecordingSound() || (wasPlaying && !timeManager->isIdle()))
         return;
     timeManager->stop();
-    constexpr double rounding = 0.0001; // of positions on a bar line
     const SXTimeTrack* timeTrack = arrangement->getTimeTrack();
-    const int32_t bar = timeTrack->getBarIndexForTime(arrangement->getArrCurrentPos() + rounding) + count;
     // Bars are counted from 1 for the user, and the one before the first is -1.
+    const int32_t shownBar = timeTrack->getBarBeatSubBeatTickForTime(arrangement->getArrCurrentPos()).bar;
+    const int32_t bar = (shownBar < 0 ? shownBar : shownBar - 1) + count;
     const double time = timeTrack->getTimeForBarBeatSubBeatTick({.bar = bar < 0 ? bar : bar + 1});
     setCurrentPositionAndScroll(time, true);
     if (wasPlaying)

@@ -48,6 +48,17 @@ TEST_F(SXSongTransportTest, GoesFromBarToBar) {
     EXPECT_NEAR(application->getPlayingSongTime(), getTimeOfBar(1), 1e-6);
 }
 
+// As a click on a note leaves it.
+TEST_F(SXSongTransportTest, GoesFromTheBarWhoseLineItStandsAt) {
+    for (const int32_t bar : {0, 2})
+        for (const auto& [name, step] :
+             {std::pair("SXGotoNextBarAction", 1), std::pair("SXGotoPreviousBarAction", -1)}) {
+            application->setCurrentPosition(getTimeOfBar(bar) - 0.004);
+            perform(name);
+            EXPECT_NEAR(getPosition(), getTimeOfBar(bar + step), 1e-6) << name;
+        }
+}
+
 TEST_F(SXSongTransportTest, WindsWhileTheKeyIsDown) {
     const auto press = [&](const char* name, bool isPressed) {
         perform(name, {{"keyPressed"_zk, ZKNumber::createWithBool(isPressed)}});
