@@ -161,7 +161,7 @@ private:
     void playSoundCopy(SXSourceWave* sound, ZKFilePath* copy);
     void playSoundCopies(ZKFilePath* folder);
     void leaveSoundsToOtherSongs();
-    void followMovedFolder(ZKList* sounds, ZKFilePath* target);
+    void followMovedSounds(ZKList* sounds, ZKFilePath* target);
     bool goesAlong(SXSourceWave* sound, ZKFilePath* folder) const;
     void takeAlong(SXSourceWave* recording, ZKFilePath* folder);
 

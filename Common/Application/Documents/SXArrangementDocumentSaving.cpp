@@ -152,11 +152,11 @@ void SXArrangementDocument::takeAlong(SXSourceWave* recording, ZKFilePath* folde
 bool SXArrangementDocument::copySoundFilesForArrangement(ZKList* sourceWaves, ZKFilePath* target) {
     const ZKRef<ZKFilePath> folder = getSoundFolder(target);
     const ZKRef<ZKList> recordings = ZKNew<ZKList>();
-    const ZKRef<ZKList> others = ZKNew<ZKList>();
     _lacksRecordings = false;
+    followMovedSounds(sourceWaves, target);
     for (SXSourceWave* sound : ZKEach<SXSourceWave>(sourceWaves))
-        (goesAlong(sound, folder) ? recordings : others)->addObject(sound);
-    followMovedFolder(others, target);
+        if (goesAlong(sound, folder))
+            recordings->addObject(sound);
     if (recordings->getCount() == 0)
         return true;
     if (!SXMakeAudioFolder(folder, ZKLocalizedString("Save", "Arrangement"), "Arrangement"))

@@ -104,15 +104,15 @@ void SXArrangementDocument::playSoundCopy(SXSourceWave* sound, ZKFilePath* copy)
     soundDidMove(sound);
 }
 
-/// The folder in which the song lay may have been renamed while it was open. What lies at the old place later is
-/// something else.
-void SXArrangementDocument::followMovedFolder(ZKList* sounds, ZKFilePath* target) {
-    const ZKRef<ZKFilePath> formerFolder = getFilePath() ? getFilePath()->getDirectory() : nullptr;
-    const ZKRef<ZKFilePath> folder = target->getDirectory();
-    if (!formerFolder || formerFolder->isEqual(folder))
+/// The song, or the folder in which it lay, may have been renamed while it was open. What lies at the old place later
+/// is something else.
+void SXArrangementDocument::followMovedSounds(ZKList* sounds, ZKFilePath* target) {
+    const ZKRef<ZKFilePath> formerTarget = getFilePath();
+    if (!formerTarget || formerTarget->isEqual(target))
         return;
     for (SXSourceWave* sound : ZKEach<SXSourceWave>(sounds))
-        if (SXSourceWavePool::getSharedPool()->followMovedFolder(sound, formerFolder, folder))
+        if (!sound->isRecordingOfNewDocument() && !_soundCopies.contains(sound) &&
+            SXSourceWavePool::getSharedPool()->followMovedDocument(sound, formerTarget, target))
             soundDidMove(sound);
 }
 

@@ -36,11 +36,8 @@ SXSongRecorder* SXSongRecorder::get() { return dynamic_cast<SXSongRecorder*>(ZKA
 
 ZKFilePath* SXSongRecorder::getRecordingFolderForDocument(ZKFilePath* documentPath) {
     ZKAssert(documentPath);
-    ZKFilePath* directory = documentPath->getDirectory();
-    ZKAssert(directory);
-    ZKFilePath* folder =
-        directory->getPathToFileWithName(ZKString::createWithFormat("%@ Audio", documentPath->getLastPathComponent()));
-    return ZKOwnFilePath::createWithPosixPath(folder->getPosixPath(), documentPath);
+    return ZKOwnFilePath::createWithPosixPath(SXSourceWavePool::getSoundFolderOfDocument(documentPath->getPosixPath()),
+                                              documentPath);
 }
 
 // Beside the arrangement, or where the user wants what has no file yet.

@@ -45,6 +45,27 @@ ZKString* getPathWithoutLinks(ZKString* path) {
     return ZKString::createWithUTF8String(platform::pathWithoutLinks(path->getUTF8String()));
 }
 
+/// Where a sound is that lay beside a document, or somewhere below its folder, and has come along with it. The
+/// document's own folder for sounds has its present name, and comes first: that of the former name may belong to
+/// another document by now. Null when there is none.
+template <class Test>
+ZKFilePath* followDocument(ZKString* path, ZKString* formerDocument, ZKString* document, Test&& isWanted) {
+    const std::pair<ZKString*, ZKString*> places[] = {
+        {SXSourceWavePool::getSoundFolderOfDocument(formerDocument),
+         SXSourceWavePool::getSoundFolderOfDocument(document)},
+        {formerDocument->getStringByDeletingLastPathComponent(), document->getStringByDeletingLastPathComponent()}};
+    for (const auto& [formerFolder, folder] : places) {
+        if (folder->isEqual(formerFolder))
+            continue;
+        ZKString* moved = replaceFolder(path, formerFolder, folder);
+        if (!moved) // another song may have opened the sound by way of a link
+            moved = replaceFolder(getPathWithoutLinks(path), getPathWithoutLinks(formerFolder), folder);
+        if (ZKFilePath* file = moved ? getFileAtPath(moved) : nullptr; file && isWanted(file))
+            return file;
+    }
+    return nullptr;
+}
+
 bool isRoot(const ZKString* folder) { return folder->getLength() <= 1; }
 
 /// The folder may have moved into that of the document, with the same folders below it. So "/Old/Takes/Vox/1.wav" is
@@ -71,6 +92,10 @@ ZKFilePath* searchFolders(ZKList* entries, ZKString* path, Test&& isWanted) {
 
 } // namespace
 
+ZKString* SXSourceWavePool::getSoundFolderOfDocument(ZKString* documentPath) {
+    return ZKString::createWithFormat("%@ Audio", documentPath);
+}
+
 void SXSourceWavePool::setDocumentPaths(ZKString* storedPath, ZKString* currentPath) {
     _storedDocumentPath = storedPath;
     _currentDocumentPath = currentPath;
@@ -79,8 +104,9 @@ void SXSourceWavePool::setDocumentPaths(ZKString* storedPath, ZKString* currentP
 void SXSourceWavePool::forgetDroppedSoundFiles() { _droppedSoundFilePaths->removeAllObjects(); }
 
 void SXSourceWavePool::forgetMissingSounds() {
-    for (ZKList* list : {_droppedSoundFilePaths.get(), _droppedFileArchiveIdentifiers.get(),
-                         _chosenSoundFilePaths.get(), _refusedSoundFiles.get(), _newSoundFiles.get()})
+    for (ZKList* list :
+         {_droppedSoundFilePaths.get(), _droppedFileArchiveIdentifiers.get(), _chosenSoundFilePaths.get(),
+          _refusedSoundFiles.get(), _newSoundFiles.get(), _leftSoundFilePaths.get()})
         list->removeAllObjects();
     _locatedFiles->removeAllObjects();
     _oldPrefix = nullptr;
@@ -94,27 +120,24 @@ bool SXSourceWavePool::isDetectedAnew(SXSourceWave* sourceWave) const {
 }
 
 ZKString* SXSourceWavePool::relocatePathForMovedDocument(ZKString* path) {
-    if (!_storedDocumentPath || !_currentDocumentPath)
+    if (!_storedDocumentPath || !_currentDocumentPath || _leftSoundFilePaths->containsObject(path))
         return path;
-    ZKString* formerFolder = _storedDocumentPath->getStringByDeletingLastPathComponent();
-    ZKString* folder = _currentDocumentPath->getStringByDeletingLastPathComponent();
-    if (folder->isEqual(formerFolder))
-        return path;
-    ZKString* moved = replaceFolder(path, formerFolder, folder);
-    if (!moved) // another song may have opened the sound by way of a link
-        moved = replaceFolder(getPathWithoutLinks(path), getPathWithoutLinks(formerFolder), folder);
-    return moved && getFileAtPath(moved) ? moved : path;
+    ZKFilePath* moved =
+        followDocument(path, _storedDocumentPath, _currentDocumentPath, [](ZKFilePath*) { return true; });
+    return moved ? moved->getPosixPath() : path;
 }
 
-bool SXSourceWavePool::followMovedFolder(SXSourceWave* sourceWave, ZKFilePath* formerFolder, ZKFilePath* folder) {
+bool SXSourceWavePool::followMovedDocument(SXSourceWave* sourceWave, ZKFilePath* formerDocument, ZKFilePath* document) {
     if (!isSoundFileMissing(sourceWave) && !sourceWave->hasOtherSoundFile())
         return false;
-    ZKString* path = replaceFolder(sourceWave->getSoundFilePath()->getPosixPath(), formerFolder->getPosixPath(),
-                                   folder->getPosixPath());
-    ZKFilePath* moved = path ? getFileAtPath(path) : nullptr;
-    const ZKRef<ZKSoundFile> soundFile = moved ? SXSourceWave::openSoundFileAtPath(moved) : nullptr;
-    if (!soundFile || !sourceWave->isAsLongAs(soundFile) ||
-        SXCalcSoundChecksum(soundFile) != sourceWave->getSoundChecksum() || !sourceWave->moveToSoundFile(moved))
+    const auto isSameSound = [sourceWave](ZKFilePath* file) {
+        const ZKRef<ZKSoundFile> soundFile = SXSourceWave::openSoundFileAtPath(file);
+        return soundFile && sourceWave->isAsLongAs(soundFile) &&
+               SXCalcSoundChecksum(soundFile) == sourceWave->getSoundChecksum();
+    };
+    ZKFilePath* moved = followDocument(sourceWave->getSoundFilePath()->getPosixPath(), formerDocument->getPosixPath(),
+                                       document->getPosixPath(), isSameSound);
+    if (!moved || !sourceWave->moveToSoundFile(moved))
         return false;
     if (sourceWave->needsSXDWrite())
         writeSXDFile(sourceWave);
@@ -132,9 +155,8 @@ ZKFilePath* SXSourceWavePool::searchMissingSoundFile(ZKString* path) {
         return file && !containsFile(_refusedSoundFiles, file) && !getReadingProblem(file);
     };
     if (folder) {
-        ZKString* audioFolderName = ZKString::createWithFormat("%@ Audio", readPath->getLastPathComponent());
-        ZKFilePath* audioFolder = folder->getPathToFileWithName(audioFolderName);
-        ZKList* copies = audioFolder->getDirectoryContent();
+        ZKString* folderName = getSoundFolderOfDocument(readPath->getLastPathComponent());
+        ZKList* copies = folder->getPathToFileWithName(folderName)->getDirectoryContent();
         const std::pair<ZKList*, ZKString*> places[] = {
             {copies, name}, {copies, SXGetNameOfSoundCopy(name)}, {entries, name}};
         for (const auto& [files, nameThere] : places)

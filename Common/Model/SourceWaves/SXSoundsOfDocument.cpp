@@ -4,6 +4,7 @@
 #include "Platform/AtomicFile.h"
 #include "Platform/Errors.h"
 #include "Platform/OwnFiles.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Archives/ZKArchiver.h"
 #include "ZKFoundation/Archives/ZKCoder.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
@@ -194,6 +195,10 @@ void SXSourceWavePool::checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictiona
                 continue;
             if (isSearched && (containsFile(usedFiles, file) || hasOtherLength(path, file)))
                 refuseFoundFile(file, path);
+            if (!isSearched && hasOtherLength(path, file)) {
+                auto* counts = documentInfo->getObjectForKey<ZKDictionary>(getSampleCountsKey());
+                refuseFileBesideCopy(file, path, counts->getObjectForKey<ZKNumber>(path)->getIntValue());
+            }
             if (!isSearched && isInteractive() && isOther(path, file) && !isDetectedAnew(findSourceWave(file)))
                 askForNewNotes(findSourceWave(file)->getSoundFilePath(), // which another song may have opened
                                isChosen(path) ? differsFormat : hasChangedFormat);
@@ -223,12 +228,34 @@ bool SXSourceWavePool::containsFile(ZKList* files, ZKFilePath* file) {
                                [file](ZKObject* other) { return ZKIsSameFile(file, static_cast<ZKFilePath*>(other)); });
 }
 
+/// A document may have been copied without its sounds, and then another one have been recorded beside the copy, and got
+/// the name of the one that lies where it was.
+void SXSourceWavePool::refuseFileBesideCopy(ZKFilePath* soundFilePath, ZKString* path, int32_t sampleCount) {
+    ZKFilePath* former = ZKFilePath::createWithPosixPath(path);
+    if (!_currentDocumentPath || !former->isFile() || ZKIsSameFile(former, soundFilePath) ||
+        !soundFilePath->getDirectory()->getPosixPath()->isEqual(getSoundFolderOfDocument(_currentDocumentPath)))
+        return;
+    const ZKRef<ZKSoundFile> soundFile = SXSourceWave::openSoundFileAtPath(former);
+    if (!soundFile || soundFile->getSampleCount() != sampleCount)
+        return;
+    readWithoutFile(soundFilePath, path,
+                    [this, left = ZKRef<ZKString>(path)] { _leftSoundFilePaths->addObject(left); });
+}
+
 void SXSourceWavePool::refuseFoundFile(ZKFilePath* soundFilePath, ZKString* path) {
-    const auto refuse = [this, file = ZKRef<ZKFilePath>(soundFilePath), missing = ZKRef<ZKString>(path)] {
+    readWithoutFile(soundFilePath, path,
+                    [this, file = ZKRef<ZKFilePath>(soundFilePath), missing = ZKRef<ZKString>(path)] {
+                        _refusedSoundFiles->addObject(file);
+                        _locatedFiles->removeObjectForKey(missing);
+                    });
+}
+
+/// The reading begins anew once that is noted.
+void SXSourceWavePool::readWithoutFile(ZKFilePath* soundFilePath, ZKString* path, const std::function<void()>& note) {
+    const auto refuse = [this, file = ZKRef<ZKFilePath>(soundFilePath), note] {
         if (SXSourceWave* sourceWave = findSourceWave(file))
             removeSourceWaveIfUnused(sourceWave);
-        _refusedSoundFiles->addObject(file);
-        _locatedFiles->removeObjectForKey(missing);
+        note();
         return 0;
     };
     ZKString* key = ZKString::createWithFormat("%@ is not %@", soundFilePath->getPosixPath(), path);

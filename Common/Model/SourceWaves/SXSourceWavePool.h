@@ -166,6 +166,8 @@ public:
     /// Once all is decoded. With the path may have come a wave; the one that the pool has takes its place. Null when
     /// reading fails.
     SXSourceWave* findSourceWaveOfOldReference(ZKCoder* coder, ZKFilePath* path, SXSourceWave* archivedWave);
+    /// It lies beside the document and is named after it, and holds what was recorded for that one.
+    static ZKString* getSoundFolderOfDocument(ZKString* documentPath);
     /// Where a document that is being read was when it was saved, and where it is now; null for both afterwards.
     void setDocumentPaths(ZKString* storedPath, ZKString* currentPath);
     /// Forgets which missing sounds the user chose to drop.
@@ -188,9 +190,9 @@ public:
     /// From where the user found one missing file follows where others may be.
     void learnRelocationPrefixes(ZKString* chosenPath, ZKString* missingPath);
     ZKString* relocatePathForMovedDocument(ZKString* path);
-    /// For a document that is open: where its sound is gone from the folder, and lies at the same place in the other
-    /// one, it is played from there. Answers whether it is.
-    bool followMovedFolder(SXSourceWave* sourceWave, ZKFilePath* formerFolder, ZKFilePath* folder);
+    /// For a document that is open: where its sound is gone, and has come along with the document to another place or
+    /// name, it is played from there. Answers whether it is.
+    bool followMovedDocument(SXSourceWave* sourceWave, ZKFilePath* formerDocument, ZKFilePath* document);
 
     // -- Pasteboard
 
@@ -252,6 +254,8 @@ private:
     void askForNewNotes(ZKFilePath* soundFilePath, const char* format);
     static bool containsFile(ZKList* files, ZKFilePath* file);
     void refuseFoundFile(ZKFilePath* soundFilePath, ZKString* path);
+    void refuseFileBesideCopy(ZKFilePath* soundFilePath, ZKString* path, int32_t sampleCount);
+    void readWithoutFile(ZKFilePath* soundFilePath, ZKString* path, const std::function<void()>& note);
     MissingSoundAnswer decideOnMissingSoundFile(ZKString* path);
     MissingSoundAnswer askForMissingSoundFile(ZKString* path, ZKString* title, ZKString* message);
     ZKRef<ZKString> getTitleOfQuestions() const;
@@ -279,6 +283,7 @@ private:
     ZKRef<ZKList> _chosenSoundFilePaths; ///< of these the user said where they are
     ZKRef<ZKList> _refusedSoundFiles;    ///< they have the names of missing sounds, and are others
     ZKRef<ZKList> _newSoundFiles;        ///< they have taken the place of others, and were detected
+    ZKRef<ZKList> _leftSoundFilePaths;   ///< they have not come along with a document that was copied
     ZKRef<ZKString> _oldPrefix;
     ZKRef<ZKString> _newPrefix;
     ZKRef<ZKString> _storedDocumentPath;

@@ -434,6 +434,74 @@ TEST_F(SXSharedSoundsTest, AreReferredToInAFolderThatWasRenamed) {
     EXPECT_THAT(readSounds("Spring/Finale.sar"), ElementsAre("Spring/Idea.sar Audio/Take.wav"));
 }
 
+// In the file manager, under a name of its own. The former name may be given to another song, with takes of its own.
+TEST_F(SXSharedSoundsTest, ArePlayedFromTheFolderThatGotItsNameWithTheSong) {
+    struct Case {
+        const char* song;
+        std::string take;
+        bool isHisTakeThere = false; ///< in the folder of the former name
+        bool hasOtherTake = false;   ///< in its own, of the same name, as one that was recorded and not saved
+    };
+    std::filesystem::create_directory(folder / "Stick");
+    ASSERT_TRUE(save(songs[0], "Gig.sar"));
+    for (const auto& song : songs)
+        song->closeWindows();
+    writeMelody("His.wav", ZKSoundFileWAVE, {{0, 1, 50}, {1, 3, 53}});
+    for (const auto& [song, take, isHisTakeThere, hasOtherTake] : {Case{"Alone.sar", "Gig.sar Audio/Take.wav"},
+                                                                   {"Try.sar", "Gig.sar Audio/Take.wav", false, true},
+                                                                   {"Copy.sar", "Copy.sar Audio/Take.wav"},
+                                                                   {"Stick/Home.sar", "Stick/Home.sar Audio/Take.wav"},
+                                                                   {"Monday.sar", "Monday.sar Audio/Take.wav", true}}) {
+        SCOPED_TRACE(song);
+        const std::string ownFolder = folder / (std::string(song) + " Audio");
+        std::filesystem::copy(folder / "Gig.sar", folder / song);
+        if (take != "Gig.sar Audio/Take.wav")
+            std::filesystem::copy(folder / "Gig.sar Audio", ownFolder);
+        if (hasOtherTake) {
+            std::filesystem::create_directory(ownFolder);
+            std::filesystem::copy(folder / "His.wav", ownFolder + "/Take.wav");
+        }
+        if (isHisTakeThere) {
+            std::filesystem::remove(folder / "Gig.sar Audio/Take.wav.sxd");
+            std::filesystem::rename(folder / "His.wav", folder / "Gig.sar Audio/Take.wav");
+        }
+        const ZKRef<SXArrangementDocument> opened = openNewDocument();
+        ASSERT_TRUE(opened->readFromFile(pathOf(song)));
+        EXPECT_THAT(takeQuestions(), IsEmpty());
+        EXPECT_THAT(getSounds(opened), ElementsAre(take));
+        opened->closeWindows();
+    }
+}
+
+// It is renamed in the file manager, with its sounds, and somebody begins another one with its name.
+TEST_F(SXSharedSoundsTest, StayWithASongThatIsRenamedWhileItIsOpen) {
+    const std::string take = folder.read("Recordings/Take.wav");
+    ASSERT_TRUE(
+        songs[1]->importSoundFile(writeMelody("His.wav", ZKSoundFileWAVE, {{0, 1, 50}, {1, 1.5, 53}, {1.5, 2, 50}})));
+    for (const auto& other : {songs[1], document})
+        other->closeWindows();
+    ASSERT_TRUE(save(songs[0], "Gig.sar"));
+    struct Case {
+        std::string name;
+        std::string newName;
+        std::string savedName;
+    };
+    for (const auto& [name, newName, savedName] :
+         {Case{"Gig.sar", "Monday.sar", "Monday.sar"}, {"Monday.sar", "Tuesday.sar", "Encore.sar"}}) {
+        SCOPED_TRACE(savedName);
+        for (const std::string end : {"", " Audio"})
+            std::filesystem::rename(folder / (name + end), folder / (newName + end));
+        folder.write(name, "his song");
+        std::filesystem::create_directory(folder / (name + " Audio"));
+        for (const std::string end : {"", ".sxd"})
+            std::filesystem::copy(folder / ("His.wav" + end), folder / (name + " Audio/Take.wav" + end));
+        ASSERT_TRUE(save(songs[0], savedName));
+        EXPECT_THAT(readSounds(savedName), ElementsAre(savedName + " Audio/Take.wav"));
+        EXPECT_THAT(findFiles(savedName + " Audio"), ElementsAre("Take.wav", "Take.wav.sxd"));
+        EXPECT_TRUE(folder.read(savedName + " Audio/Take.wav") == take);
+    }
+}
+
 // Undo writes the analysis where the sound is played from.
 TEST_F(SXSharedSoundsTest, AreAsTheyWereOnceACorrectionIsUndoneThatWasSaved) {
     saveBoth();
