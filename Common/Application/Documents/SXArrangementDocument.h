@@ -162,6 +162,8 @@ private:
     void playSoundCopies(ZKFilePath* folder);
     void leaveSoundsToOtherSongs();
     void followMovedSounds(ZKList* sounds, ZKFilePath* target);
+    bool isFileOfOthers() const;
+    bool isOtherSongInItsPlace() const;
     bool goesAlong(SXSourceWave* sound, ZKFilePath* folder) const;
     void takeAlong(SXSourceWave* recording, ZKFilePath* folder);
 

@@ -121,22 +121,35 @@ void SXArrangementDocument::saveSourceWaveAnalyses(ZKList* sourceWaves) {
 
 namespace {
 
+bool liesInFolder(SXSourceWave* sound, ZKFilePath* folder) {
+    return sound->getSoundFilePath()->getDirectory()->isEqual(folder);
+}
+
 /// Somebody has deleted it, or its disk was missing when it was recorded, and is back now. Another one may have got its
 /// name since. It can still be read.
 bool isMissingFromFolder(SXSourceWave* sound, ZKFilePath* folder) {
-    ZKFilePath* path = sound->getSoundFilePath();
-    ZKFilePath* place = folder->getPathToFileWithName(path->getLastPathComponent());
-    return place->isEqual(path) && // the sound's own path may remember that it was there
-           (!place->isFile() || SXSourceWavePool::getSharedPool()->isSoundFileOfOthers(sound));
+    if (!liesInFolder(sound, folder))
+        return false;
+    // The sound's own path may remember that it was there.
+    ZKFilePath* place = folder->getPathToFileWithName(sound->getSoundFilePath()->getLastPathComponent());
+    return !place->isFile() || SXSourceWavePool::getSharedPool()->isSoundFileOfOthers(sound);
 }
 
 } // namespace
 
-/// What was recorded before the song had a file, what is gone from beside it, and what it has only copies of.
+/// Who has saved it, or another song in its place, may know nothing of the sounds beside it, and tidy up.
+bool SXArrangementDocument::isFileOfOthers() const { return hasFileChanged() && !isFileMissing(); }
+
+/// What was recorded before the song had a file, what is gone from beside it or left to others, and what it has only
+/// copies of.
 bool SXArrangementDocument::goesAlong(SXSourceWave* sound, ZKFilePath* folder) const {
     const ZKRef<ZKFilePath> formerFolder = getSoundFolder(getFilePath());
+    const auto leavesFormerFolder = [&] {
+        return isMissingFromFolder(sound, formerFolder) ||
+               (!formerFolder->isEqual(folder) && liesInFolder(sound, formerFolder) && isFileOfOthers());
+    };
     return sound->isRecordingOfNewDocument() || isMissingFromFolder(sound, folder) ||
-           (formerFolder && isMissingFromFolder(sound, formerFolder)) || _soundCopies.contains(sound);
+           (formerFolder && leavesFormerFolder()) || _soundCopies.contains(sound);
 }
 
 void SXArrangementDocument::takeAlong(SXSourceWave* recording, ZKFilePath* folder) {
@@ -179,8 +192,24 @@ ZKFilePath* findMissingRecording(ZKList* sourceWaves) {
 
 } // namespace
 
+/// Its folder was renamed, say, and somebody has begun another one there. None of the sounds beside it is there then.
+bool SXArrangementDocument::isOtherSongInItsPlace() const {
+    if (!isFileOfOthers())
+        return false;
+    const ZKRef<ZKFilePath> folder = getSoundFolder(getFilePath());
+    bool hasSounds = false;
+    for (SXSourceWave* sound : ZKEach<SXSourceWave>(_arrangement->getSourceWaves())) {
+        if (!liesInFolder(sound, folder))
+            continue;
+        if (!isMissingFromFolder(sound, folder))
+            return false;
+        hasSounds = true;
+    }
+    return hasSounds;
+}
+
 bool SXArrangementDocument::tellIfFileIsMissing(ZKString* title) {
-    if (getFilePath() && !isFileMissing())
+    if (getFilePath() && !isFileMissing() && !isOtherSongInItsPlace())
         return false;
     ZKFilePath* missing = getFilePath() ? getFilePath() : findMissingRecording(_arrangement->getSourceWaves());
     if (!missing)

@@ -502,6 +502,16 @@ TEST_F(SXSharedSoundsTest, StayWithASongThatIsRenamedWhileItIsOpen) {
     }
 }
 
+// Who has saved his song there knows nothing of them, and may tidy up.
+TEST_F(SXSharedSoundsTest, GoAlongWhereSomebodyElseHasSavedASongInPlaceOfTheirs) {
+    for (const auto& other : {songs[1], document})
+        other->closeWindows();
+    ASSERT_TRUE(save(songs[0], "Gig.sar"));
+    folder.write("Gig.sar", "his song");
+    ASSERT_TRUE(save(songs[0], "Encore.sar"));
+    EXPECT_THAT(readSounds("Encore.sar"), ElementsAre("Encore.sar Audio/Take.wav"));
+}
+
 // Undo writes the analysis where the sound is played from.
 TEST_F(SXSharedSoundsTest, AreAsTheyWereOnceACorrectionIsUndoneThatWasSaved) {
     saveBoth();

@@ -73,6 +73,28 @@ TEST_F(SXSongRecorderTest, RecordsNothingWhereTheDiskOfTheSongIsMissing) {
     EXPECT_TRUE(application->isRecording());
 }
 
+// Its folder was renamed, and somebody has begun another one there: he would delete the take, which his song doesn't
+// use.
+TEST_F(SXSongRecorderTest, RecordsNothingBesideAnotherSongThatHasItsName) {
+    std::filesystem::create_directory(folder / "Today");
+    ASSERT_TRUE(document->importSoundFile(writeTake()));
+    ASSERT_TRUE(save("Today/Song.sar"));
+    const std::string song = folder.read("Today/Song.sar");
+    folder.write("Today/Song.sar", song + "of a colleague, who plays the same takes");
+    perform("SXToggleRecordingAction");
+    EXPECT_TRUE(application->isRecording());
+    perform("SXToggleRecordingAction");
+
+    std::filesystem::rename(folder / "Today", folder / "Monday");
+    std::filesystem::create_directory(folder / "Today");
+    folder.write("Today/Song.sar", "another one");
+    answer("OK");
+    perform("SXToggleRecordingAction");
+    EXPECT_FALSE(application->isRecording());
+    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("is no longer where it was opened")));
+    EXPECT_FALSE(pathOf("Today/Song.sar Audio")->isDirectory());
+}
+
 TEST_F(SXSongRecorderTest, RecordsOnBeyondTheCycle) {
     ASSERT_TRUE(save("Song.sar"));
     phrase->setPlayRangeUnsnapped(1, 2, true);
