@@ -65,13 +65,12 @@ ZKRef<SXArrangement> makePhrase(const Melodies& melodies) {
 // -- Arrangements
 
 ZKRef<SXArrangement> readArrangement(ZKFilePath* path) {
-    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
     SXSourceWave::setCurrentReadPath(path);
-    pool->setDocumentPaths(nullptr, path->getPosixPath());
-    const ZKScopeExit end([pool] {
+    SXArrangement::setCurrentArchivePath(path->getPosixPath());
+    const ZKScopeExit end([] {
         SXSourceWave::setCurrentReadPath(nullptr);
-        pool->setDocumentPaths(nullptr, nullptr);
-        pool->forgetDroppedSoundFiles();
+        SXArrangement::setCurrentArchivePath(nullptr);
+        SXSourceWavePool::getSharedPool()->forgetDroppedSoundFiles();
     });
     const ZKRef<ZKUnarchiver> unarchiver = ZKNew<ZKUnarchiver>();
     const ZKRef<SXArrangement> phrase = ZKCast<SXArrangement>(unarchiver->decodeObjectForChunk("DATA"_zk, path));

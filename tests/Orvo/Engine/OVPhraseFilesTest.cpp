@@ -40,6 +40,26 @@ TEST_F(OVPhraseFilesTest, MakesATrackOfEachRecordingInAFolder) {
     phrase->releaseResources();
 }
 
+// Somebody else may go on with the song that still has the old name.
+TEST_F(OVPhraseFilesTest, ReadsACopiedSongWithTheSoundsThatWereCopiedAlong) {
+    const std::filesystem::path folder = recordings.pathOf()->getPosixPath()->getUTF8String();
+    std::filesystem::create_directory(folder / "Gig.sar Audio");
+    const ZKRef<SXArrangement> phrase = OVNewPhraseWithFilePath(recordings.write("Gig.sar Audio/bass.wav", {45, 48}));
+    SXArrangement::setCurrentArchivePath(recordings.pathOf("Gig.sar")->getPosixPath());
+    ASSERT_TRUE(ZKNew<ZKArchiver>()->writeObjectsToFile(ZKDictionary::createWithObjectsAndKeys(phrase.get(), "DATA"_zk),
+                                                        recordings.pathOf("Gig.sar")));
+    SXArrangement::setCurrentArchivePath(nullptr);
+    phrase->releaseResources();
+
+    std::filesystem::copy(folder / "Gig.sar", folder / "Solo.sar");
+    std::filesystem::copy(folder / "Gig.sar Audio", folder / "Solo.sar Audio");
+    const ZKRef<SXArrangement> copy = OVNewPhraseWithFilePath(recordings.pathOf("Solo.sar"));
+    ASSERT_TRUE(copy);
+    EXPECT_TRUE(
+        copy->getSoundFilePaths()->getFirstObject<ZKFilePath>()->isEqual(recordings.pathOf("Solo.sar Audio/bass.wav")));
+    copy->releaseResources();
+}
+
 TEST_F(OVPhraseFilesTest, MakesNothingOfOtherFiles) {
     EXPECT_FALSE(OVNewPhraseWithFilePath(nullptr));
     EXPECT_FALSE(OVNewPhraseWithFilePath(recordings.pathOf()));
