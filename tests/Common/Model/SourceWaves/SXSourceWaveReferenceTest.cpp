@@ -131,6 +131,20 @@ TEST_F(SXSourceWaveReferenceTest, FollowsADocumentThatHasMoved) {
     EXPECT_TRUE(services.questions.empty());
 }
 
+// It has the folder that is named after it for itself. Those of other documents are theirs, whatever lies there.
+TEST_F(SXSourceWaveReferenceTest, FollowsOnlyTheDocumentsOwnSoundsToItsNewName) {
+    for (const char* path : {"Song Audio/Vox.wav", "Song Audio/Bass.wav", "Idea Audio/Vox.wav", "Encore Audio/Vox.wav"})
+        makeSound(path);
+    std::filesystem::create_directory_symlink(folder.path(), folder / "Link");
+    const auto pathIn = [&](const std::string& name) { return ZKString::createWithUTF8String(folder / name); };
+    for (const std::string place : {"", "Link/"}) { // by which the document was opened when it was saved
+        pool()->setDocumentPaths(pathIn(place + "Song"), pathIn("Encore"));
+        EXPECT_EQ(read(folder / "Song Audio/Vox.wav"), "/Encore Audio/Vox.wav") << place;
+        EXPECT_EQ(read(folder / "Song Audio/Bass.wav"), "/Song Audio/Bass.wav") << place;
+        EXPECT_EQ(read(folder / "Idea Audio/Vox.wav"), "/Idea Audio/Vox.wav") << place;
+    }
+}
+
 TEST_F(SXSourceWaveReferenceTest, SearchesAroundTheDocument) {
     makeSound("Song Audio/Vox.wav");
     makeSound("Bass.wav");
