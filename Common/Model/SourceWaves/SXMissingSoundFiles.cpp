@@ -128,15 +128,16 @@ ZKString* SXSourceWavePool::relocatePathForMovedDocument(ZKString* path) {
 }
 
 bool SXSourceWavePool::followMovedDocument(SXSourceWave* sourceWave, ZKFilePath* formerDocument, ZKFilePath* document) {
-    if (!isSoundFileMissing(sourceWave) && !sourceWave->hasOtherSoundFile())
-        return false;
-    const auto isSameSound = [sourceWave](ZKFilePath* file) {
+    // Of most sounds nothing lies at the other place, and none is read for that: a song may have hundreds.
+    const auto hasMovedTo = [sourceWave](ZKFilePath* file) {
+        if (!isSoundFileMissing(sourceWave) && !sourceWave->hasOtherSoundFile())
+            return false;
         const ZKRef<ZKSoundFile> soundFile = SXSourceWave::openSoundFileAtPath(file);
         return soundFile && sourceWave->isAsLongAs(soundFile) &&
                SXCalcSoundChecksum(soundFile) == sourceWave->getSoundChecksum();
     };
     ZKFilePath* moved = followDocument(sourceWave->getSoundFilePath()->getPosixPath(), formerDocument->getPosixPath(),
-                                       document->getPosixPath(), isSameSound);
+                                       document->getPosixPath(), hasMovedTo);
     if (!moved || !sourceWave->moveToSoundFile(moved))
         return false;
     if (sourceWave->needsSXDWrite())
