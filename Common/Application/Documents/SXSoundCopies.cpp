@@ -30,11 +30,15 @@ bool SXSoundCopies::Copy::liesIn(ZKFilePath* folder) const {
 
 bool SXSoundCopies::Copy::hasAnalysisAsLeft() const { return getVersion(getAnalysisPath(file)) == analysisVersion; }
 
-/// Also where another program has worked it over. Another sound that has its name now has an analysis of its own.
+bool SXSoundCopies::Copy::canBeOpened() const {
+    const ZKRef<ZKSoundFile> present = SXSourceWave::openSoundFileAtPath(file->getFilePath());
+    return present && present->isSplitStereo() == file->isSplitStereo();
+}
+
+/// Also where another program has worked it over, and left a sound. Another one that has its name now has an analysis
+/// of its own.
 bool SXSoundCopies::Copy::isThere() const {
-    const std::array<FileVersion, 2> present = getVersions(file);
-    const auto isFile = [](const FileVersion& version) { return version.has_value(); };
-    return present == versions || (std::ranges::all_of(present, isFile) && hasAnalysisAsLeft());
+    return getVersions(file) == versions || (hasAnalysisAsLeft() && canBeOpened());
 }
 
 /// Nobody has saved an analysis of his own beside it, and the song plays no other sound in its place.

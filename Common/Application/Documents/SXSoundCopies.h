@@ -43,6 +43,7 @@ private:
 
         bool liesIn(ZKFilePath* folder) const;
         bool hasAnalysisAsLeft() const;
+        bool canBeOpened() const;
         bool isThere() const;
         bool isAsLeft() const;
         bool hasPresentAnalysis() const;

@@ -347,6 +347,21 @@ TEST_F(SXSharedSoundsTest, ArePlayedAsAWaveEditorHasLeftThemBesideTheSong) {
     }
 }
 
+// By a full disk, say, while a wave editor wrote it.
+TEST_F(SXSharedSoundsTest, AreCopiedAnewWhereTheirCopyIsDamaged) {
+    saveBoth();
+    std::string copy = "Gig.sar Audio/Take.wav";
+    for (const size_t size : {size_t{20}, size_t{0}}) {
+        SCOPED_TRACE(size);
+        std::filesystem::resize_file(folder / copy, size);
+        ASSERT_TRUE(saveAgain(songs[0]));
+        ASSERT_THAT(getSounds(songs[0]), Not(ElementsAre(copy)));
+        copy = getSounds(songs[0]).front();
+        EXPECT_THAT(copy, StartsWith("Gig.sar Audio/"));
+        EXPECT_TRUE(folder.read(copy) == folder.read("Recordings/Take.wav"));
+    }
+}
+
 TEST_F(SXSharedSoundsTest, LeaveNoCopyWithoutItsAnalysis) {
     std::filesystem::create_directories(folder / "Gig.sar Audio/Take.wav.sxd");
     answer("OK");
