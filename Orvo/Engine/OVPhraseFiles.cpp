@@ -62,26 +62,6 @@ ZKRef<SXArrangement> makePhrase(const Melodies& melodies) {
     return phrase;
 }
 
-// -- Arrangements
-
-ZKRef<SXArrangement> readArrangement(ZKFilePath* path) {
-    SXSourceWave::setCurrentReadPath(path);
-    SXArrangement::setCurrentArchivePath(path->getPosixPath());
-    const ZKScopeExit end([] {
-        SXSourceWave::setCurrentReadPath(nullptr);
-        SXArrangement::setCurrentArchivePath(nullptr);
-        SXSourceWavePool::getSharedPool()->forgetDroppedSoundFiles();
-    });
-    const ZKRef<ZKUnarchiver> unarchiver = ZKNew<ZKUnarchiver>();
-    const ZKRef<SXArrangement> phrase = ZKCast<SXArrangement>(unarchiver->decodeObjectForChunk("DATA"_zk, path));
-    if (!phrase)
-        return nullptr;
-    phrase->createUndoManager();
-    for (int32_t index = phrase->getTracks()->getCount(); index-- > 0;)
-        phrase->getTrackAtIndex(index)->rebuildPlayChain();
-    return phrase;
-}
-
 } // namespace
 
 ZKRef<SXArrangement> OVNewPhraseWithFilePath(ZKFilePath* path) {
@@ -91,7 +71,7 @@ ZKRef<SXArrangement> OVNewPhraseWithFilePath(ZKFilePath* path) {
         return OVNewPhraseWithFolder(path);
     const ZKPoolScope pool;
     if (path->getPosixPath()->getPathExtension()->isEqual("sar"_zk))
-        return readArrangement(path);
+        return SXArrangement::createWithContentsOfFile(path);
     const ZKRef<SXMelody> melody = readMelody(path);
     return melody ? makePhrase({melody}) : nullptr;
 }

@@ -46,12 +46,15 @@ SXArrangement* SXArrangement::createWithContentsOfFile(ZKFilePath* path) {
     setCurrentArchivePath(path->getPosixPath());
     SXSourceWave::setCurrentReadPath(path);
     SXArrangement* arrangement = nullptr;
-    try {
-        SXSourceWavePool::getSharedPool()->lookIntoDocument(
-            [&] { arrangement = ZKCast<SXArrangement>(ZKNew<ZKUnarchiver>()->decodeObjectForChunk("DATA"_zk, path)); });
-    } catch (ZKException* exception) {
-        exception->log();
-    }
+    const auto read = [&] {
+        try {
+            arrangement = ZKCast<SXArrangement>(ZKNew<ZKUnarchiver>()->decodeObjectForChunk("DATA"_zk, path));
+        } catch (ZKException* exception) {
+            exception->log();
+        }
+    };
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    pool->lookIntoDocument([&] { pool->getReadingQuestions().read(read); });
     if (!arrangement)
         return nullptr;
     arrangement->createUndoManager();

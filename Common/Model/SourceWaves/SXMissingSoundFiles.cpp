@@ -104,9 +104,8 @@ void SXSourceWavePool::setDocumentPaths(ZKString* storedPath, ZKString* currentP
 void SXSourceWavePool::forgetDroppedSoundFiles() { _droppedSoundFilePaths->removeAllObjects(); }
 
 void SXSourceWavePool::forgetMissingSounds() {
-    for (ZKList* list :
-         {_droppedSoundFilePaths.get(), _droppedFileArchiveIdentifiers.get(), _chosenSoundFilePaths.get(),
-          _refusedSoundFiles.get(), _newSoundFiles.get(), _leftSoundFilePaths.get()})
+    for (ZKList* list : {_droppedSoundFilePaths.get(), _droppedFileArchiveIdentifiers.get(),
+                         _chosenSoundFilePaths.get(), _refusedSoundFiles.get(), _newSoundFiles.get()})
         list->removeAllObjects();
     _locatedFiles->removeAllObjects();
     _oldPrefix = nullptr;
@@ -120,10 +119,11 @@ bool SXSourceWavePool::isDetectedAnew(SXSourceWave* sourceWave) const {
 }
 
 ZKString* SXSourceWavePool::relocatePathForMovedDocument(ZKString* path) {
-    if (!_storedDocumentPath || !_currentDocumentPath || _leftSoundFilePaths->containsObject(path))
+    if (!_storedDocumentPath || !_currentDocumentPath)
         return path;
-    ZKFilePath* moved =
-        followDocument(path, _storedDocumentPath, _currentDocumentPath, [](ZKFilePath*) { return true; });
+    ZKFilePath* moved = followDocument(path, _storedDocumentPath, _currentDocumentPath, [&](ZKFilePath* file) {
+        return !_readingQuestions.isAnswered(getKeyOfRefusal(file, path));
+    });
     return moved ? moved->getPosixPath() : path;
 }
 

@@ -17,6 +17,8 @@ public:
     /// The answer that `question` gives; at once where no document is read. Questions are told apart by their keys.
     int32_t ask(const std::string& key, const std::function<int32_t()>& question);
     bool isReading() const { return _isReading; }
+    /// During this reading, or before it began anew.
+    bool isAnswered(const std::string& key) const { return _answers.contains(key); }
 
 private:
     bool _isReading = false;

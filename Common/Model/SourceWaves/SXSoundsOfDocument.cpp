@@ -1,4 +1,5 @@
 #include "Common/Model/SXModelServices.h"
+#include "Common/Model/SourceWaves/SXSoundChecksum.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Platform/AtomicFile.h"
@@ -28,7 +29,7 @@
 namespace {
 
 ZKString* getSampleCountsKey() { return "SXSampleCounts"_zk; } // by the paths of the references
-ZKString* getChecksumsKey() { return "SXSoundChecksums"_zk; }  // by the same
+ZKString* getChecksumsKey() { return "SXSoundChecksums"_zk; }  // likewise, of the sounds that were analysed
 ZKString* getAnalysesKey() { return "SXAnalyses"_zk; }         // a list, with an entry for each
 
 void store(ZKDictionary* documentInfo, ZKString* key, ZKObject* value, bool isEmpty) {
@@ -36,6 +37,18 @@ void store(ZKDictionary* documentInfo, ZKString* key, ZKObject* value, bool isEm
         documentInfo->removeObjectForKey(key);
     else
         documentInfo->setObjectForKey(value, key);
+}
+
+/// Null where the document doesn't know it.
+ZKNumber* getNumber(ZKDictionary* documentInfo, ZKString* key, ZKString* path) {
+    auto* numbers = documentInfo->getObjectForKey<ZKDictionary>(key);
+    return numbers ? numbers->getObjectForKey<ZKNumber>(path) : nullptr;
+}
+
+/// 0 in documents of earlier versions.
+uint32_t getChecksum(ZKDictionary* documentInfo, ZKString* path) {
+    const ZKNumber* checksum = getNumber(documentInfo, getChecksumsKey(), path);
+    return checksum ? static_cast<uint32_t>(checksum->getIntValue()) : 0;
 }
 
 bool areEqual(ZKString* text, ZKString* other) { return text == other || (text && other && text->isEqual(other)); }
@@ -56,12 +69,14 @@ bool isOnlyRead(ZKFilePath* path) {
 void SXSourceWavePool::storeSoundsOfDocument(ZKDictionary* documentInfo, ZKList* sourceWaves) {
     const ZKRef<ZKDictionary> sampleCounts = ZKNew<ZKDictionary>();
     const ZKRef<ZKDictionary> checksums = ZKNew<ZKDictionary>();
-    for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(sourceWaves))
-        if (ZKString* path = sourceWave->getReferencePath(); path && !sourceWave->getFileArchiveIdentifier()) {
-            sampleCounts->setObjectForKey(ZKNumber::createWithInt(sourceWave->getSampleCount()), path);
-            checksums->setObjectForKey(ZKNumber::createWithInt(static_cast<int32_t>(sourceWave->getSoundChecksum())),
-                                       path);
-        }
+    for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(sourceWaves)) {
+        ZKString* path = sourceWave->getReferencePath();
+        if (!path || sourceWave->getFileArchiveIdentifier())
+            continue;
+        sampleCounts->setObjectForKey(ZKNumber::createWithInt(sourceWave->getSampleCount()), path);
+        if (sourceWave->_soundChecksum != 0) // no sound is read for that
+            checksums->setObjectForKey(ZKNumber::createWithInt(static_cast<int32_t>(sourceWave->_soundChecksum)), path);
+    }
     store(documentInfo, getSampleCountsKey(), sampleCounts, sampleCounts->getCount() == 0);
     store(documentInfo, getChecksumsKey(), checksums, checksums->getCount() == 0);
 
@@ -120,6 +135,8 @@ void SXSourceWavePool::checkSoundsOfDocument(ZKCoder* coder, ZKDictionary* docum
     const ZKRef<ZKDictionary> soundFiles = coder->getUserInfo()->getObjectForKey<ZKDictionary>("SoundFiles"_zk);
     if (soundFiles)
         checkFoundSoundFiles(soundFiles, documentInfo);
+    if (!isInteractive())
+        return;
     takeLaterAnalyses(coder->getUserInfo()->getObjectForKey<ZKList>("LaterAnalyses"_zk));
     takeAnalysesOfDocument(soundFiles, documentInfo->getObjectForKey<ZKList>(getAnalysesKey()));
 }
@@ -168,22 +185,20 @@ void SXSourceWavePool::takeAnalysesOfDocument(ZKDictionary* soundFiles, ZKList* 
 /// longer or a shorter one, and detected, while another document was open. For a missing one, the user may choose its
 /// next version.
 void SXSourceWavePool::checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictionary* documentInfo) {
-    const auto isChosen = [this](ZKString* path) { return _chosenSoundFilePaths->containsObject(path); };
-    const auto isFoundBySearch = [&](ZKString* path) { return _locatedFiles->containsKey(path) && !isChosen(path); };
-    const auto hasOther = [&](ZKString* key, ZKString* path, int32_t value) {
-        auto* values = documentInfo->getObjectForKey<ZKDictionary>(key);
-        auto* stored = values ? values->getObjectForKey<ZKNumber>(path) : nullptr;
-        return stored && stored->getIntValue() != 0 && stored->getIntValue() != value;
+    const auto isLocated = [this](ZKString* path, bool byUser) {
+        return _locatedFiles->containsKey(path) && _chosenSoundFilePaths->containsObject(path) == byUser;
     };
+    const auto isFoundBySearch = [&](ZKString* path) { return isLocated(path, false); };
+    const auto isChosen = [&](ZKString* path) { return isLocated(path, true); };
     const auto hasOtherLength = [&](ZKString* path, ZKFilePath* file) {
+        const ZKNumber* count = getNumber(documentInfo, getSampleCountsKey(), path);
         const SXSourceWave* sourceWave = findSourceWave(file);
-        return sourceWave && hasOther(getSampleCountsKey(), path, sourceWave->getSampleCount());
+        return count && sourceWave && sourceWave->getSampleCount() != count->getIntValue();
     };
     const auto isOther = [&](ZKString* path, ZKFilePath* file) {
         SXSourceWave* sourceWave = findSourceWave(file);
-        return hasOtherLength(path, file) ||
-               (isChosen(path) && sourceWave &&
-                hasOther(getChecksumsKey(), path, static_cast<int32_t>(sourceWave->getSoundChecksum())));
+        const uint32_t checksum = isChosen(path) && sourceWave ? getChecksum(documentInfo, path) : 0;
+        return hasOtherLength(path, file) || (checksum != 0 && checksum != sourceWave->getSoundChecksum());
     };
     constexpr const char* hasChangedFormat = "Sound File %@ has changed since this arrangement was saved.";
     constexpr const char* differsFormat = "Sound File %@ differs from the one that this arrangement was saved with.";
@@ -193,12 +208,10 @@ void SXSourceWavePool::checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictiona
             auto* file = soundFiles->getObjectForKey<ZKFilePath>(path);
             if (isFoundBySearch(path) != isSearched)
                 continue;
-            if (isSearched && (containsFile(usedFiles, file) || hasOtherLength(path, file)))
+            if (isSearched && isInteractive() && (containsFile(usedFiles, file) || hasOtherLength(path, file)))
                 refuseFoundFile(file, path);
-            if (!isSearched && hasOtherLength(path, file)) {
-                auto* counts = documentInfo->getObjectForKey<ZKDictionary>(getSampleCountsKey());
-                refuseFileBesideCopy(file, path, counts->getObjectForKey<ZKNumber>(path)->getIntValue());
-            }
+            if (!isSearched)
+                refuseFileBesideDocument(file, path, documentInfo);
             if (!isSearched && isInteractive() && isOther(path, file) && !isDetectedAnew(findSourceWave(file)))
                 askForNewNotes(findSourceWave(file)->getSoundFilePath(), // which another song may have opened
                                isChosen(path) ? differsFormat : hasChangedFormat);
@@ -228,18 +241,41 @@ bool SXSourceWavePool::containsFile(ZKList* files, ZKFilePath* file) {
                                [file](ZKObject* other) { return ZKIsSameFile(file, static_cast<ZKFilePath*>(other)); });
 }
 
-/// A document may have been copied without its sounds, and then another one have been recorded beside the copy, and got
-/// the name of the one that lies where it was.
-void SXSourceWavePool::refuseFileBesideCopy(ZKFilePath* soundFilePath, ZKString* path, int32_t sampleCount) {
+namespace {
+
+/// Whether the document means the sound that lies where it was, and not the one that lies beside it now.
+bool isLeftBehind(ZKString* path, SXSourceWave* beside, ZKDictionary* documentInfo, ZKString* formerDocument) {
+    const ZKNumber* count = getNumber(documentInfo, getSampleCountsKey(), path);
+    if (!count)
+        return false;
+    const uint32_t checksum = getChecksum(documentInfo, path);
+    // Without one, what still lies where no document is any more has been left behind.
+    const bool mayBeOther = checksum != 0 ? checksum != beside->getSoundChecksum()
+                                          : !ZKFilePath::createWithPosixPath(formerDocument)->isFile();
+    if (!mayBeOther && beside->getSampleCount() == count->getIntValue())
+        return false;
+    const ZKRef<ZKSoundFile> former = SXSourceWave::openSoundFileAtPath(ZKFilePath::createWithPosixPath(path));
+    const uint32_t formerChecksum = former ? SXCalcSoundChecksum(former) : 0;
+    return formerChecksum != 0 && formerChecksum != beside->getSoundChecksum() &&
+           former->getSampleCount() == count->getIntValue() && (checksum == 0 || checksum == formerChecksum);
+}
+
+} // namespace
+
+/// A document may have been copied or renamed without its sounds. The folder that has its name now may hold others with
+/// their names, as all first takes of a track are called alike.
+void SXSourceWavePool::refuseFileBesideDocument(ZKFilePath* soundFilePath, ZKString* path, ZKDictionary* documentInfo) {
+    SXSourceWave* beside = findSourceWave(soundFilePath);
     ZKFilePath* former = ZKFilePath::createWithPosixPath(path);
-    if (!_currentDocumentPath || !former->isFile() || ZKIsSameFile(former, soundFilePath) ||
-        !soundFilePath->getDirectory()->getPosixPath()->isEqual(getSoundFolderOfDocument(_currentDocumentPath)))
+    if (!_storedDocumentPath || !_currentDocumentPath || !beside || !former->isFile() ||
+        ZKIsSameFile(former, soundFilePath) ||
+        !soundFilePath->getDirectory()->getPosixPath()->isEqual(getSoundFolderOfDocument(_currentDocumentPath)) ||
+        !isLeftBehind(path, beside, documentInfo, _storedDocumentPath))
         return;
-    const ZKRef<ZKSoundFile> soundFile = SXSourceWave::openSoundFileAtPath(former);
-    if (!soundFile || soundFile->getSampleCount() != sampleCount)
-        return;
-    readWithoutFile(soundFilePath, path,
-                    [this, left = ZKRef<ZKString>(path)] { _leftSoundFilePaths->addObject(left); });
+    if (isDetectedAnew(beside) || _readingQuestions.isAnswered(getKeyOfChange(soundFilePath)))
+        _chosenSoundFilePaths->addObjectIfAbsent(path); // the user has worked it over for this document
+    else
+        readWithoutFile(soundFilePath, path, [] {});
 }
 
 void SXSourceWavePool::refuseFoundFile(ZKFilePath* soundFilePath, ZKString* path) {
@@ -258,6 +294,9 @@ void SXSourceWavePool::readWithoutFile(ZKFilePath* soundFilePath, ZKString* path
         note();
         return 0;
     };
-    ZKString* key = ZKString::createWithFormat("%@ is not %@", soundFilePath->getPosixPath(), path);
-    _readingQuestions.ask(key->getUTF8String(), refuse);
+    _readingQuestions.ask(getKeyOfRefusal(soundFilePath, path), refuse);
+}
+
+std::string SXSourceWavePool::getKeyOfRefusal(ZKFilePath* soundFilePath, ZKString* path) {
+    return ZKString::createWithFormat("%@ is not %@", soundFilePath->getPosixPath(), path)->getUTF8String();
 }

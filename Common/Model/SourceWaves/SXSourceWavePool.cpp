@@ -41,7 +41,6 @@ void SXSourceWavePool::initObject() {
     _chosenSoundFilePaths = ZKNew<ZKList>();
     _refusedSoundFiles = ZKNew<ZKList>();
     _newSoundFiles = ZKNew<ZKList>();
-    _leftSoundFilePaths = ZKNew<ZKList>();
     ZKNotificationCenter::getDefaultCenter()->addObserver(this, getWriteFailureNotificationName(), nullptr);
 }
 

@@ -254,8 +254,10 @@ private:
     void askForNewNotes(ZKFilePath* soundFilePath, const char* format);
     static bool containsFile(ZKList* files, ZKFilePath* file);
     void refuseFoundFile(ZKFilePath* soundFilePath, ZKString* path);
-    void refuseFileBesideCopy(ZKFilePath* soundFilePath, ZKString* path, int32_t sampleCount);
+    void refuseFileBesideDocument(ZKFilePath* soundFilePath, ZKString* path, ZKDictionary* documentInfo);
     void readWithoutFile(ZKFilePath* soundFilePath, ZKString* path, const std::function<void()>& note);
+    static std::string getKeyOfRefusal(ZKFilePath* soundFilePath, ZKString* path);
+    static std::string getKeyOfChange(ZKFilePath* soundFilePath);
     MissingSoundAnswer decideOnMissingSoundFile(ZKString* path);
     MissingSoundAnswer askForMissingSoundFile(ZKString* path, ZKString* title, ZKString* message);
     ZKRef<ZKString> getTitleOfQuestions() const;
@@ -283,7 +285,6 @@ private:
     ZKRef<ZKList> _chosenSoundFilePaths; ///< of these the user said where they are
     ZKRef<ZKList> _refusedSoundFiles;    ///< they have the names of missing sounds, and are others
     ZKRef<ZKList> _newSoundFiles;        ///< they have taken the place of others, and were detected
-    ZKRef<ZKList> _leftSoundFilePaths;   ///< they have not come along with a document that was copied
     ZKRef<ZKString> _oldPrefix;
     ZKRef<ZKString> _newPrefix;
     ZKRef<ZKString> _storedDocumentPath;

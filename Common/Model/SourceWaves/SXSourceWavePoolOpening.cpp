@@ -143,8 +143,11 @@ void SXSourceWavePool::askIfSoundHasChanged(SXSourceWave* sourceWave, SXDetectSo
         }
         return answer;
     };
-    ZKString* key = ZKString::createWithFormat("%@ has changed", sourceWave->getSoundFilePath()->getPosixPath());
-    _readingQuestions.ask(key->getUTF8String(), ask);
+    _readingQuestions.ask(getKeyOfChange(sourceWave->getSoundFilePath()), ask);
+}
+
+std::string SXSourceWavePool::getKeyOfChange(ZKFilePath* soundFilePath) {
+    return ZKString::createWithFormat("%@ has changed", soundFilePath->getPosixPath())->getUTF8String();
 }
 
 /// In place of an analysis that cannot be read.

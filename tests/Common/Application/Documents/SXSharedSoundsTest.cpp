@@ -488,6 +488,49 @@ TEST_F(SXSharedSoundsTest, ArePlayedFromTheFolderThatGotItsNameWithTheSong) {
     }
 }
 
+// Who has saved his song under another name, and deleted the former one, gives it back its name. The takes of both have
+// the same names, and between the same punch points also the same length.
+TEST_F(SXSharedSoundsTest, StayApartWhereASongGetsBackItsFormerName) {
+    for (const auto& other : {songs[1], document})
+        other->closeWindows();
+    ASSERT_TRUE(save(songs[0], "Gig.sar"));
+    ASSERT_TRUE(save(songs[0], "Gig 2.sar"));
+    std::filesystem::create_directory(folder / "Gig 2.sar Audio");
+    ASSERT_TRUE(songs[0]->importSoundFile(
+        writeMelody("Gig 2.sar Audio/Take.wav", ZKSoundFileWAVE, {{0, 1, 50}, {1, 1.5, 53}, {1.5, 2, 50}})));
+    ASSERT_TRUE(songs[0]->save());
+    songs[0]->closeWindows();
+    std::filesystem::rename(folder / "Gig 2.sar", folder / "Gig.sar");
+    const auto areBoth = UnorderedElementsAre("Gig.sar Audio/Take.wav", "Gig 2.sar Audio/Take.wav");
+    EXPECT_THAT(readSounds("Gig.sar"), areBoth);
+    const ZKRef<SXArrangementDocument> opened = openNewDocument();
+    ASSERT_TRUE(opened->readFromFile(pathOf("Gig.sar")));
+    EXPECT_THAT(takeQuestions(), IsEmpty());
+    EXPECT_THAT(getSounds(opened), areBoth);
+}
+
+// While the original can still be reached.
+TEST_F(SXSharedSoundsTest, ArePlayedAsAWaveEditorHasLeftThemBesideACopyOfTheSong) {
+    ASSERT_TRUE(save(songs[0], "Gig.sar"));
+    for (const auto& song : songs)
+        song->closeWindows();
+    for (const auto& [name, end, button] :
+         {std::tuple{"Same.sar", 2.0, "Keep Notes"}, {"Short.sar", 1.5, "Redetect Sound File"}}) {
+        SCOPED_TRACE(name);
+        const std::string take = std::string(name) + " Audio/Take.wav";
+        std::filesystem::copy(folder / "Gig.sar", folder / name);
+        std::filesystem::copy(folder / "Gig.sar Audio", folder / (std::string(name) + " Audio"));
+        writeMelody(take, ZKSoundFileWAVE, {{0, 0.5, 62}, {0.5, 1, 65}, {1, end, 69}});
+        const ZKRef<SXArrangementDocument> opened = openNewDocument();
+        answer(button);
+        ASSERT_TRUE(opened->readFromFile(pathOf(name)));
+        EXPECT_THAT(takeQuestions(), SizeIs(1));
+        EXPECT_THAT(getSounds(opened), ElementsAre(take));
+        EXPECT_TRUE(opened->isDocumentEdited()) << "its file refers to the original";
+        opened->closeWindows();
+    }
+}
+
 // It is renamed in the file manager, with its sounds, and somebody begins another one with its name.
 TEST_F(SXSharedSoundsTest, StayWithASongThatIsRenamedWhileItIsOpen) {
     const std::string take = folder.read("Recordings/Take.wav");
