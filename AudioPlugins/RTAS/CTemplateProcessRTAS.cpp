@@ -146,6 +146,8 @@ int32_t CTemplateProcessRTAS::getChunk(uint32_t id, void* chunk, int32_t size) {
     return done;
 }
 
+// A full disk or a power failure may have cut the chunk short, or put zeros at its beginning. The processor gets what
+// is there, which it won't read: it can keep that, and tell the user.
 int32_t CTemplateProcessRTAS::setChunk(uint32_t id, const void* chunk, int32_t size) {
     if (id != CTemplateGroup::productId)
         return unknownChunk;
@@ -153,8 +155,10 @@ int32_t CTemplateProcessRTAS::setChunk(uint32_t id, const void* chunk, int32_t s
     if (size <= chunkHeaderSize)
         return done;
     const int32_t told = readSize(bytes);
-    if (told > chunkHeaderSize && told <= size)
-        ZKEnter([&] { _wrapper.setState(bytes + chunkHeaderSize, told - chunkHeaderSize); });
+    if (told < chunkHeaderSize)
+        ZKEnter([&] { _wrapper.setState(bytes, size); });
+    else
+        ZKEnter([&] { _wrapper.setState(bytes + chunkHeaderSize, std::min(told, size) - chunkHeaderSize); });
     return done;
 }
 

@@ -143,12 +143,13 @@ TEST_F(CTemplateProcessTest, KeepsItsStateInAChunk) {
     std::vector<unsigned char> chunk(60);
     ASSERT_EQ(process->getChunk(id, chunk.data(), size), 0);
     EXPECT_EQ(chunk[0], 60);
-    product.last->value = 3;
     for (const int32_t damagedSize : {-1, 0, 56, 61, 1000}) {
+        product.last->value = 3;
         std::vector<unsigned char> damaged = chunk;
         std::memcpy(damaged.data(), &damagedSize, 4);
         process->setChunk(id, damaged.data(), size);
-        EXPECT_EQ(product.last->value, 3) << damagedSize;
+        const bool isRestored = product.last->value == 2;
+        EXPECT_EQ(isRestored, damagedSize > 56) << damagedSize << ", where the processor finds out what is missing";
     }
     process->setChunk(id, chunk.data(), size);
     EXPECT_EQ(product.last->value, 2);

@@ -112,6 +112,23 @@ TEST_F(HostPlugInTest, StaysAsItIsWhenAStateIsNone) {
     EXPECT_TRUE(instance.getState() == before);
 }
 
+TEST_F(HostPlugInTest, KeepsWhatAFullDiskHasLeftOfItsState) {
+    constexpr size_t headerSize = PlugInProcess::chunkHeaderSize;
+    const SamplePlugIn plugIn;
+    const std::vector<std::byte> cut(state.begin(), state.end() - 100);
+    std::vector<std::byte> zeroed = state;
+    std::fill_n(zeroed.begin(), headerSize + 100, std::byte{0});
+    for (const std::vector<std::byte>& damaged : {cut, zeroed}) {
+        HostInstance instance(*plugIn.findType(2), 44100);
+        instance.setState(damaged);
+        const std::vector<std::byte> kept = instance.getState();
+        EXPECT_FALSE(std::ranges::search(kept, std::span(damaged).subspan(headerSize)).empty()) << damaged.size();
+        HostInstance next(*plugIn.findType(2), 44100);
+        next.setState(kept);
+        EXPECT_TRUE(next.getState() == kept) << damaged.size();
+    }
+}
+
 TEST_F(HostPlugInTest, ShowsItsEntryProceduresAlone) {
     const TestFolder folder;
     ASSERT_EQ(std::system(("nm -D --defined-only --format=just-symbols " PLUG_IN " > " + folder / "names").c_str()), 0);
