@@ -44,6 +44,8 @@ bool ZKEventLoop::runOnce(double longestWait) {
 void ZKEventLoop::letOthersRun() {
     if (_runHostLoopOnce)
         _runHostLoopOnce();
+    if (_watcher)
+        ZKEnter(_watcher);
     callDueTimers();
 }
 

@@ -37,7 +37,7 @@ public:
     /// Waits until something comes, for no longer than that. False when nothing came.
     bool runOnce(double longestWait);
 
-    /// For waits that take the input themselves, such as a drag: lets timers and the host go on.
+    /// For waits that take the input themselves, such as a drag: lets timers, the watcher and the host go on.
     void letOthersRun();
 
     double getTime() const;

@@ -1,4 +1,5 @@
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
 #include "ZKUserInterface/Transfer/ZKDraggingInfo.h"
 #include "ZKUserInterface/Transfer/ZKPasteboard.h"
@@ -69,6 +70,7 @@ TEST_F(ZKDropTargetTest, NeverMovesFilesAwayFromAnotherProgram) {
 
 TEST_F(ZKDropTargetTest, DragsFromOneViewToAnother) {
     ZKPasteboard* pasteboard = ZKPasteboard::getDragPasteboard();
+    bool isWatched = false;
     left->onClick = [&] {
         if (left->log.find("drag") == std::string::npos)
             return;
@@ -78,7 +80,10 @@ TEST_F(ZKDropTargetTest, DragsFromOneViewToAnother) {
         pasteboard->setObjectForType("here"_zk, "SampleRowsPboardType"_zk, true);
         window->getRootView()->dragImage(nullptr, {10, 10}, pasteboard, ZKDraggingInfo::Generic);
     };
+    ZKEventLoop::getMainLoop().setWatcher([&] { isWatched = true; });
     desktop.dragPointer({310, 210}, {410, 210});
+    ZKEventLoop::getMainLoop().setWatcher(nullptr);
+    EXPECT_TRUE(isWatched) << "for a crash, or the end of the session";
     EXPECT_EQ(left->takeLog(), "down 10,10; drag 35,10; entered 4; updated; exited; up 110,10; ");
     EXPECT_EQ(right->takeLog(), "entered 4; drop Row 5; done; ");
     // What stayed in this process does not turn up in the next drag, which is another program's.
