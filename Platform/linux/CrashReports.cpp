@@ -71,29 +71,54 @@ std::atomic<bool> isAllSaved = false;
 std::atomic<pid_t> watcher = 0; ///< the thread that waits for a crash of the main thread
 Event watcherCall;
 
-// Nobody else is there to save when the watcher crashes himself. The main thread may not have come to it yet after
-// another one has crashed.
+/// Two would disturb each other.
+enum class Saver { nobody, mainThread, watcher };
+std::atomic<Saver> saver = Saver::nobody;
+
+bool appoint(Saver who) noexcept {
+    Saver nobody = Saver::nobody;
+    return saver.compare_exchange_strong(nobody, who);
+}
+
+// False when nobody else is there to save: the watcher has crashed himself, or the main thread while it saved, or
+// before it has come to the watcher.
 bool wakeWhoSaves() {
     const bool isMainThread = gettid() == getpid();
     if (gettid() == watcher || (isMainThread && watcher == 0))
         return false;
     isHolding = true;
-    if (isMainThread)
-        watcherCall.signal();
-    else
+    if (!isMainThread)
         wakeMainThread();
-    return true;
+    else if (appoint(Saver::watcher))
+        watcherCall.signal();
+    return !isMainThread || saver == Saver::watcher;
+}
+
+bool waitFor(bool (*hasCome)(), int64_t longestTime) {
+    constexpr int64_t step = 10;
+    constexpr timespec pause = {.tv_sec = 0, .tv_nsec = step * 1'000'000};
+    for (int64_t time = 0; time < longestTime && !hasCome(); time += step)
+        nanosleep(&pause, nullptr);
+    return hasCome();
+}
+
+// The main thread may be waiting for a lock that this thread has taken. Where it is only busy, it must not change what
+// is being saved: it is held, too.
+void replaceMainThread() {
+    if (!appoint(Saver::watcher))
+        return;
+    syscall(SYS_tgkill, getpid(), getpid(), SIGABRT);
+    watcherCall.signal();
 }
 
 // Who saves may need a lock that this thread has taken, and then neither would ever go on.
 void waitUntilAllIsSaved() {
-    constexpr int64_t step = 10;
-    constexpr timespec pause = {.tv_sec = 0, .tv_nsec = step * 1'000'000};
     const int64_t longestTime = longestHold;
     if (longestTime == 0 || !wakeWhoSaves())
         return;
-    for (int64_t time = 0; time < longestTime && !isAllSaved; time += step)
-        nanosleep(&pause, nullptr);
+    if (!waitFor([] { return saver != Saver::nobody; }, longestTime / 2))
+        replaceMainThread();
+    waitFor([] { return isAllSaved.load(); }, longestTime);
 }
 
 void onSignal(int signal, siginfo_t* information, void*) {
@@ -147,12 +172,15 @@ void holdCrashedThreads(Milliseconds longestTime) noexcept {
 bool waitForCrashOfMainThread() noexcept {
     watcher = gettid();
     watcherCall.wait();
-    if (!isHolding)
-        watcher = 0;
-    return isHolding;
+    if (saver == Saver::watcher)
+        return true;
+    watcher = 0;
+    return false;
 }
 
 bool hasThreadCrashed() noexcept { return isHolding; }
+
+bool beginToSaveAfterCrash() noexcept { return isHolding && appoint(Saver::mainThread); }
 
 void letCrashGoOn() noexcept { isAllSaved = true; }
 

@@ -78,7 +78,7 @@ TEST(CrashReports, ACrashedThreadWaitsForTheMainThread) {
         installCrashHandler([](const Crash&) {});
         holdCrashedThreads(patience);
         Thread thread = Thread::start([] { abort(); });
-        while (!hasThreadCrashed())
+        while (!beginToSaveAfterCrash())
             sleepFor(Milliseconds(1));
         sleepFor(Milliseconds(100));
         folder.write("work", "saved");
@@ -91,6 +91,37 @@ TEST(CrashReports, ACrashedThreadWaitsForTheMainThread) {
     folder.write("work", "");
     EXPECT_EQ(Child([&] { return crashBesideMainThread(Milliseconds(10)); }).wait(), -SIGABRT);
     EXPECT_EQ(folder.read("work"), "") << "it has waited for too long";
+}
+
+TEST(CrashReports, AMainThreadThatWaitsForTheCrashedOneIsReplaced) {
+    const TestFolder folder;
+    const auto crashWithLock = [&](bool doesMainThreadSave) {
+        signal(SIGABRT, SIG_DFL);
+        installCrashHandler([](const Crash&) {});
+        holdCrashedThreads(Milliseconds(1000));
+        Thread::start([&] {
+            if (waitForCrashOfMainThread())
+                folder.write("work", "saved by the watcher");
+            letCrashGoOn();
+        });
+        Mutex lock;
+        Thread::start([&] {
+            static_cast<void>(lock.lock());
+            abort();
+        });
+        while (!hasThreadCrashed())
+            sleepFor(Milliseconds(1));
+        if (doesMainThreadSave && beginToSaveAfterCrash()) {
+            sleepFor(Milliseconds(700)); // a large song
+            folder.write("work", beginToSaveAfterCrash() ? "saved twice" : "saved");
+            letCrashGoOn();
+        }
+        return lock.lock();
+    };
+    EXPECT_EQ(Child([&] { return crashWithLock(false); }).wait(), -SIGABRT);
+    EXPECT_EQ(folder.read("work"), "saved by the watcher");
+    EXPECT_EQ(Child([&] { return crashWithLock(true); }).wait(), -SIGABRT);
+    EXPECT_EQ(folder.read("work"), "saved");
 }
 
 TEST(CrashReports, ACrashedMainThreadWaitsForTheThreadThatWatchesIt) {

@@ -49,9 +49,6 @@ void describeRunningTakes(ZKApplication* application, ZKList* sentences) {
 // On the main thread, or on another one when that has crashed. The thread that has crashed is held meanwhile. Whatever
 // else runs is left alone.
 void keepCopiesInCrash(ZKApplication* application) {
-    static bool isKeeping = false; // and has come by here again
-    if (!platform::hasThreadCrashed() || std::exchange(isKeeping, true))
-        return;
     const ZKScopeExit end([] { platform::letCrashGoOn(); });
     const ZKRef<ZKList> takes = ZKNew<ZKList>();
     ZKCallWithoutRaising([&] { describeRunningTakes(application, takes); }); // who keeps a copy may stop them
@@ -69,7 +66,8 @@ SXProgram::SXProgram() : _endRequests(wakeDesktop) {
     _application = ZKNew<SXSonopticApplication>();
     ZKEventLoop::getMainLoop().setDesktopLossHandler([this] { endWithoutUser(); });
     ZKEventLoop::getMainLoop().setWatcher([this] {
-        keepCopiesInCrash(_application);
+        if (platform::beginToSaveAfterCrash())
+            keepCopiesInCrash(_application);
         noteEndRequests();
     });
     platform::holdCrashedThreads(platform::Milliseconds(10'000));
@@ -77,10 +75,8 @@ SXProgram::SXProgram() : _endRequests(wakeDesktop) {
     ZKTask::getCurrentTask()->addExitHandler([](void*) { platform::holdCrashedThreads(platform::Milliseconds(0)); },
                                              nullptr);
     _mainThreadWatcher = platform::Thread::start([this] {
-        if (!platform::waitForCrashOfMainThread())
-            return;
-        ZKEnter([this] { keepCopiesInCrash(_application); });
-        platform::letCrashGoOn(); // also when the main thread has crashed while it kept them
+        if (platform::waitForCrashOfMainThread())
+            ZKEnter([this] { keepCopiesInCrash(_application); });
     });
     _application->registerClasses();
     setUpResources();

@@ -469,6 +469,21 @@ TEST_F(SXCrashTest, KeepsEditedSongsWhenItsMainThreadCrashesBesideAnotherThread)
     });
 }
 
+// An effect may crash while its window waits for what it does.
+TEST_F(SXCrashTest, KeepsEditedSongsWhenItsMainThreadWaitsForTheOneThatCrashes) {
+    expectToKeepSongIn([] {
+        platform::holdCrashedThreads(platform::Milliseconds(4000));
+        platform::Mutex lock;
+        platform::Thread::start([&] {
+            static_cast<void>(lock.lock());
+            std::abort();
+        });
+        while (!platform::hasThreadCrashed())
+            platform::sleepFor(platform::Milliseconds(1));
+        static_cast<void>(lock.lock());
+    });
+}
+
 // A library of an effect may crash when it is taken down.
 TEST_F(SXCrashTest, KeepsNoCopyOfWhatTheUserHasDiscardedWhenItCrashesAtTheEnd) {
     const auto discardAndCrash = [this] {
