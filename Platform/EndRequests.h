@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Platform/Clock.h"
+
 namespace platform {
 
 /// While one lives, the system's requests to end this process, as at a logout, don't end it: each waits here until it
@@ -7,8 +9,9 @@ namespace platform {
 class EndRequests {
 public:
     /// What it calls for each request runs within a signal handler, on any thread: it may not allocate or lock
-    /// anything.
-    explicit EndRequests(void (*tell)() noexcept);
+    /// anything. The calling thread hangs when a request waits for longer than that, and is made to crash: whoever
+    /// handles crashes may save what it can't.
+    explicit EndRequests(void (*tell)() noexcept, Milliseconds longestWait = forever);
     ~EndRequests();
     EndRequests(const EndRequests&) = delete;
     EndRequests& operator=(const EndRequests&) = delete;

@@ -3,7 +3,10 @@
 #include <atomic>
 #include <cerrno>
 #include <csignal>
+#include <ctime>
 #include <iterator>
+#include <optional>
+#include <unistd.h>
 
 namespace platform {
 
@@ -16,9 +19,32 @@ struct sigaction handlersBefore[std::size(endSignals)];
 std::atomic<void (*)() noexcept> teller = nullptr;
 std::atomic<bool> hasCome = false;
 
+/// Makes the thread crash that takes no request. Within a signal handler nothing else can be set to a time.
+std::optional<timer_t> hangTimer;
+itimerspec hangTime = {};
+
+void setHangTimer(const itimerspec& time) noexcept {
+    if (hangTimer)
+        timer_settime(*hangTimer, 0, &time, nullptr);
+}
+
+void makeHangTimer(Milliseconds time) {
+    if (time == forever)
+        return;
+    hangTime = {.it_interval = {}, .it_value = {time.count() / 1000, time.count() % 1000 * 1'000'000}};
+    sigevent event = {};
+    event.sigev_notify = SIGEV_THREAD_ID;
+    event.sigev_signo = SIGABRT;
+    event._sigev_un._tid = gettid();
+    timer_t timer;
+    if (timer_create(CLOCK_MONOTONIC, &event, &timer) == 0)
+        hangTimer = timer;
+}
+
 void onSignal(int) {
     const int errorBefore = errno;
-    hasCome = true;
+    if (!hasCome.exchange(true))
+        setHangTimer(hangTime);
     if (const auto tell = teller.load())
         tell();
     errno = errorBefore;
@@ -26,7 +52,8 @@ void onSignal(int) {
 
 } // namespace
 
-EndRequests::EndRequests(void (*tell)() noexcept) {
+EndRequests::EndRequests(void (*tell)() noexcept, Milliseconds longestWait) {
+    makeHangTimer(longestWait);
     hasCome = false;
     teller = tell;
     struct sigaction action = {};
@@ -44,8 +71,16 @@ EndRequests::~EndRequests() {
     for (size_t index = 0; index < std::size(endSignals); index++)
         sigaction(endSignals[index], &handlersBefore[index], nullptr);
     teller = nullptr;
+    if (hangTimer)
+        timer_delete(*hangTimer);
+    hangTimer.reset();
 }
 
-bool EndRequests::take() noexcept { return hasCome.exchange(false); }
+bool EndRequests::take() noexcept {
+    if (!hasCome)
+        return false;
+    setHangTimer({}); // before the next request can come
+    return hasCome.exchange(false);
+}
 
 } // namespace platform

@@ -30,6 +30,19 @@ TEST(EndRequestsTest, EndTheProcessWhenNobodyWaitsForThem) {
     EXPECT_EQ(child.wait(), -SIGTERM);
 }
 
+TEST(EndRequestsTest, CrashTheThreadThatHangs) {
+    const auto hang = [](bool takesFirst) {
+        EndRequests requests(nullptr, Milliseconds(50));
+        raise(SIGTERM);
+        if (takesFirst && !requests.take())
+            return false;
+        sleepFor(Milliseconds(200));
+        return true;
+    };
+    EXPECT_EQ(Child([&] { return hang(true); }).wait(), 0);
+    EXPECT_EQ(Child([&] { return hang(false); }).wait(), -SIGABRT);
+}
+
 TEST(EndRequestsTest, LeaveAloneWhatIsMeantToOutliveItsTerminal) {
     Child child([] {
         signal(SIGHUP, SIG_IGN);

@@ -58,7 +58,7 @@ void keepCopiesInCrash(ZKApplication* application) {
 
 } // namespace
 
-SXProgram::SXProgram() : _endRequests(wakeDesktop) {
+SXProgram::SXProgram() : _endRequests(wakeDesktop, platform::Milliseconds(10'000)) {
     platform::setMainThreadWaker(wakeDesktop);
     platform::allowManyOpenFiles(); // each sound of a song is open
     registerFrameworkClasses();

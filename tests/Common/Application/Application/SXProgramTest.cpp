@@ -484,6 +484,13 @@ TEST_F(SXCrashTest, KeepsEditedSongsWhenItsMainThreadWaitsForTheOneThatCrashes) 
     });
 }
 
+TEST_F(SXCrashTest, KeepsEditedSongsWhenItHangsAndIsToldToEnd) {
+    expectToKeepSongIn([] {
+        std::raise(SIGTERM);
+        platform::Event().wait();
+    });
+}
+
 // A library of an effect may crash when it is taken down.
 TEST_F(SXCrashTest, KeepsNoCopyOfWhatTheUserHasDiscardedWhenItCrashesAtTheEnd) {
     const auto discardAndCrash = [this] {
