@@ -71,8 +71,10 @@ void ZKShortCutHandler::store() {
     }
 }
 
-bool ZKShortCutHandler::hasDefault(ZKString* actionName) const {
-    return _defaults->getObjects()->containsObject(actionName);
+// Most of the actions that the user can give a key to have none at first.
+bool ZKShortCutHandler::canHaveKey(ZKString* actionName) const {
+    return _defaults->getObjects()->containsObject(actionName) ||
+           ZKActionPool::getSharedActionPool()->getRegistrationForAction(actionName);
 }
 
 // -- Keys and actions
@@ -128,7 +130,7 @@ void ZKShortCutHandler::updateMenuKeyEquivalents(ZKMenu* menu) {
             updateMenuKeyEquivalents(item->getSubmenu());
         else if (ZKEvent* key = actionName ? getKeyForAction(actionName) : nullptr)
             item->setKeyEquivalent(key->getStoredKeyDescription());
-        else if (actionName && hasDefault(actionName))
+        else if (actionName && canHaveKey(actionName))
             item->setKeyEquivalent(nullptr);
     }
 }

@@ -46,7 +46,7 @@ public:
 
 private:
     bool hasAction(ZKString* actionName) { return getKeyForAction(actionName); }
-    bool hasDefault(ZKString* actionName) const;
+    bool canHaveKey(ZKString* actionName) const;
     void read();
     void fillGap(ZKEvent* defaultKey, ZKString* actionName);
     void store();

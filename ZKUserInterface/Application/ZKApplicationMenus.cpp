@@ -1,8 +1,10 @@
 // The items of the main menu that follow what the user does: undo, windows, recent documents.
 
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Actions/ZKShortCutHandler.h"
 #include "ZKUserInterface/Application/ZKAccelerators.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Documents/ZKDocument.h"
@@ -85,6 +87,19 @@ void ZKApplication::updateUndoMenuItems() {
 
 // -- Windows
 
+namespace {
+
+/// Null for those after the eighth, and where the user has given the key to a command.
+ZKString* getKeyOfWindow(int32_t number) {
+    if (number > 8)
+        return nullptr;
+    ZKString* key = ZKString::createWithFormat("Command-%i", number);
+    ZKShortCutHandler* shortCuts = ZKShortCutHandler::getSharedShortCutHandler();
+    return shortCuts->getActionForKey(ZKEvent::createKeyEventWithKeyDescription(key)) ? nullptr : key;
+}
+
+} // namespace
+
 void ZKApplication::updateWindowMenu() {
     ZKMenuItem* line = getWindowMenuItem();
     if (!line)
@@ -106,8 +121,7 @@ void ZKApplication::updateWindowMenu() {
         item->setTitle(window->getTitle() ? window->getTitle() : ""_zk);
         item->setActionName("ZKChooseWindowAction"_zk);
         item->setTagObject(window);
-        if (++number <= 8)
-            item->setKeyEquivalent(ZKString::createWithFormat("Command-%i", number));
+        item->setKeyEquivalent(getKeyOfWindow(++number));
         menu->insertItemAtIndex(item, first + number - 1);
     }
     ZKBuildAcceleratorTable(_mainMenu);

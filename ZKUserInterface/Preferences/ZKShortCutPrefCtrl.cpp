@@ -194,8 +194,9 @@ void ZKShortCutPrefCtrl::assignKeyToSelectedAction(ZKEvent* key) {
 
 void ZKShortCutPrefCtrl::keysDidChange() {
     reloadData();
-    if (ZKMenu* menu = ZKApplication::getApplication()->getMainMenu())
-        getHandler()->updateMenuKeyEquivalents(menu);
+    ZKApplication* application = ZKApplication::getApplication();
+    getHandler()->updateMenuKeyEquivalents(application->getMainMenu());
+    application->updateWindowMenu(); // from here on, the keys of menus are the new ones
 }
 
 // -- Actions
