@@ -203,14 +203,13 @@ int32_t compareFileNames(ZKObject* a, ZKObject* b, void*) {
     return name->compareWithOptions(static_cast<ZKFilePath*>(b)->getLastPathComponent(), ZKString::IgnoresCase);
 }
 
-/// Null for a file that holds something else, or more notes than an octave has keys.
+/// Null for a file that holds something else.
 ZTToneScale* readToneScale(ZKFilePath* path) {
     if (!path->getFileType() || !path->getFileType()->isEqual(ZTToneScale::getToneScaleFileType()))
         return ZTToneScale::readScalaFile(path);
     const ZKRef<ZKUnarchiver> unarchiver = ZKNew<ZKUnarchiver>();
     unarchiver->setAllowedClassnames(ZKList::createWithObjects("ZTToneScale"_zk));
-    auto* toneScale = ZKCast<ZTToneScale>(unarchiver->decodeRootObjectFromFile(path));
-    return toneScale && toneScale->getNotesPerOctave() <= 12 ? toneScale : nullptr;
+    return ZKCast<ZTToneScale>(unarchiver->decodeRootObjectFromFile(path));
 }
 
 } // namespace
@@ -222,7 +221,7 @@ void ZTToneScaleController::openToneScales() {
         return;
     for (ZKFilePath* path : ZKEach<ZKFilePath>(paths->getSortedListUsingFunction(compareFileNames))) {
         const ZKRef<ZTToneScale> toneScale = readToneScale(path);
-        if (!toneScale)
+        if (!toneScale || toneScale->getNotesPerOctave() != _toneScale->getNotesPerOctave())
             continue;
         toneScale->_setScaleName(getCatalogue()->makeUniqueTuningName(toneScale->getScaleName()));
         addTuning(toneScale);

@@ -111,20 +111,19 @@ ZTToneScale* ZTToneScaleCatalogue::addTuning(ZTToneScale* toneScale) {
 }
 
 void ZTToneScaleCatalogue::applyTuning(ZTToneScale* tuning, ZTToneScale* toneScale, bool appliesAll) {
-    if (!tuning)
-        return;
     const int32_t count = toneScale->getNotesPerOctave();
-    const int32_t tuningCount = tuning->getNotesPerOctave();
-    for (int32_t step = 0; step < tuningCount; ++step)
-        toneScale->_setScaleNoteCentAtIndex(tuning->getScaleNoteCentAtIndex(step), step % count);
+    if (!tuning || tuning->getNotesPerOctave() != count)
+        return;
+    for (int32_t step = 0; step < count; ++step)
+        toneScale->_setScaleNoteCentAtIndex(tuning->getScaleNoteCentAtIndex(step), step);
     toneScale->applyScaleBaseNote(tuning->getScaleBaseNote());
     toneScale->_setScaleName(tuning->getScaleName() ? ZKString::createWithString(tuning->getScaleName()) : nullptr);
     if (!appliesAll && !tuning->shouldChangeKeyNotes())
         return;
     toneScale->setKeyFromScale(tuning->getKeyBaseNote());
-    for (int32_t step = 0; step < tuningCount; ++step) {
-        toneScale->_setScaleUsedNotesAtIndex(tuning->isScaleNoteUsedAtIndex(step), step % count);
-        toneScale->_setKeyUsedNotesAtIndex(tuning->isKeyNoteUsedAtIndex(step), step % count);
+    for (int32_t step = 0; step < count; ++step) {
+        toneScale->_setScaleUsedNotesAtIndex(tuning->isScaleNoteUsedAtIndex(step), step);
+        toneScale->_setKeyUsedNotesAtIndex(tuning->isKeyNoteUsedAtIndex(step), step);
     }
     toneScale->_setTuningOffset(tuning->getTuningOffset());
 }

@@ -21,7 +21,7 @@ public:
     /// Answers the new tuning, a copy, which has another name where its own was taken. Null when the same tuning is
     /// there already under whatever name.
     ZTToneScale* addTuning(ZTToneScale* toneScale);
-    /// `appliesAll` carries over the steps, the key and the offset as well.
+    /// Only to a tone scale of as many notes. `appliesAll` carries over the steps, the key and the offset as well.
     static void applyTuning(ZTToneScale* tuning, ZTToneScale* toneScale, bool appliesAll);
     /// Does nothing where neighbouring steps would come closer than 10 cents.
     static void setScaleStepCents(ZTToneScale* toneScale, int32_t step, float cents);

@@ -3,6 +3,7 @@
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/ToneScales/ZTToneScaleKeyView.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Time/ZTToneScaleCatalogue.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
@@ -209,6 +210,18 @@ TEST_F(ZTToneScaleControllerTest, KeepsTuningsOfTheUser) {
     EXPECT_EQ(names().back(), "Meantone_1");
     EXPECT_EQ(toneScale()->getScaleName()->getUTF8String(), "Meantone_1");
     EXPECT_NEAR(toneScale()->getScaleNoteCentAtIndex(7), 696.58, 0.01);
+}
+
+TEST_F(ZTToneScaleControllerTest, LeavesOutSavedTuningsOfAnotherNumberOfNotes) {
+    press("Edit...");
+    const ZKRef<ZTToneScale> seven = ZKNew<ZTToneScale>();
+    seven->setNotesPerOctave(7);
+    seven->_setScaleName("Seven"_zk);
+    ZKNew<ZKArchiver>()->writeRootObjectToFile(seven, pathOf("Seven.sts"));
+    chooser.answer = {folder / "Seven.sts"};
+    press("Open");
+    EXPECT_EQ(toneScale()->getScaleNoteCentAtIndex(1), 100);
+    EXPECT_FALSE(ZTToneScaleCatalogue::getSharedCatalogue()->hasTuningNamed("Seven"_zk));
 }
 
 TEST_F(ZTToneScaleControllerTest, OffersTheTuningsOfDocuments) {

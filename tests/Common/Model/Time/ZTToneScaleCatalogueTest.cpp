@@ -107,6 +107,8 @@ TEST_F(ZTToneScaleCatalogueTest, CarriesScalesAndTuningsOver) {
     const ZKRef<ZTToneScale> other = makeToneScale(7);
     catalogue->applyScaleTemplate(catalogue->getScaleTemplates()->getObjectAtIndex<ZTToneScale>(1), other);
     EXPECT_TRUE(other->hasSameScaleUsedNotes(makeToneScale(7)));
+    catalogue->applyTuning(other, toneScale, true);
+    EXPECT_EQ(getKeyCents(toneScale), getKeyCents(getTuning(2)));
 }
 
 TEST_F(ZTToneScaleCatalogueTest, GivesNewTuningsNamesOfTheirOwn) {
