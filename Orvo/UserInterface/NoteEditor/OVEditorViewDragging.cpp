@@ -164,10 +164,11 @@ void OVEditorView::dragPitch(float cents) {
         melody->moveNotesPitch(notes, cents, SXPitchModeFree, false, nullptr, 0);
     } else {
         SXMelodyNote* grabbed = getGrabbedNote();
-        melody->moveNotesPitch(ZKList::createWithObjects(grabbed), cents, _dragPitchSnapMode, false, _toneScale, 0);
+        melody->moveNotesPitch(ZKList::createWithObjects(grabbed), cents, _dragPitchSnapMode, false, getSnapToneScale(),
+                               0);
         notes->removeObjectIdenticalTo(grabbed);
         if (notes->getCount() > 0)
-            melody->moveNotesPitch(notes, cents, _dragPitchSnapMode, true, _toneScale, 0);
+            melody->moveNotesPitch(notes, cents, _dragPitchSnapMode, true, getSnapToneScale(), 0);
         _notesWereEdited = true;
     }
     setUndoActionName(getText("Changing Note Pitch"), false);

@@ -82,6 +82,8 @@ public:
 
     ZTToneScale* getToneScale() override;
     virtual ZTToneScale* getEditorToneScale() { return _toneScale; }
+    /// What notes move along: the phrase's where that has not the 12 notes of the view's own.
+    ZTToneScale* getSnapToneScale();
     void toneScaleDidChange() override;
     void toneScaleTuningDidChange() override;
     void toneScaleKeyStepsDidChange() override;

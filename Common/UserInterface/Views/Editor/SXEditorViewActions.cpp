@@ -124,7 +124,7 @@ void SXEditorView::stepSelectedNotesPitch(int32_t steps) {
     if (!melody)
         return;
     const int32_t pitchMode = _pitchSnapMode == SXPitchModeFree ? int32_t(SXPitchModeRelativeNotes) : _pitchSnapMode;
-    melody->transposeSelectedNotes(steps, pitchMode, keepsChromaticNotes(), _toneScale, 0);
+    melody->transposeSelectedNotes(steps, pitchMode, keepsChromaticNotes(), getSnapToneScale(), 0);
     finishPitchChange(melody);
 }
 

@@ -55,8 +55,9 @@ void SXEditorView::didPasteNotes(SXMelody* melody, ZKList* notes) {
     if (!notes || !isScaleSnapActive() || !snapsPastedNotesToScale())
         return;
     const ZKRef<ZTToneScale> copiedScale = SXCopiedNotes::read().toneScale;
-    if (copiedScale && (copiedScale->getKeyBaseNote() != _toneScale->getKeyBaseNote() ||
-                        !copiedScale->hasSameKeyUsedNotes(_toneScale)))
-        melody->applyToneScaleToNotes(_toneScale, notes, SXPitchModeRelativeScale, false, 0, true,
+    ZTToneScale* toneScale = getSnapToneScale();
+    if (copiedScale &&
+        (copiedScale->getKeyBaseNote() != toneScale->getKeyBaseNote() || !copiedScale->hasSameKeyUsedNotes(toneScale)))
+        melody->applyToneScaleToNotes(toneScale, notes, SXPitchModeRelativeScale, false, 0, true,
                                       SXFindKeyOfNotes(notes, copiedScale), 0);
 }

@@ -81,7 +81,7 @@ SXMelody* SXEditorView::getMelodyForDrop(ZKPoint) { return getCurrentMelody(); }
 
 void SXEditorView::adaptNotesToToneScale(ZKList* notes, SXMelody* melody) {
     if (notes && notes->getCount() > 0 && melody && _soundFileDrop->hasNotes() && snapsPitchToScale())
-        melody->applyToneScaleToNotes(_toneScale, notes, SXPitchModeRelativeScale, false, 0, true, nullptr, 0);
+        melody->applyToneScaleToNotes(getSnapToneScale(), notes, SXPitchModeRelativeScale, false, 0, true, nullptr, 0);
 }
 
 void SXEditorView::concludeDrop(ZKDraggingInfo* info) {

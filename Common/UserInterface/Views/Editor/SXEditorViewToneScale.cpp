@@ -19,6 +19,12 @@ ZTToneScale* SXEditorView::getToneScale() {
     return arrangement ? arrangement->getToneScale() : nullptr;
 }
 
+ZTToneScale* SXEditorView::getSnapToneScale() {
+    ZTToneScale* toneScale = getToneScale();
+    const bool hasOtherNotes = toneScale && toneScale->getNotesPerOctave() != _toneScale->getNotesPerOctave();
+    return hasOtherNotes ? toneScale : _toneScale.get();
+}
+
 ZTToneScale* SXEditorView::copyEditorToneScale() {
     const ZTToneScale::Silence silence;
     ZKRef<ZTToneScale> copy = ZKNew<ZTToneScale>();
@@ -56,8 +62,8 @@ void SXEditorView::resnapNotesToToneScale(ZTToneScale* previousScale) {
         return;
     {
         const Edit edit(this);
-        melody->applyToneScaleToNotes(_toneScale, notes, _pitchSnapMode, false, 0, keepsChromaticNotes(), previousScale,
-                                      0);
+        melody->applyToneScaleToNotes(getSnapToneScale(), notes, _pitchSnapMode, false, 0, keepsChromaticNotes(),
+                                      previousScale, 0);
     }
     setUndoActionName(ZKLocalizedString("Changing Note Pitch", "EditorWindow"), true);
     selectionDidChange(false);

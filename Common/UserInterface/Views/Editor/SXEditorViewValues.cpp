@@ -150,7 +150,7 @@ void SXEditorView::takeNoteNumber(const SentValue& sent) {
     const float change = cents - exchangeEditValue(sent, cents, semitone * static_cast<float>(noteNumber), 0);
     if (change != 0 && _pitchSnapMode != SXPitchModeFree) {
         sent.melody->transposeSelectedNotes(ZKTruncate(std::round(change / semitone)), _pitchSnapMode,
-                                            keepsChromaticNotes(), _toneScale, 0);
+                                            keepsChromaticNotes(), getSnapToneScale(), 0);
         _notesWereEdited = true;
     } else if (change != 0)
         sent.melody->moveSelectedNotesPitch(change, SXPitchModeFree, false, nullptr, 0);

@@ -80,7 +80,7 @@ void SXDoubleClick::snapNotesToScale() {
         return;
     const bool takesAnyNote = snapMode == SXPitchModeNotes || snapMode == SXPitchModeRelativeNotes;
     edit("Changing Note Pitch", [&](SXMelody* melody) {
-        melody->moveNotesToScaleNotes(_view->getEditorToneScale(), _view->getSelectedNotes(),
+        melody->moveNotesToScaleNotes(_view->getSnapToneScale(), _view->getSelectedNotes(),
                                       takesAnyNote ? SXPitchModeNotes : SXPitchModeScale, 0);
     });
 }

@@ -50,7 +50,7 @@ void SXPitchGesture::movePitch(float cents) {
     const bool snaps = snapMode != SXPitchModeFree;
     edit("Changing Note Pitch", [&](SXMelody* melody) {
         melody->moveSelectedNotesPitch(cents, snapMode, snaps && keepsChromaticNotes(),
-                                       snaps ? _view->getEditorToneScale() : nullptr, 0);
+                                       snaps ? _view->getSnapToneScale() : nullptr, 0);
     });
     if (snaps)
         foldPitchCorrectionsLater();

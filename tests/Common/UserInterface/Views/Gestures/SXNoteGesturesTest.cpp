@@ -271,6 +271,19 @@ TEST_F(SXNoteGestures, AreNoStepWhereAClickOnANoteSlipsSideways) {
     }
 }
 
+TEST_F(SXNoteGestures, SnapToTheNotesOfAScaleThatHasNotTwelve) {
+    constexpr int32_t noteCount = 7;
+    ZTToneScale* toneScale = phrase->getToneScale()->setNotesPerOctave(noteCount);
+    for (int32_t step = 0; step < noteCount; ++step)
+        toneScale->_setKeyUsedNotesAtIndex(true, step);
+    chooseTool(SXEditPitchTool);
+    view->setPitchSnapMode(SXPitchModeScale);
+    const float pitch = getNote(2)->getPitch();
+    drag(placeOf(find(2)), 0, -30);
+    EXPECT_GT(getNote(2)->getPitch(), pitch + 100);
+    EXPECT_NEAR(std::remainder(getNote(2)->getPitch(), 1200.0F / noteCount), 0, 0.1);
+}
+
 TEST_F(SXNoteGestures, TurnTheArmsOfTimeHandles) {
     chooseTool(SXEditTimeHandleTool);
     const auto getAngle = [this](int32_t index) {
