@@ -1,6 +1,7 @@
 #include "Common/Application/Preferences/SXApplicationPreferences.h"
 
 #include "Common/Application/Transport/SXSongRecorder.h"
+#include "Common/Application/Windows/SXZoroViewController.h"
 #include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Appearances/SXAppearance.h"
@@ -71,8 +72,12 @@ void SXApplicationPreferences::applyOctaveNames() {
     auto* name = ZKCast<ZKString>(getPreferences()->getObjectForKey("SXMidiOctaveToNamedOctaveDifference"_zk));
     const auto isChosen = [&](const char* text) { return name && name->isEqual(textOf(text)); };
     ZTToneScale::setNamedOctaveOffset(isChosen("C3") ? 2 : isChosen("C4") ? 1 : 0);
-    for (ZKWindow* window : ZKEach<ZKWindow>(ZKWindow::getOpenWindows()))
-        window->getRootView()->setNeedsDisplay(); // the names of keys stand in many places
+    for (ZKWindow* window : ZKEach<ZKWindow>(ZKWindow::getOpenWindows())) {
+        auto* controller = ZKCast<SXZoroViewController>(window->getWindowController());
+        if (controller && controller->getZoroView())
+            controller->getZoroView()->selectionDidChange(true); // the inspectors name the selected note
+        window->getRootView()->setNeedsDisplay();                // the names of keys stand in many places
+    }
 }
 
 void SXApplicationPreferences::applyUndoLevels() {

@@ -5,6 +5,7 @@
 #include "Common/Application/Definition/SXDefEditorView.h"
 #include "Common/Application/Documents/SXDefArrangementDocument.h"
 #include "Common/Application/Documents/SXInsertTrackController.h"
+#include "Common/Application/Preferences/SXApplicationPreferences.h"
 #include "Common/Application/ToneScales/ZTToneScaleController.h"
 #include "Common/Application/Windows/SXArrangementController.h"
 #include "Common/Application/Windows/SXDefEditorController.h"
@@ -182,6 +183,12 @@ TEST_F(SXEditorControllerTest, TellsBesideTheToolsWhatIsSelected) {
     EXPECT_EQ(getField("Selected Note")->getTitle()->getUTF8String(), "G 3");
     EXPECT_TRUE(getField("Selected Note Offset (cent)")->getIsEnabled());
     keep(controller, "EditorWindow-selected");
+    const ZKRef<SXApplicationPreferences> preferences = ZKNew<SXApplicationPreferences>();
+    for (const auto& [middleC, name] : {std::pair{"C5"_zk, "G 5"}, {"C3"_zk, "G 3"}}) {
+        SXSonopticApplication::storePreference("SXMidiOctaveToNamedOctaveDifference"_zk, middleC);
+        preferences->applyOctaveNames();
+        EXPECT_EQ(getField("Selected Note")->getTitle()->getUTF8String(), name);
+    }
     view->selectOnlyNotes(ZKList::createWithObjects());
     view->selectionDidChange(false);
     EXPECT_FALSE(getField("Selected Note Offset (cent)")->getIsEnabled());
