@@ -43,8 +43,9 @@ void makeHangTimer(Milliseconds time) {
 
 void onSignal(int) {
     const int errorBefore = errno;
-    if (!hasCome.exchange(true))
-        setHangTimer(hangTime);
+    if (!hasCome)
+        setHangTimer(hangTime); // first, so that whoever takes the request, on another thread, stops it
+    hasCome = true;
     if (const auto tell = teller.load())
         tell();
     errno = errorBefore;
@@ -77,10 +78,10 @@ EndRequests::~EndRequests() {
 }
 
 bool EndRequests::take() noexcept {
-    if (!hasCome)
+    if (!hasCome.exchange(false))
         return false;
-    setHangTimer({}); // before the next request can come
-    return hasCome.exchange(false);
+    setHangTimer({});
+    return true;
 }
 
 } // namespace platform
