@@ -58,7 +58,8 @@ void keepCopiesInCrash(ZKApplication* application) {
 
 } // namespace
 
-SXProgram::SXProgram() : _endRequests(wakeDesktop, platform::Milliseconds(10'000)) {
+// Saving to a slow disk takes its time, too, and the desktop waits for some 45 seconds at least before it kills.
+SXProgram::SXProgram() : _endRequests(wakeDesktop, platform::Milliseconds(30'000)) {
     platform::setMainThreadWaker(wakeDesktop);
     platform::allowManyOpenFiles(); // each sound of a song is open
     registerFrameworkClasses();
