@@ -75,7 +75,7 @@ public:
     bool canProcessInPlace() override { return true; }
     void process(float** in, float** out, int32_t frames) override;
 
-    /// After a crash, on the main thread: finds out whether a thread is held in an effect that has only begun to play.
+    /// After a crash, once all is saved: finds out whether a thread is held in an effect that has only begun to play.
     /// The next start does without that one, or its song would never open again.
     static void findCrashedEffect();
 

@@ -54,12 +54,10 @@ void ZKAudioVSTPlugIn::leaveIdling() {
         plugIns.idling.stop();
 }
 
+// Who has the lock may be held, too: an editor that waits for the thread that has crashed. All is saved by now.
 void ZKAudioVSTPlugIn::findCrashedEffect() {
     constexpr double beginning = 10; // seconds
     constexpr platform::Milliseconds longestBuffer{200};
-    if (!ZKAudioVSTPlugInLock().tryLock())
-        return;
-    const std::lock_guard guard(ZKAudioVSTPlugInLock(), std::adopt_lock);
     for (ZKAudioVSTPlugIn* plugIn : getLivePlugIns().all) {
         const int64_t frames = plugIn->_processedFrames;
         if (!plugIn->_isProcessing || static_cast<double>(frames) > beginning * plugIn->getSampleRate())

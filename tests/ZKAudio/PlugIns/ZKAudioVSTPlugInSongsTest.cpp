@@ -2,6 +2,7 @@
 #include "SampleEffects.h"
 #include "ZKAudio/PlugIns/ZKAudioMissingPlugIn.h"
 #include "ZKAudio/PlugIns/ZKAudioPlugInActivation.h"
+#include "ZKAudio/PlugIns/ZKAudioVSTHostApplication.h"
 #include "ZKAudio/PlugIns/ZKAudioVSTPlugIn.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -21,14 +22,29 @@ void prepareToPlay(ZKAudioProcessor* effect) {
     effect->setBufferSize(1);
 }
 
+/// An editor that waits for a thread that has crashed, while another one looks for the effect.
+class WaitingEditor : public ZKAudioVSTHostApplication {
+public:
+    WaitingEditor() { install(this); }
+    ~WaitingEditor() override { install(nullptr); }
+    bool isEditorShown(ZKAudioProcessor*) override {
+        std::thread([] { ZKEnter(ZKAudioVSTPlugIn::findCrashedEffect); }).join();
+        return false;
+    }
+};
+
 /// A song with one effect, which is known on this machine.
 class ZKAudioVSTPlugInSongsTest : public testing::Test {
 protected:
     ZKAudioVSTPlugInSongsTest() {
+        ZKTimerService::installService(&timers);
         ZKAudioPlugInDescription::setKnownPlugIns(ZKList::createWithObjects(description));
         slot->setProcessor(description->createProcessor());
     }
-    ~ZKAudioVSTPlugInSongsTest() override { ZKAudioPlugInDescription::setKnownPlugIns(nullptr); }
+    ~ZKAudioVSTPlugInSongsTest() override {
+        ZKAudioPlugInDescription::setKnownPlugIns(nullptr);
+        ZKTimerService::installService(nullptr);
+    }
 
     ZKRef<ZKData> save() { return ZKNew<ZKArchiver>()->getDataForRootObject(ZKList::createWithObjects(slot)); }
     ZKAudioProcessor* open(ZKData* song) {
@@ -37,6 +53,7 @@ protected:
         return slot ? slot->getProcessor() : nullptr;
     }
 
+    inline static ZKManualTimerService& timers = *new ZKManualTimerService; ///< effects may outlive the test
     ZKPoolScope pool;
     const ZKRef<ZKAudioPlugInDescription> description = describeEffect("Gain");
     ZKRef<ZKAudioMixerInsert> slot = ZKNew<ZKAudioMixerInsert>();
@@ -159,7 +176,11 @@ TEST_F(ZKAudioVSTPlugInSongsTest, DoWithoutAnEffectThatHasCrashedAsTheyBeganToPl
         effect->process(channels, channels, 1);
     });
     platform::sleepFor(platform::Milliseconds(50));
-    ZKAudioVSTPlugIn::findCrashedEffect();
+    ZKCast<ZKAudioVSTPlugIn>(effect)->openEditor(77);
+    {
+        const WaitingEditor editor;
+        timers.advance(0.1);
+    }
     getLastEffect("Gain").isStuck = false;
     audioThread.join();
     effect->stop();
