@@ -102,23 +102,38 @@ bool waitFor(bool (*hasCome)(), int64_t longestTime) {
     return hasCome();
 }
 
+/// By another thread; it has not crashed itself.
+std::atomic<bool> isMainThreadStopped = false;
+std::atomic<bool> doesMainThreadGoOn = false;
+
+void stopMainThread() { syscall(SYS_tgkill, getpid(), getpid(), SIGABRT); }
+
 // The main thread may be waiting for a lock that this thread has taken. Where it is only busy, it must not change what
 // is being saved: it is held, too.
 void replaceMainThread() {
     if (!appoint(Saver::watcher))
         return;
-    syscall(SYS_tgkill, getpid(), getpid(), SIGABRT);
+    isMainThreadStopped = true;
+    stopMainThread();
     watcherCall.signal();
 }
 
 // Who saves may need a lock that this thread has taken, and then neither would ever go on.
-void waitUntilAllIsSaved() {
-    const int64_t longestTime = longestHold;
+void waitUntilAllIsSaved(int64_t longestTime) {
     if (longestTime == 0 || !wakeWhoSaves())
         return;
     if (!waitFor([] { return saver != Saver::nobody; }, longestTime / 2))
         replaceMainThread();
     waitFor([] { return isAllSaved.load(); }, longestTime);
+}
+
+// A main thread that was only busy may have a lock that the watcher needs. It is stopped again when all is saved.
+bool mustMainThreadGoOn() {
+    doesMainThreadGoOn = saver == Saver::watcher;
+    if (!doesMainThreadGoOn || isAllSaved)
+        return false;
+    alarm(static_cast<unsigned>(longestHold / 2000 + 1)); // ends the process if the watcher never has done
+    return true;
 }
 
 void onSignal(int signal, siginfo_t* information, void*) {
@@ -128,8 +143,11 @@ void onSignal(int signal, siginfo_t* information, void*) {
     // Called once, even if it crashes itself or another thread does.
     if (const CrashHandler handler = crashHandler.exchange(nullptr))
         handler(crash);
-    waitUntilAllIsSaved();
-    handOver(signal, isSent);
+    const bool isStopped =
+        information->si_code == SI_TIMER || (gettid() == getpid() && isMainThreadStopped.exchange(false));
+    waitUntilAllIsSaved(isStopped ? longestHold / 2 : longestHold.load());
+    if (!isStopped || !mustMainThreadGoOn())
+        handOver(signal, isSent);
     errno = errorBefore;
 }
 
@@ -182,7 +200,11 @@ bool hasThreadCrashed() noexcept { return isHolding; }
 
 bool beginToSaveAfterCrash() noexcept { return isHolding && appoint(Saver::mainThread); }
 
-void letCrashGoOn() noexcept { isAllSaved = true; }
+void letCrashGoOn() noexcept {
+    isAllSaved = true;
+    if (doesMainThreadGoOn)
+        stopMainThread();
+}
 
 bool writeCrashReport(const char* path, const Crash* crash) noexcept {
     const int file = open(path, O_WRONLY | O_CREAT | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC, 0600);

@@ -1,5 +1,6 @@
 #include "Platform/CrashReports.h"
 #include "Platform/CrashedThreads.h"
+#include "Platform/EndRequests.h"
 #include "Platform/Threads.h"
 
 #include "tests/Platform/Child.h"
@@ -121,6 +122,32 @@ TEST(CrashReports, AMainThreadThatWaitsForTheCrashedOneIsReplaced) {
     EXPECT_EQ(Child([&] { return crashWithLock(false); }).wait(), -SIGABRT);
     EXPECT_EQ(folder.read("work"), "saved by the watcher");
     EXPECT_EQ(Child([&] { return crashWithLock(true); }).wait(), -SIGABRT);
+    EXPECT_EQ(folder.read("work"), "saved");
+}
+
+TEST(CrashReports, AMainThreadThatIsStoppedWithALockGoesOnUntilItGivesItBack) {
+    const TestFolder folder;
+    Child child([&] {
+        signal(SIGABRT, SIG_DFL);
+        installCrashHandler([](const Crash&) {});
+        holdCrashedThreads(Milliseconds(600));
+        Mutex lock;
+        static_cast<void>(lock.lock());
+        Thread::start([&] {
+            if (waitForCrashOfMainThread() && lock.lock())
+                folder.write("work", "saved");
+            letCrashGoOn();
+        });
+        EndRequests requests(nullptr, Milliseconds(100));
+        raise(SIGTERM);
+        const double end = monotonicSeconds() + 0.2; // it is stopped meanwhile
+        while (monotonicSeconds() < end) {
+        }
+        lock.unlock();
+        sleepFor(Milliseconds(10'000));
+        return true;
+    });
+    EXPECT_EQ(child.wait(), -SIGABRT);
     EXPECT_EQ(folder.read("work"), "saved");
 }
 
