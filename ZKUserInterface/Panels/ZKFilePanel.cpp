@@ -211,7 +211,10 @@ std::vector<std::string> ZKFilePanel::run(const ZKFileQuestion& question) {
     window->center();
     showFolder(findFirstFolder(question.folder));
     window->makeKeyAndOrderFront();
+    ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
+    center->addObserver(this, "ZKWindowDidGetKeyboardNotification"_zk, window);
     const ZKScopeExit end([&] {
+        center->removeObserver(this);
         _table->setDataSource(nullptr);
         _table->setDelegate(nullptr);
         if (window->isVisible())
@@ -225,6 +228,11 @@ std::vector<std::string> ZKFilePanel::run(const ZKFileQuestion& question) {
     ZKApplication::getApplication()->runModalForWindow(window);
     _isAsking = false; // the name that is still being edited is no answer
     return std::exchange(_answer, {});
+}
+
+void ZKFilePanel::handleNotification(ZKNotification*) {
+    if (_isAsking && _nameField)
+        _nameField->beginEditing();
 }
 
 // -- The list

@@ -29,6 +29,9 @@ public:
     ZKObject* getObjectValue(ZKTableView* tableView, int32_t row, ZKTableColumn* column) override;
     void selectionDidChange(ZKTableView* tableView) override;
 
+    /// The panel has the keyboard again.
+    void handleNotification(ZKNotification* notification) override;
+
 private:
     void makeControls();
     void makeFilters();

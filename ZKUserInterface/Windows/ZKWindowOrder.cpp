@@ -259,6 +259,7 @@ void ZKWindow::keyboardDidChange(bool hasKeyboard) {
     else if (hasKeyboard && !_isClosing && application) {
         application->setKeyWindow(this);
         _rootView->restoreFirstResponder();
+        postNotification("ZKWindowDidGetKeyboardNotification"); // also a panel that was the key window all the time
     }
     if (!hasKeyboard)
         _rootView->resignFirstResponderOnFocusLoss();

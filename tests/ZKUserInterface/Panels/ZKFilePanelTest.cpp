@@ -170,10 +170,11 @@ TEST_F(ZKFilePanelTest, WaitsWhileTheUserLooksAtAnotherWindow) {
     desktop.later(pressReturn); // the file exists, and is kept
     desktop.later([&] { window->getRootView()->getPlatformWindow()->takeKeyboard(); });
     desktop.later([&] {
-        clickRow(3);
-        pressButton(desktop, "Cancel");
+        getContent()->getRootView()->getPlatformWindow()->takeKeyboard();
+        desktop.type(u"ideas.txt");
+        pressReturn();
     });
-    EXPECT_THAT(ask({.kind = ZKFileQuestion::SaveFile, .fileName = "notes.txt"}), IsEmpty());
+    EXPECT_THAT(ask({.kind = ZKFileQuestion::SaveFile, .fileName = "notes.txt"}), ElementsAre(folder / "ideas.txt"));
 }
 
 TEST_F(ZKFilePanelTest, WaitsForANameAndGoesToAFolderOfThatName) {
