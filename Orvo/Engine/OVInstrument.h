@@ -145,6 +145,7 @@ private:
     int32_t _knownMountCount = 0;        ///< of soundbanks, when silent keys have looked for their sounds
     SXMovingValue<int32_t> _lastNote = noNote;
     SXMovingValue<double> _hostTempo = 120;
+    double _followedTempo = 120; ///< the audio thread's: of the host, whatever tempo a new program has brought
     SXMovingValue<double> _lastHostTempo = 120;
     SXMovingValue<bool> _returnsToHostTempo = false;
     SXMovingValue<bool> _isAuditioning = false;

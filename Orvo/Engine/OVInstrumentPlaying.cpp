@@ -11,6 +11,7 @@
 #include <bit>
 #include <cmath>
 #include <span>
+#include <utility>
 
 // What the audio thread does.
 
@@ -133,8 +134,8 @@ void OVInstrument::followHostTempo(int32_t frames) noexcept {
     if (!isNew)
         return;
     _returnsToHostTempo = false;
-    const double oldTempo = _hostTempo;
     _lastHostTempo = _hostTempo = tempo;
+    const double oldTempo = std::exchange(_followedTempo, tempo);
     for (ZKPolyMidiInstrumentVoice* voice : getVoices())
         static_cast<OVVoice*>(voice)->followHostTempo(oldTempo, tempo);
     notifyParameterObservers(HostTempoDidChange, true);

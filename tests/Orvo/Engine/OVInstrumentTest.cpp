@@ -225,6 +225,13 @@ TEST_F(OVInstrumentTest, HoldsNotesAtTheTempoOfTheHostWhateverBecomesOfTheirKey)
     const std::pair<const char*, void (*)(SampleInstrument&)> changes[] = {
         {"none", [](SampleInstrument&) {}},
         {"the same state", [](SampleInstrument& player) { player->setParameterState(player->getParameterState()); }},
+        {"a state of another tempo",
+         [](SampleInstrument& player) {
+             const ZKRef<ZKData> state = player->getParameterState();
+             player.setTempo(115);
+             player.play(1);
+             player->setParameterState(state);
+         }},
         {"another phrase",
          [](SampleInstrument& player) {
              player.getProgram()->setPhraseForKey(player.getKeyMapping(60)->getPhrase(), 60);
