@@ -97,12 +97,25 @@ void ZKAudioMixerTrack::closeRecordingFile() {
     keepRecordedFile(*recording);
 }
 
+namespace {
+
+/// What was there before has stayed.
+void deleteEmptyFile(ZKSoundFile* soundFile) {
+    if (soundFile->hasKeptFormerFile())
+        return;
+    soundFile->getFilePathOfChannel(0)->deleteFile();
+    if (soundFile->isSplitStereo())
+        soundFile->getFilePathOfChannel(1)->deleteFile();
+}
+
+} // namespace
+
 void ZKAudioMixerTrack::keepRecordedFile(const ZKAudioMixerRecording& recording) {
     ZKSoundFile* soundFile = recording.getSoundFile();
-    // Nobody wants an empty file that he has chosen the name of.
-    if (soundFile->getSampleCount() == 0 && _recordingFilePath && _recordingFilePath->isFile()) {
-        if (!soundFile->hasKeptFormerFile())
-            _recordingFilePath->deleteFile();
+    if (soundFile->getSampleCount() == 0) {
+        deleteEmptyFile(soundFile);
+        if (!_recordingFilePath)
+            _recordedFiles.add(soundFile); // a take without a time, which only tells that the track was armed
         return;
     }
     if (ZKAudioTimeStamp* start = recording.getStart()) {

@@ -185,6 +185,25 @@ TEST_F(ZKAudioMixerRecordingTest, RecordsInputAroundThePunchRange) {
     EXPECT_NEAR(start->getSongTime(), firstBuffer * 64 / 44100.0, 1e-9);
 }
 
+TEST_F(ZKAudioMixerRecordingTest, LeavesNoFileOfATakeThatBeganBehindThePunchRange) {
+    runDevice(ZKNew<InputDevice>());
+    ZKAudioMixerTrack* track = addTrack("Guitar", nullptr);
+    track->setInChannels(0, 2);
+    track->setIsRecording(true);
+    transport->setPlayRange(ZKAudioTimeStamp::createWithSongTime(4), nullptr);
+    mixer->setPunchInTimeStamp(ZKAudioTimeStamp::createWithSongTime(1));
+    mixer->setPunchOutTimeStamp(ZKAudioTimeStamp::createWithSongTime(2));
+    for (const bool isSplit : {false, true}) {
+        mixer->setRecordingFileMode(isSplit);
+        mixer->setRecordingMode(ZKAudioMixer::PunchRecording);
+        transport->play(ZKAudioTimeManager::Asynchronous);
+        EXPECT_TRUE(track->getRecordingSoundFile());
+        render(10);
+        transport->stop();
+        EXPECT_EQ(folder.count(), 0) << (isSplit ? "two files" : "one file");
+    }
+}
+
 TEST_F(ZKAudioMixerRecordingTest, KeepsWhatWasPlayedBeforeTheDiskWasFull) {
     constexpr size_t headerLength = 44;
     constexpr size_t freeLength = 10000;

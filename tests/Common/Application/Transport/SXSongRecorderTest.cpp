@@ -463,6 +463,18 @@ TEST_F(SXSongRecorderPlayTempo, KeepsWhatWasPlayedBetweenTheLocators) {
     EXPECT_THAT(getTimes(track), ElementsAreArray(near({2.6, 3})));
 }
 
+TEST_F(SXSongRecorderPlayTempo, LeavesNothingBesideTheSongWhereItBeganBehindTheLocators) {
+    ASSERT_TRUE(save("Song.sar"));
+    phrase->setPlayRangeUnsnapped(1, 2, true);
+    perform("SXTogglePunchInAction");
+    perform("SXTogglePunchOutAction");
+    SXTrack* track = phrase->getTrackAtIndex(1);
+    recordFrom(4, track);
+    EXPECT_THAT(getTimes(track), IsEmpty());
+    EXPECT_THAT(takeQuestions(), IsEmpty());
+    EXPECT_TRUE(std::filesystem::is_empty(folder / "Song.sar Audio"));
+}
+
 TEST_F(SXSongRecorderPlayTempo, KeepsANoteOrASilenceThatWasHeldBetweenTheLocators) {
     ASSERT_TRUE(save("Song.sar"));
     SXTrack* track = phrase->getTrackAtIndex(1);
