@@ -2,6 +2,7 @@
 
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "tests/Common/Application/SoundLibrary/SampleLibrary.h"
+#include "tests/Platform/Child.h"
 
 #include <gmock/gmock.h>
 
@@ -110,24 +111,35 @@ TEST_F(SXSoundbankTest, FollowsALibraryToAnotherPlace) {
 }
 
 TEST_F(SXSoundbankTest, ComesBackAtTheNextStartWithItsSounds) {
-    SXSoundbank::addSoundbankWithFilePath(writeLibrary(folder / "Cello.sbl", "com.tarvinox.cello", "Cello"));
-    SXSoundbank::addSoundbankWithFilePath(writeLibrary(folder / "Flute.vaspen", "com.kestrelhorn.flute", "Flute"));
-    EXPECT_TRUE(SXSoundbank::storeChangedSoundbanks());
-    EXPECT_FALSE(SXSoundbank::storeChangedSoundbanks());
+    const auto start = [](const std::function<void()>& use) {
+        Child program([&] {
+            use();
+            return !HasFailure();
+        });
+        EXPECT_TRUE(program.succeeds());
+    };
+    start([&] {
+        SXSoundbank::addSoundbankWithFilePath(writeLibrary(folder / "Cello.sbl", "com.tarvinox.cello", "Cello"));
+        SXSoundbank::addSoundbankWithFilePath(writeLibrary(folder / "Flute.vaspen", "com.kestrelhorn.flute", "Flute"));
+        EXPECT_TRUE(SXSoundbank::storeChangedSoundbanks());
+        EXPECT_FALSE(SXSoundbank::storeChangedSoundbanks());
+        EXPECT_TRUE(ZKPreferences::getDefaultPreferences()->save());
+    });
     pathOf(folder / "Flute.vaspen")->deleteFile();
     writeLibrary(folder / "Organ.sbl", "org.organ", "Organ");
-    ZKPreferences::getDefaultPreferences()->save();
 
-    SXSoundbank::getSoundbanks()->removeAllObjects();
-    SXSourceWavePool* sounds = SXSourceWavePool::getSharedPool();
-    sounds->resetArchiveEntry(nullptr, "com.tarvinox.cello"_zk);
-    SXSoundbank::loadSoundbanks();
-    EXPECT_THAT(describeCatalogue(), ElementsAre("Cello / Tarvinox Software / OK", "Flute / Kestrelhorn / not found"));
-    EXPECT_TRUE(sounds->findRelocatedArchive("com.tarvinox.cello"_zk));
+    start([&] {
+        SXSourceWavePool* sounds = SXSourceWavePool::getSharedPool();
+        EXPECT_FALSE(sounds->findRelocatedArchive("com.tarvinox.cello"_zk));
+        SXSoundbank::loadSoundbanks();
+        EXPECT_THAT(describeCatalogue(),
+                    ElementsAre("Cello / Tarvinox Software / OK", "Flute / Kestrelhorn / not found"));
+        EXPECT_TRUE(sounds->findRelocatedArchive("com.tarvinox.cello"_zk));
 
-    ZKPreferences::getDefaultPreferences()->setObjectForKey(dataOf("<damaged"), "SXSoundbankPreferences"_zk);
-    SXSoundbank::loadSoundbanks();
-    EXPECT_THAT(describeCatalogue(), IsEmpty());
+        ZKPreferences::getDefaultPreferences()->setObjectForKey(dataOf("<damaged"), "SXSoundbankPreferences"_zk);
+        SXSoundbank::loadSoundbanks();
+        EXPECT_THAT(describeCatalogue(), IsEmpty());
+    });
 }
 
 TEST_F(SXSoundbankTest, KeepsTheLibrariesThatAnotherProgramHasStored) {
