@@ -1,4 +1,5 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/Notes/SXBarSteps.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "ZKFoundation/Collections/ZKList.h"
@@ -105,11 +106,15 @@ void SXArrangement::setPlayRange(int32_t snap, double startTime, double endTime,
     double end = snapTime(endTime, snap);
     if (snap != SXDoNotSnap && end - start < shortestSnappedRange) {
         // The end that has moved further goes on by one step.
-        const int32_t step = snap == SXSnapToBars ? _timeTrack->getQuantaPerBarAtTime(start) : snap;
+        const auto goOn = [&](double time, int32_t direction) {
+            const int32_t quanta = _timeTrack->getQuantaForTime(time);
+            const int32_t step = snap == SXSnapToBars ? SXGetBarStep(_timeTrack, quanta, direction) : direction * snap;
+            return _timeTrack->getTimeForQuanta(quanta + step);
+        };
         if (std::abs(end - endTime) <= std::abs(start - startTime))
-            start = _timeTrack->getTimeForQuanta(_timeTrack->getQuantaForTime(start) - step);
+            start = goOn(start, -1);
         else
-            end = _timeTrack->getTimeForQuanta(_timeTrack->getQuantaForTime(end) + step);
+            end = goOn(end, 1);
     }
     setPlayRangeUnsnapped(start, end, notifies);
 }

@@ -1,6 +1,7 @@
 // Selecting notes and dragging them: upwards and downwards their pitch, sideways their time.
 
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/Notes/SXBarSteps.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Time/SXTimeTrack.h"
@@ -86,10 +87,10 @@ SXMelodyNote* OVEditorView::getGrabbedNote() const {
 /// In seconds, where the note is; 0 for free drags.
 double OVEditorView::getQuantizeStepDuration(SXMelodyNote* note) {
     const SXTimeTrack* timeTrack = getArrangement()->getTimeTrack();
-    if (_dragQuanta < 0)
-        return timeTrack->getSecondsPerBarAtTime(note->getStartTime());
     const int32_t quanta = note->getCurrentScorePositionQuanta();
-    return timeTrack->getTimeForQuanta(quanta + _dragQuanta) - timeTrack->getTimeForQuanta(quanta);
+    const double time = timeTrack->getTimeForQuanta(quanta);
+    return _dragQuanta < 0 ? timeTrack->getSecondsPerBarAtTime(time)
+                           : timeTrack->getTimeForQuanta(quanta + _dragQuanta) - time;
 }
 
 // -- The pointer moves
@@ -197,11 +198,11 @@ bool OVEditorView::changeTime(double seconds, int32_t direction) {
         hasChanged = melody->stretchNotesTime(notes, _stretchMovesStart, 0, seconds);
         setUndoActionName(getText("Stretching Note Time"), false);
     } else {
-        const double start = getGrabbedNote()->getStartTime();
-        const int32_t quanta =
-            _dragQuanta < 0 ? getArrangement()->getTimeTrack()->getQuantaPerBarAtTime(start) : _dragQuanta;
-        hasChanged = direction == 0 ? melody->moveNotesTime(notes, 0, seconds)
-                                    : melody->moveNotesByQuanta(notes, direction * quanta, 0);
+        const int32_t place = getGrabbedNote()->getCurrentScorePositionQuanta();
+        const int32_t quanta = _dragQuanta < 0 ? SXGetBarStep(getArrangement()->getTimeTrack(), place, direction)
+                                               : direction * _dragQuanta;
+        hasChanged =
+            direction == 0 ? melody->moveNotesTime(notes, 0, seconds) : melody->moveNotesByQuanta(notes, quanta, 0);
         setUndoActionName(getText("Moving Note Time"), false);
     }
     notesDidChange();

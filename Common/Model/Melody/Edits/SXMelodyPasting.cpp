@@ -1,4 +1,5 @@
 #include "Common/Model/Melody/Edits/SXCopiedNotes.h"
+#include "Common/Model/Melody/Notes/SXBarSteps.h"
 #include "Common/Model/Melody/Notes/SXNoteLists.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyTrack.h"
@@ -52,10 +53,12 @@ private:
     double getNeededSpan() const {
         return _last->getTimeAnchorPlayTime() - _first->getTimeAnchorPlayTime() + getOccupiedSpan(_last);
     }
-    int32_t getGrid() const {
-        return _options.gridQuanta > 0 ? _options.gridQuanta : _timeTrack->getQuantaPerBarAtTime(_start);
+    /// One step along the grid. Bars may differ in their length.
+    int64_t goOn(int64_t quanta, int32_t direction) const {
+        return quanta + (_options.gridQuanta > 0 ? direction * _options.gridQuanta
+                                                 : SXGetBarStep(_timeTrack, ZKSaturate<int32_t>(quanta), direction));
     }
-    int32_t findNearestQuanta(int32_t grid) const;
+    int32_t findNearestQuanta() const;
     void moveToQuanta(int64_t quanta);
     bool isStartOccupied() const { return _melody->getTonalNoteCoveringTime(_start, SXMelody::occupiedPart); }
     bool isRangeOccupied(ZKList* notesToSkip = nullptr) const {
@@ -98,8 +101,7 @@ int32_t PastePlace::findRoomAtStart() {
 
 int32_t PastePlace::findRoomOnGrid() {
     const double wantedStart = _start;
-    const int32_t grid = getGrid();
-    moveToQuanta(findNearestQuanta(grid));
+    moveToQuanta(findNearestQuanta());
     if (!isStartOccupied() && !isRangeOccupied())
         return SXMelody::NotesWerePasted;
     if (_options.pastesAtCopiedTime) { // played beside the beat, they may have room there
@@ -107,26 +109,27 @@ int32_t PastePlace::findRoomOnGrid() {
         _start = wantedStart;
         return findRoomAtStart();
     }
-    moveToQuanta(int64_t(_quanta) + grid);
+    moveToQuanta(goOn(_quanta, 1));
     if (isStartOccupied())
         return SXMelody::NotEnoughSpaceOnGrid;
     return isRangeOccupied() ? SXMelody::NotEnoughSpaceAfterPosition : SXMelody::NotesWerePasted;
 }
 
 /// Where the first note lies as it did: in its bar, or on the grid.
-int32_t PastePlace::findNearestQuanta(int32_t grid) const {
+int32_t PastePlace::findNearestQuanta() const {
     const int64_t wanted = _timeTrack->getQuantaForTime(_start);
-    if (_options.gridQuanta > 0) {
+    if (const int32_t grid = _options.gridQuanta; grid > 0) {
         const int64_t distance = wanted - _first->getCurrentScorePositionQuanta();
         const int64_t steps = (std::abs(distance) + grid / 2) / grid;
         return ZKSaturate<int32_t>(_first->getCurrentScorePositionQuanta() + (distance < 0 ? -steps : steps) * grid);
     }
     auto barStart = static_cast<int32_t>(wanted);
     _timeTrack->getTimeOfBarAtOrBeforeQuanta(&barStart);
-    const int64_t quanta = int64_t(barStart) + _first->getCurrentQuantaPositionInBar() % grid;
-    if (wanted < quanta - grid / 2)
-        return ZKSaturate<int32_t>(quanta - grid);
-    return ZKSaturate<int32_t>(wanted > quanta + grid / 2 ? quanta + grid : quanta);
+    const int32_t quantaPerBar = SXGetBarStep(_timeTrack, barStart, 1);
+    const int64_t quanta = int64_t(barStart) + _first->getCurrentQuantaPositionInBar() % quantaPerBar;
+    if (wanted < quanta - quantaPerBar / 2)
+        return ZKSaturate<int32_t>(goOn(quanta, -1));
+    return ZKSaturate<int32_t>(wanted > quanta + quantaPerBar / 2 ? goOn(quanta, 1) : quanta);
 }
 
 void PastePlace::moveToQuanta(int64_t quanta) {

@@ -1,5 +1,6 @@
 #include "Common/Model/Melody/Edits/SXRandom.h"
 #include "Common/Model/Melody/Edits/SXTimeEdit.h"
+#include "Common/Model/Melody/Notes/SXBarSteps.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"
 
@@ -49,7 +50,7 @@ void SXMelody::moveInTime(double seconds, int32_t gridQuanta) {
 void SXMelody::shiftScorePositions(int32_t amount) {
     int32_t quanta = amount;
     if ((amount == 1 || amount == -1) && getTimeTrack())
-        quanta = -amount * getTimeTrack()->getQuantaPerBarAtTime(getFirstNoteStartTime());
+        quanta = SXGetBarStep(getTimeTrack(), _melodyNotes, -amount);
     SXTimeEdit edit(this);
     edit.mustMove(edit.shiftNotes(_melodyNotes, quanta));
     edit.finishKeepingScorePositions();

@@ -3,6 +3,7 @@
 
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/Melody/Notes/SXBarSteps.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
@@ -188,9 +189,8 @@ void SXEditorView::moveNotesByGrid(const SentValue& sent, int32_t direction) {
     constexpr int32_t bar = -1;
     const int32_t grid = SXZoroView::getQuantizeQuanta();
     const int32_t quanta =
-        grid != bar ? grid
-                    : getArrangement()->getTimeTrack()->getQuantaPerBarAtTime(sent.getFirstNote()->getStartTime());
-    sent.melody->moveSelectedNotesByQuanta(direction * quanta, getEffectiveQuantizeQuanta());
+        grid == bar ? SXGetBarStep(getArrangement()->getTimeTrack(), sent.notes, direction) : direction * grid;
+    sent.melody->moveSelectedNotesByQuanta(quanta, getEffectiveQuantizeQuanta());
     nameEdit("Moving Note Time");
     closeUndoStep(); // this may be a command without an event
 }

@@ -195,6 +195,16 @@ TEST_F(SXArrangementTest, SnapsThePlayRange) {
     }
 }
 
+TEST_F(SXArrangementTest, OpensThePlayRangeToBarsThatDiffer) {
+    SXTimeTrack* timeTrack = arrangement->getTimeTrack();
+    timeTrack->toggleBarPositionAtTime(false, 4);
+    timeTrack->setSignatureNumeratorAt(timeTrack->getLastBarPosition(), 3);
+    arrangement->setPlayRange(SXArrangement::SXSnapToBars, 3.8, 4.1, true);
+    EXPECT_EQ(getPlayRange(), std::pair(2.0, 4.0));
+    arrangement->setPlayRange(SXArrangement::SXSnapToBars, 3.9, 4.2, true);
+    EXPECT_EQ(getPlayRange(), std::pair(4.0, 5.5));
+}
+
 TEST_F(SXArrangementTest, ShiftsThePlayRangeByItsLength) {
     arrangement->setPlayRangeUnsnapped(2, 4, true);
     arrangement->shiftPlayRange(1);

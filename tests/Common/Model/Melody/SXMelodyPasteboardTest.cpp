@@ -149,6 +149,19 @@ TEST(SXMelodyPaste, FindsRoomAndLeavesAllOtherNotes) {
     }
 }
 
+// A click on a note that begins the other bars a little early leaves the song there.
+TEST_F(SXMelodyPasteboard, PutsNotesIntoTheNextBarThoughBarsDiffer) {
+    SXTimeTrack* timeTrack = sample.track->timeTrack;
+    timeTrack->toggleBarPositionAtTime(false, 14);
+    timeTrack->setSignatureNumeratorAt(timeTrack->getLastBarPosition(), 3);
+    copy({2}); // on the first beat
+    for (const double time : {14.0, 15.5}) {
+        const SXMelody::PasteResult result =
+            melody->pasteNotesFromPasteboard({.playTime = 13.98, .gridQuanta = -1, .snaps = true});
+        EXPECT_THAT(getStarts(result.notes), areAbout({time}));
+    }
+}
+
 TEST_F(SXMelodyPasteboard, GivesAnEmptyTrackWhatItNeedsForTheSound) {
     sample.track->mixerTrack = ZKNew<ZKAudioMixerTrack>();
     sample.track->mixerTrack->setChannelFormat(ZKAudioStereo);

@@ -126,4 +126,26 @@ TEST_P(SXMelodyTimeEdits, LeaveNeighboursWhereTheyBelong) {
 
 INSTANTIATE_TEST_SUITE_P(, SXMelodyTimeEdits, ValuesIn(cases));
 
+// A musician begins a little before or after the beat, perhaps with a breath.
+TEST(SXMelodyInBars, GoesFromBarToBarThoughTheyDiffer) {
+    constexpr double firstBarOfThree = 4; // seconds, after two bars of four
+    for (const int32_t first : {0, 1}) {
+        SampleMelody sample(1, 5);
+        for (int32_t breath = 0; breath < first; ++breath)
+            sample.getNote(breath)->_setNoteType(SXMelodyNote::Noise);
+        SXTimeTrack* timeTrack = sample.track->timeTrack;
+        timeTrack->toggleBarPositionAtTime(false, firstBarOfThree);
+        timeTrack->setSignatureNumeratorAt(timeTrack->getLastBarPosition(), 3);
+        SXMelodyNote* note = sample.getNote(first);
+        for (const double delay : {-0.03, -0.004, 0.0, 0.03}) {
+            sample.melody->moveInTime(firstBarOfThree + delay - note->getTimeAnchorPlayTime(), 1536);
+            for (const auto& [amount, time] :
+                 {std::pair(-1, 5.5), {-1, 7.0}, {1, 5.5}, {1, 4.0}, {1, 2.0}, {-1, 4.0}}) {
+                sample.melody->shiftScorePositions(amount);
+                EXPECT_NEAR(note->getTimeAnchorPlayTime(), time + delay, 0.003) << delay << " by " << amount;
+            }
+        }
+    }
+}
+
 } // namespace

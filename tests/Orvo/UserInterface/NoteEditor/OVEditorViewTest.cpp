@@ -157,6 +157,20 @@ TEST_F(OVEditorViewTest, StretchesNotesAlongTheGrid) {
     EXPECT_THAT(getTimes(), Pointwise(DoubleNear(1e-6), times));
 }
 
+TEST_F(OVEditorViewTest, MovesANoteByTheBarThatItBeginsEarly) {
+    SXTimeTrack* timeTrack = getPhrase()->getTimeTrack();
+    timeTrack->setSignatureNumeratorAt(timeTrack->getFirstBarPosition(), 7);
+    timeTrack->toggleBarPositionAtTime(false, 3.5);
+    timeTrack->setSignatureNumeratorAt(timeTrack->getLastBarPosition(), 3);
+    getMelody()->moveNotesTime(ZKList::createWithObjects(getNote(7)), 1536, -0.02);
+    draw();
+    const double start = getNote(7)->getStartTime();
+    view->setTool(SXEditTimeTool, nullptr);
+    view->setQuantizeQuanta(-1);
+    drag(onNote(7), {{5, 0}, {static_cast<int>(std::ceil(1.5F * view->getPixelsPerSecond())) + 1, 0}});
+    EXPECT_NEAR(getNote(7)->getStartTime(), start + 1.5, 0.01);
+}
+
 TEST_F(OVEditorViewTest, ChoosesTheDirectionByTheFirstClearMovement) {
     const std::vector<int> pitches = getPitches();
     const double end = getNote(4)->getEndTime();

@@ -145,6 +145,22 @@ TEST_F(SXEditorViewValues, MoveNotesAlongTheGrid) {
     EXPECT_EQ(getUndoTitle(), "Moving Note Time");
 }
 
+TEST_F(SXEditorViewValues, MoveNotesByTheBarThatTheyBeginEarly) {
+    SXTimeTrack* timeTrack = sample.phrase->getTimeTrack();
+    timeTrack->toggleBarPositionAtTime(false, 2);
+    view->setSignatureNumerator(timeTrack->getLastBarPosition(), 3);
+    select({4, 5, 6, 7});
+    sample.melody->moveSelectedNotesTime(1536, -0.02);
+    endUserAction();
+    const double start = getNote(4)->getStartTime();
+    select({4, 5, 6, 7});
+    view->setTimeGrid(SXZoroView::BarsAndBeats, -1);
+    type("SXTimeMoveForwardAction", 0);
+    EXPECT_NEAR(getNote(4)->getStartTime(), start + 1.5, 0.01);
+    type("SXTimeMoveBackwardAction", 0);
+    EXPECT_NEAR(getNote(4)->getStartTime(), start, 0.01);
+}
+
 TEST_F(SXEditorViewValues, QuantizeToATrackOrToTheGrid) {
     type("SXTakeQuantizeSourceAction", 1.5F);
     EXPECT_EQ(sample.phrase->getCurrentTrack(), sample.phrase->getTrackAtIndex(0));
