@@ -117,7 +117,7 @@ void OVKeyMapping::setPhrase(SXArrangement* phrase) {
     dropPhrase();
     _phrase = next;
     setMissingSoundsAside();
-    _quantizeRatioOfMissingSounds.reset(); // whatever they had, they take that of the key
+    _quantizeRatioOfMissingSounds = unknownQuantizeRatio; // whatever they had, they take that of the key
     if (_phrase) {
         ZKWorkWithoutUndo(_phrase->getUndoManager(), [this] { takePropertiesOfPhrase(); });
         return resetPlayback();

@@ -132,8 +132,9 @@ private:
 
     const std::shared_ptr<OVKeySettings> _settings;
     ZKRef<SXArrangement> _phrase;
-    ZKRef<SXArrangement> _phraseWithMissingSounds;      ///< as it was stored last; nobody plays or edits it
-    std::optional<float> _quantizeRatioOfMissingSounds; ///< that of the key when it was stored; none for a new phrase
+    ZKRef<SXArrangement> _phraseWithMissingSounds; ///< as it was stored last; nobody plays or edits it
+    static constexpr float unknownQuantizeRatio = -1;
+    float _quantizeRatioOfMissingSounds = 0; ///< that of the key when they were there last
     std::shared_ptr<OVPhrasePlayer> _player;
     ZKRef<ZKString> _name;
     ZKRef<ZKAudioTimeStamp> _timeStamp;

@@ -8,12 +8,14 @@
 #include "Orvo/Engine/OVProgram.h"
 #include "ZKAudio/Processing/ZKAudioTimeStamp.h"
 #include "ZKFoundation/Archives/ZKCoder.h"
+#include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/Text/ZKString.h"
+#include "ZKFoundation/Values/ZKNumber.h"
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 // Key mappings as programs and files store them.
 
@@ -64,24 +66,24 @@ void moveSilentNotes(SXArrangement* from, SXArrangement* to) {
     }
 }
 
-/// As the key has quantized the others since.
-void quantizeSilentNotes(SXArrangement* phrase, double ratio) {
-    for (SXMelody* melody : ZKEach<SXMelody>(phrase->getMelodies())) {
-        const ZKRef<ZKList> notes = ZKNew<ZKList>();
-        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(melody->getMelodyNotes()))
-            if (note->getWaveSegment()->isSourceWaveMissing())
-                notes->addObject(note);
-        melody->applyQuantizeRatio(notes, nullptr, ratio);
-    }
-}
+/// Where a stored phrase has the ratio by which its notes are quantized, if that is no longer the key's.
+ZKString* getStoredQuantizeRatioKey() { return "OVArrangementUserInfoQuantizeRatioOfMissingSounds"_zk; }
 
 } // namespace
 
+/// Notes can be quantized only by their sounds, so that silent ones wait for that until these are there.
 void OVKeyMapping::setMissingSoundsAside() {
-    if (!_phrase || !lacksSounds(_phrase))
+    if (!_phrase)
         return;
+    const ZKRef<ZKNumber> storedRatio = _phrase->getUserInfo()->getObjectForKey<ZKNumber>(getStoredQuantizeRatioKey());
+    _phrase->getUserInfo()->removeObjectForKey(getStoredQuantizeRatioKey());
+    if (!lacksSounds(_phrase)) {
+        if (storedRatio)
+            ZKWorkWithoutUndo(_phrase->getUndoManager(), [this] { applyQuantizeRatio(); });
+        return;
+    }
     _phraseWithMissingSounds = _phrase;
-    _quantizeRatioOfMissingSounds = getQuantizeRatio();
+    _quantizeRatioOfMissingSounds = storedRatio ? storedRatio->getFloatValue() : getQuantizeRatio();
     _phrase = OVNewCopyOfPhrase(_phraseWithMissingSounds);
     if (_phrase)
         _phrase->removeWaveSegmentsWithoutSource();
@@ -95,8 +97,9 @@ SXArrangement* OVKeyMapping::getPhraseToStore() {
         moveSilentNotes(_phraseWithMissingSounds, whole);
         _phraseWithMissingSounds->releaseResources();
         _phraseWithMissingSounds = whole;
-        if (std::exchange(_quantizeRatioOfMissingSounds, getQuantizeRatio()) != getQuantizeRatio())
-            quantizeSilentNotes(whole, getQuantizeRatio());
+        if (_quantizeRatioOfMissingSounds != getQuantizeRatio())
+            whole->getUserInfo()->setObjectForKey(ZKNumber::createWithFloat(_quantizeRatioOfMissingSounds),
+                                                  getStoredQuantizeRatioKey());
     }
     return _phraseWithMissingSounds;
 }

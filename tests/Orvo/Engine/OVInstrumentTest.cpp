@@ -8,6 +8,7 @@
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Orvo/Engine/OVArchives.h"
 #include "SampleInstrument.h"
+#include "tests/Common/Model/Detection/SampleTones.h"
 #include "tests/Common/Model/Playing/SampleMeasures.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
 
@@ -38,12 +39,16 @@ protected:
                               SXQuantaPerQuarterNote, 0.04);
         return phrase;
     }
-    /// Of the phrase at key 60, in seconds.
+    static void quantize(const SampleInstrument& instrument, float ratio) {
+        instrument.getKeyMapping(60)->setQuantizeRatio(ratio);
+        instrument.getKeyMapping(60)->applyQuantizeRatio();
+    }
+    /// Start, anchor and end of each note of the phrase at key 60, in seconds.
     static std::vector<double> getNoteTimes(const SampleInstrument& instrument) {
         std::vector<double> times;
         const SXTrack* track = instrument.getKeyMapping(60)->getPhrase()->getTrackAtIndex(0);
         for (SXMelodyNote* note : ZKEach<SXMelodyNote>(track->getMelody()->getMelodyNotes()))
-            times.push_back(note->getTimeAnchorPlayTime());
+            times.insert(times.end(), {note->getStartTime(), note->getTimeAnchorPlayTime(), note->getEndTime()});
         return times;
     }
 
@@ -494,10 +499,6 @@ TEST_F(OVInstrumentTest, QuantizesPhrasesAlsoWhileTheirSoundsAreMissing) {
     const std::string away = path + ".away";
     SampleInstrument instrument;
     instrument.getProgram()->setPhraseForKey(newUnevenPhrase(pathOf(path)), 60);
-    const auto quantize = [](SampleInstrument& player, float ratio) {
-        player.getKeyMapping(60)->setQuantizeRatio(ratio);
-        player.getKeyMapping(60)->applyQuantizeRatio();
-    };
     for (const float ratio : {0.6f, 0.0f, 1.0f}) { // each on the phrase as the last one has left it
         SCOPED_TRACE(ratio);
         const ZKRef<ZKData> state = instrument->getParameterState();
@@ -513,6 +514,42 @@ TEST_F(OVInstrumentTest, QuantizesPhrasesAlsoWhileTheirSoundsAreMissing) {
         SampleInstrument whole;
         whole->setParameterState(saved);
         EXPECT_THAT(getNoteTimes(whole), Pointwise(DoubleNear(1e-6), getNoteTimes(instrument)));
+    }
+}
+
+TEST_F(OVInstrumentTest, GivesBackTheTimesOfBowedNotesThatWereQuantizedWithoutTheirSounds) {
+    const std::vector<SampleTone> tones{{0, 0.46, 69},          {0.46, 1.07, 71, true}, {1.07, 1.48, 72, true},
+                                        {1.48, 2.04, 76},       {2.04, 2.2, 74, true},  {2.2, 2.55, 72, true},
+                                        {2.55, 3.02, 71, true}, {3.02, 3.9, 69}};
+    const std::string path =
+        textOf(recordings.writeSound("bowed.wav", renderTones(tones, 4, sampleRate))->getPosixPath());
+    const std::string away = path + ".away";
+    for (const double tempo : {120.0, 90.0}) {
+        SCOPED_TRACE(tempo);
+        SampleInstrument instrument;
+        instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(pathOf(path)), 60);
+        const ZKRef<ZKData> state = instrument->getParameterState();
+        std::filesystem::rename(path, away);
+        SampleInstrument lacking;
+        lacking->setParameterState(state);
+        lacking.getProgram()->setTempoForKeyMappings(tempo);
+        quantize(lacking, 0.66f);
+        const ZKRef<ZKData> saved = lacking->getParameterState();
+        std::filesystem::rename(away, path);
+
+        instrument.getProgram()->setTempoForKeyMappings(tempo);
+        const std::vector<double> times = getNoteTimes(instrument);
+        quantize(instrument, 0.66f);
+        SampleInstrument found;
+        found->setParameterState(saved);
+        found.getProgram()->setTempoForKeyMappings(tempo);
+        lacking->reviveSilentKeys();
+        lacking.getProgram()->setTempoForKeyMappings(tempo);
+        for (const SampleInstrument* player : {&found, &lacking}) {
+            EXPECT_THAT(getNoteTimes(*player), Pointwise(DoubleNear(1e-6), getNoteTimes(instrument)));
+            quantize(*player, 0);
+            EXPECT_THAT(getNoteTimes(*player), Pointwise(DoubleNear(1e-6), times));
+        }
     }
 }
 
