@@ -91,11 +91,14 @@ void ZKMTCReceiver::receivePiece(int32_t piece, int32_t value) {
     }
 }
 
-void ZKMTCReceiver::receiveTimeCode() {
-    ZKSmpteTime time = _time;
+double ZKMTCReceiver::getSeconds(ZKSmpteTime time) const {
     if (_ignoresHours)
         time.hours = 0;
-    const double seconds = ZKAudioSmpteToSeconds(time);
+    return ZKAudioSmpteToSeconds(time);
+}
+
+void ZKMTCReceiver::receiveTimeCode() {
+    const double seconds = getSeconds(_time);
     if (_isFollowing && std::abs(seconds - _timeCode.seconds) > greatestDeviation)
         requestStop();
     _timeCode = {seconds, _firstPieceTime};
@@ -108,7 +111,7 @@ void ZKMTCReceiver::receiveTimeCode() {
 }
 
 void ZKMTCReceiver::receiveFullFrame(ZKSmpteTime fullFrame) {
-    _fullFrame = ZKAudioSmpteToSeconds(fullFrame);
+    _fullFrame = getSeconds(fullFrame);
     _lastFullFrameTime = ZKAudioTimeManager::getCurrentSystemTime();
     if (_isFollowing)
         requestStop(); // and then there

@@ -41,6 +41,7 @@ private:
     void beginLockUp(double time);
     void updateMeanTime(double time);
     void receivePiece(int32_t piece, int32_t value);
+    double getSeconds(ZKSmpteTime time) const;
     void receiveTimeCode();
     void receiveFullFrame(ZKSmpteTime fullFrame);
     void locate(double timeCode);

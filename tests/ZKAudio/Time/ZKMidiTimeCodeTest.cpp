@@ -156,8 +156,8 @@ TEST_F(ZKMTCReceiverTest, NoticesInABufferThatTheTimeCodeHasStopped) {
 }
 
 TEST_F(ZKMTCReceiverTest, GoesWhereAFullFrameTells) {
-    playFullFrame(30);
-    EXPECT_EQ(follow(), "stopped at 28.00");
+    playFullFrame(3630);
+    EXPECT_EQ(follow(), "stopped at 28.00") << "an hour is ignored";
     playAndFollow();
     playFullFrame(50);
     EXPECT_EQ(stopAndFollow(), "stopped at 48.00");
