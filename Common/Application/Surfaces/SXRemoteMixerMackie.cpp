@@ -95,8 +95,8 @@ void SXRemoteMixerMackie::handleSystemExclusive(std::span<const uint8_t> message
 void SXRemoteMixerMackie::handleMidiEvent(ZKMidiEvent* event, double time) {
     if (event->isSystemExclusive())
         handleSystemExclusive({event->getBytes(), static_cast<size_t>(event->getLength())});
-    else if (event->getStatus() == ZKMidiEvent::NoteOn)
-        handleButton(event->getData1(), event->getData2());
+    else if (event->isNoteOn() || event->isNoteOff())
+        handleButton(event->getData1(), event->isNoteOn() ? event->getData2() : 0);
     else if (event->getStatus() == ZKMidiEvent::ControlChange)
         handleControlChange(event->getControllerNumber(), event->getControllerValue(), time);
     else if (event->getStatus() == ZKMidiEvent::PitchBend)

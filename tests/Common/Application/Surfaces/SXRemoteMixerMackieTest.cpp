@@ -279,6 +279,8 @@ TEST_F(SXRemoteMixerMackieTest, DrivesTheTransport) {
         {"rewind let go", {0x90, 91, 0}, "90 5b 00, 5e 00"},
         {"fast forward", {0x90, 92, 127}, "90 5c 7f, 5e 7f"},
         {"fast forward let go", {0x90, 92, 0}, "90 5c 00, 5e 00"},
+        {"rewind", {0x90, 91, 127}, "90 5b 7f, 5e 7f"},
+        {"rewind let go, as some drivers tell it", {0x80, 91, 64}, "90 5b 00, 5e 00"},
         {"record", {0x90, 95, 127, 95, 0}, "90 5f 7f"},
         {"record again", {0x90, 95, 127}, "90 5f 00"},
     };
