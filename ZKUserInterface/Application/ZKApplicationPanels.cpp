@@ -2,6 +2,7 @@
 
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKDeviceSteps.h"
 #include "ZKUserInterface/Panels/ZKAlertPanel.h"
 #include "ZKUserInterface/Panels/ZKFileChooser.h"
 
@@ -9,6 +10,8 @@ int32_t ZKApplication::runAlertPanel(ZKString* title, ZKString* text, ZKString* 
                                      ZKString* thirdButton) {
     ZKAssertNamed(text, "text != 0");
     const ZKRef<ZKApplication> self = this;
+    const ZKRef<ZKAlertPanel> panel = ZKNew<ZKAlertPanel>();
+    panel->setInterruptsStep(ZKIsStepOpen());
     beginModalActivity();
     ++_alertDepth;
     const ZKScopeExit end([this] {
@@ -16,8 +19,8 @@ int32_t ZKApplication::runAlertPanel(ZKString* title, ZKString* text, ZKString* 
         endModalActivity();
     });
     const bool hasFirstTitle = firstButton && firstButton->getLength() > 0;
-    return ZKNew<ZKAlertPanel>()->run(title ? title : getTitle(), text,
-                                      {hasFirstTitle ? firstButton : "OK"_zk, secondButton, thirdButton});
+    return panel->run(title ? title : getTitle(), text,
+                      {hasFirstTitle ? firstButton : "OK"_zk, secondButton, thirdButton});
 }
 
 // -- Files

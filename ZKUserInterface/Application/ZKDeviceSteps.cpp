@@ -5,6 +5,9 @@
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Application/ZKPostEventProcessing.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
+#include "ZKUserInterface/Documents/ZKDocument.h"
+#include "ZKUserInterface/Panels/ZKAlertPanel.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
 
 #include <map>
 
@@ -29,6 +32,17 @@ void endStepAtRest(void*) { ZKEndDeviceStep(); }
 // It repeats: a drag or a question may keep the step open.
 void keepStepOpen() { getTimer()->scheduleWithFunction(endStepAtRest, nullptr, rest, true); }
 
+/// Whether something runs that goes on with the open step. A message that came up between two steps does not.
+bool isInterruptingStep(const ZKApplication* application) {
+    const ZKWindow* window = application->getActivityWindow();
+    const auto* message = window ? ZKCast<ZKAlertPanel>(window->getWindowController()) : nullptr;
+    return application->isRunningModally() && (!message || message->interruptsStep());
+}
+
+bool isOpenIn(ZKUndoManager* undoManager) {
+    return undoManager && (undoManager->hasUncommittedChanges() || undoManager->isUndoRegistrationDisabled());
+}
+
 } // namespace
 
 void ZKBeginDeviceStep() {
@@ -47,11 +61,20 @@ void ZKContinueDeviceStep(const void* control) {
     keepStepOpen();
 }
 
+bool ZKIsStepOpen() {
+    ZKApplication* application = ZKApplication::getApplication();
+    for (ZKDocument* document : ZKEach<ZKDocument>(application->getDocuments()))
+        if (isOpenIn(document->getUndoManager()))
+            return true;
+    return isOpenIn(ZKUndoManager::getCurrentUndoManager()) || isInterruptingStep(application);
+}
+
 bool ZKIsDeviceStepOpen() { return getTimer()->isScheduled(); }
 
 void ZKEndDeviceStep() {
     ZKApplication* application = ZKApplication::getApplication();
-    if (!getTimer()->isScheduled() || ZKIsDragging() || (application && application->isRunningModally()))
+    const bool isAsking = application && application->isRunningModally(); // which has ended any drag
+    if (!getTimer()->isScheduled() || (isAsking ? isInterruptingStep(application) : ZKIsDragging()))
         return;
     getTimer()->invalidate();
     if (application)

@@ -2,7 +2,8 @@
 
 // Steps of undo for what the user does on MIDI devices and in the windows of effects, where no mouse button tells us
 // that he has finished. Such a step ends a second after the last thing that was done there, or when he begins anything
-// else. In the middle of a drag on the screen all of it belongs to the drag.
+// else. In the middle of a drag on the screen all of it belongs to the drag, and while the user is asked something in
+// the middle of a step, to that step.
 
 /// Called before a key or button of a device changes something. Each time it is a step by itself.
 void ZKBeginDeviceStep();
@@ -13,6 +14,9 @@ void ZKContinueDeviceStep(const void* control);
 
 /// Whether a device has changed something since the user began what he does on the screen.
 bool ZKIsDeviceStepOpen();
+
+/// Whether a question that came up now would interrupt a step, on the screen or on a device.
+bool ZKIsStepOpen();
 
 /// Called before the user does something else.
 void ZKEndDeviceStep();

@@ -20,6 +20,11 @@ public:
     /// Some desktops offer to close every window, but that is no answer.
     bool windowShouldClose() override { return false; }
 
+    /// Whether it came up in the middle of a step of undo, which goes on with the answer.
+    void setInterruptsStep(bool interruptsStep) { _interruptsStep = interruptsStep; }
+    bool interruptsStep() const { return _interruptsStep; }
+
 private:
+    bool _interruptsStep = true;
     std::optional<int32_t> _cancelAnswer;
 };

@@ -18,6 +18,7 @@
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKDeviceSteps.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
 
@@ -200,6 +201,7 @@ void SXSonopticApplication::tellOfRecordingProblems() {
     if (getActivityWindow() != getModalWindow())
         return tellOfRecordingProblemsLater(interval);
     const ZKRef<ZKList> problems = std::exchange(_recordingProblems, ZKNew<ZKList>());
+    ZKEndDeviceStep(); // whoever stands at a desk may do more there before he answers
     runAlertPanel(textOf("Recording"), ZKRecordingProblem::describe(problems));
 }
 
@@ -225,6 +227,7 @@ void SXSonopticApplication::askAboutUnderrun() {
     if (isRunningModally())
         return;
     _underrunTimer->invalidate();
+    ZKEndDeviceStep(); // whoever stands at a desk may do more there before he answers
     constexpr int32_t openPreferences = 1;
     if (runAlertPanel(textOf("Audio Device"),
                       textOf("A buffer underun occured. Please increase the buffer size to avoid underruns."),

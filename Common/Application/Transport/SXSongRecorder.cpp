@@ -234,9 +234,9 @@ void SXSongRecorder::finishPlaying() {
 
 namespace {
 
-/// Whoever holds a fader with the mouse while a take ends can undo each without the other.
-void endStepOfDrag(ZKUndoManager* undoManager) {
-    if (undoManager && ZKIsDragging())
+/// Whoever holds a fader with the mouse, or is asked something, while a take ends can undo each without the other.
+void endInterruptedStep(ZKUndoManager* undoManager) {
+    if (undoManager && (ZKIsDragging() || ZKApplication::getApplication()->isRunningModally()))
         undoManager->closeCurrentFrame();
 }
 
@@ -255,7 +255,7 @@ void SXSongRecorder::insertRecordedFiles() {
     while (grid > coarsestGrid)
         grid /= 2;
     const ZKRef<ZKUndoManager> undoManager = arrangement->getUndoManager();
-    endStepOfDrag(undoManager);
+    endInterruptedStep(undoManager);
     const bool isFirstRecording = arrangement->getNumberOfTracksWithNotes() == 0;
     const double hostTempo = getTimeManager()->getTempo();
     if (isFirstRecording && getTimeManager()->getClientMode() == ZKAudioTimeManager::BridgeClient && hostTempo != 0) {
@@ -267,7 +267,7 @@ void SXSongRecorder::insertRecordedFiles() {
     arrangement->insertRecordedFiles(grid, isFirstRecording && canRecordingDetermineTempo());
     if (undoManager)
         undoManager->setActionName(ZKLocalizedString("Recording", "Application"));
-    endStepOfDrag(undoManager);
+    endInterruptedStep(undoManager);
 }
 
 // Not where the musician has played to the click, to other machines, or at another tempo than the song's.

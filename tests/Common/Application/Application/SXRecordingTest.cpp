@@ -177,6 +177,26 @@ TEST_F(SXRecordingTest, IsAStepOfItsOwnWhileTheMouseHoldsAFader) {
     mixer->close();
 }
 
+TEST_F(SXRecordingTest, IsAStepOfItsOwnWhileACommandWaitsForAnAnswer) {
+    ZKAudioMixerTrack* fader = phrase->getTrackAtIndex(0)->getMixerTrack();
+    perform("SXToggleRecordingAction");
+    perform("SXStartPlayingAction");
+    pass(2.2);
+    phrase->getUndoManager()->removeAllActions();
+    fader->setGainFloatValue(0.5F);
+    desktop.later([this] {
+        perform("SXStopPlayingAction"); // as a desk does it
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        answer("OK");
+    });
+    application->runAlertPanel("Level"_zk, "Shall it be lower?"_zk);
+    fader->setGainFloatValue(0.25F);
+    EXPECT_NE(takeUndoTitle(), "Recording");
+    phrase->getUndoManager()->undo();
+    EXPECT_EQ(fader->getGainFloatValue(), 0.5F);
+    EXPECT_THAT(getNotes(1), SizeIs(4));
+}
+
 TEST_F(SXRecordingTest, StaysWhenTheUserCancelsAPanelInWhichHeHasStoppedIt) {
     perform("SXToggleRecordingAction");
     perform("SXStartPlayingAction");

@@ -223,6 +223,40 @@ TEST_F(SXRemoteMixerMackieTest, TakesAButtonBackByItselfThatWasPressedWhileAFade
     EXPECT_FALSE(getTrack(1)->isMuted());
 }
 
+// The user stands at the desk, and answers when he is back.
+TEST_F(SXRemoteMixerMackieTest, TakesBackEachThingByItselfThatWasDoneWhileAMessageStoodThere) {
+    ZKUndoManager* undoManager = phrase->getUndoManager();
+    ZKUndoManager::setCurrentUndoManager(undoManager);
+    undoManager->removeAllActions();
+    desktop.later([this] {
+        send({0x90, 2, 127, 2, 0}); // arm track 3
+        send({0xE0, 0, 100});
+        answer("OK");
+    });
+    application->runAlertPanel("Recording"_zk, "Nothing was recorded."_zk);
+    application->processPendingUpdates();
+    EXPECT_EQ(undoManager->getUndoMenuItemTitles()->getCount(), 2);
+    undoManager->undo();
+    EXPECT_EQ(getTrack(0)->getGainFloatValue(), 1);
+    EXPECT_TRUE(getTrack(2)->isRecording());
+}
+
+TEST_F(SXRemoteMixerMackieTest, DoesNotPartAStepThatWaitsForAnAnswer) {
+    ZKUndoManager* undoManager = phrase->getUndoManager();
+    ZKUndoManager::setCurrentUndoManager(undoManager);
+    undoManager->removeAllActions();
+    getTrack(1)->setIsSolo(true);
+    desktop.later([this] {
+        send({0x90, 2, 127, 2, 0});
+        send({0xE0, 0, 100});
+        answer("OK");
+    });
+    application->runAlertPanel("Tracks"_zk, "Shall the others be silent?"_zk);
+    getTrack(2)->changeIsMuted(true);
+    application->processPendingUpdates();
+    EXPECT_EQ(undoManager->getUndoMenuItemTitles()->getCount(), 1);
+}
+
 TEST_F(SXRemoteMixerMackieTest, NamesItsStepsAsTheMixerDoes) {
     ZKUndoManager* undoManager = phrase->getUndoManager();
     ZKUndoManager::setCurrentUndoManager(undoManager);
