@@ -23,6 +23,7 @@ ZKDictionary* getParameters(const SXCommand& command) {
     if (command.traits & SXCommand::Value) {
         parameters->setObjectForKey(ZKNumber::createWithFloat(command.minimum), "minValue"_zk);
         parameters->setObjectForKey(ZKNumber::createWithFloat(command.maximum), "maxValue"_zk);
+        parameters->setObjectForKey(ZKNumber::createWithFloat(command.wheelMaximum), "maxWheelValue"_zk);
     }
     return parameters.autorelease();
 }

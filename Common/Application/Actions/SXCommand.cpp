@@ -306,11 +306,11 @@ constexpr SXCommand goToCommands[] = {
 };
 
 constexpr SXCommand temporaryPlayOffsetsCommands[] = {
-    {"SXChangeGlobalTempoAction", "Change Global Tempo", nullptr, {}, Value, 0, 1.984375F},
-    {"SXChangeGlobalPitchAction", "Change Global Pitch", nullptr, {}, Value, -24, 23.625F},
-    {"SXChangeGlobalFormantAction", "Change Global Formant", nullptr, {}, Value, -24, 23.625F},
-    {"SXChangeTrackPitchAction", "Change Track Pitch", nullptr, {}, Value | Channel, -24, 23.625F},
-    {"SXChangeTrackFormantAction", "Change Track Formant", nullptr, {}, Value | Channel, -24, 23.625F},
+    {"SXChangeGlobalTempoAction", "Change Global Tempo", nullptr, {}, Value, 0, 1.984375F, 2},
+    {"SXChangeGlobalPitchAction", "Change Global Pitch", nullptr, {}, Value, -24, 23.625F, 24},
+    {"SXChangeGlobalFormantAction", "Change Global Formant", nullptr, {}, Value, -24, 23.625F, 24},
+    {"SXChangeTrackPitchAction", "Change Track Pitch", nullptr, {}, Value | Channel, -24, 23.625F, 24},
+    {"SXChangeTrackFormantAction", "Change Track Formant", nullptr, {}, Value | Channel, -24, 23.625F, 24},
     {"SXResetGlobalTempoAction", "Reset Global Tempo"},
     {"SXResetGlobalPitchAction", "Reset Global Pitch"},
     {"SXResetGlobalFormantAction", "Reset Global Formant"},

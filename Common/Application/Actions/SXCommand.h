@@ -25,6 +25,7 @@ struct SXCommand {
     // Of the value.
     float minimum = 0;
     float maximum = 0;
+    float wheelMaximum = maximum; ///< for a pitch wheel, which rests halfway: a knob's middle is 64 of 127
 
     /// Raises for a name that no command has.
     static const SXCommand& get(std::string_view name);

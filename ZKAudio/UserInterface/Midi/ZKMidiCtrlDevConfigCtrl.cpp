@@ -53,6 +53,22 @@ float getParameter(ZKActionRegistration* registration, ZKString* key) {
     return number ? number->getFloatValue() : 0;
 }
 
+// Some actions have one of its own for a pitch wheel, which would else rest beside their middle.
+float getProposedMaximum(ZKActionRegistration* registration, int32_t eventClass) {
+    const bool isWheel = eventClass == ZKMidiControllerMapping::PitchBend && registration->getInfo() &&
+                         registration->getInfo()->containsKey("maxWheelValue"_zk);
+    return getParameter(registration, isWheel ? "maxWheelValue"_zk : "maxValue"_zk);
+}
+
+/// Before it gets another event. What the user has chosen himself stays.
+void adaptMaximum(ZKMidiControllerMapping* mapping, int32_t eventClass) {
+    ZKString* actionName = mapping->getActionName();
+    ZKActionRegistration* registration =
+        actionName ? ZKActionPool::getSharedActionPool()->getRegistrationForAction(actionName) : nullptr;
+    if (registration && mapping->getMaxValue() == getProposedMaximum(registration, mapping->getMidiEventClass()))
+        mapping->setMaxValue(getProposedMaximum(registration, eventClass));
+}
+
 } // namespace
 
 // -- The window
@@ -229,8 +245,11 @@ void ZKMidiCtrlDevConfigCtrl::setObjectValue(ZKTableView* tableView, ZKObject* v
     case Event: {
         const int32_t eventClass =
             ZKCast<ZKString>(value) ? getEventClassTitles()->getIndexOfObject(value) : ZKIntFromObject(value);
-        if (eventClass >= 0 && eventClass < ZKMidiControllerMapping::EventClassCount)
-            device->setMidiEventClassForRow(eventClass, row);
+        if (eventClass < 0 || eventClass >= ZKMidiControllerMapping::EventClassCount)
+            break;
+        for (ZKMidiControllerBank* bank : device->getBanks())
+            adaptMaximum(bank->getMappings()[row], eventClass);
+        device->setMidiEventClassForRow(eventClass, row);
         break;
     }
     case Channel: device->setMidiChannelForRow(getIndex(1, 16), row); break;
@@ -283,7 +302,10 @@ ZKMidiEvent* ZKMidiCtrlDevConfigCtrl::midiControllerDeviceDidReceiveEvent(ZKMidi
     const bool isReleased = event->getStatus() == ZKMidiEvent::NoteOff;
     const bool isCleanUp =
         eventClass == ZKMidiControllerMapping::Controller && event->getControllerNumber() == allNotesOffController;
-    if (eventClass >= 0 && !isReleased && !isCleanUp && mapping->learnEvent(event)) {
+    if (eventClass < 0 || isReleased || isCleanUp)
+        return nullptr;
+    adaptMaximum(mapping, eventClass);
+    if (mapping->learnEvent(event)) {
         ZKMidiDevice::storeDevices();
         reloadControls();
     }
@@ -338,7 +360,7 @@ void ZKMidiCtrlDevConfigCtrl::setAction(ZKString* actionName) {
         actionName ? ZKActionPool::getSharedActionPool()->getRegistrationForAction(actionName) : nullptr;
     if (registration) {
         mapping->setMinValue(getParameter(registration, "minValue"_zk));
-        mapping->setMaxValue(getParameter(registration, "maxValue"_zk));
+        mapping->setMaxValue(getProposedMaximum(registration, mapping->getMidiEventClass()));
     }
     reloadControls();
 }

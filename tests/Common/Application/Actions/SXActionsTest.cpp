@@ -61,6 +61,8 @@ TEST_F(SXActionsTest, PutsGroupsIntoGroups) {
 TEST_F(SXActionsTest, TellsControllersWhatAnActionTakes) {
     EXPECT_FLOAT_EQ(getNumber("ZKMixerSetTrackEQGainAction", "minValue"_zk), -18);
     EXPECT_FLOAT_EQ(getNumber("SXChangeTrackPitchAction", "maxValue"_zk), 23.625F);
+    EXPECT_FLOAT_EQ(getNumber("SXChangeTrackPitchAction", "maxWheelValue"_zk), 24);
+    EXPECT_FLOAT_EQ(getNumber("SXChangeGlobalTempoAction", "maxWheelValue"_zk), 2);
     const struct {
         const char* action;
         bool hasValue, hasChannel, hasIndex, hasRange;

@@ -29,6 +29,9 @@ void registerActions() {
     pool->addGroup("SampleMixer"_zk, "Mixer"_zk, nullptr);
     pool->addActionWithInfo("ZKMixerSetTrackGainAction"_zk, "Track Volume"_zk, nullptr, info(0, 1.2f));
     pool->addActionWithInfo("ZKMixerSetTrackPanoramaAction"_zk, "Track Panorama"_zk, nullptr, info(-1, 1));
+    ZKDictionary* pitchInfo = info(-24, 23.625f);
+    pitchInfo->setObjectForKey(ZKNumber::createWithFloat(24), "maxWheelValue"_zk);
+    pool->addActionWithInfo("SamplePitchAction"_zk, "Pitch"_zk, nullptr, pitchInfo);
     pool->addGroup("SampleTransport"_zk, "Transport"_zk, nullptr);
     pool->addAction("SamplePlayAction"_zk, "Play"_zk, ""_zk);
 }
@@ -172,6 +175,27 @@ TEST_F(ZKMidiCtrlDevConfigCtrlTest, LearnsWhatIsUsedWhileARowIsSelected) {
     play({0xE1, 1, 2});
     EXPECT_EQ(device->getCurrentBankIndex(), 0);
     EXPECT_EQ(getRow(1).substr(0, 16), "|Controller|1|0|") << "the window follows";
+}
+
+TEST_F(ZKMidiCtrlDevConfigCtrlTest, ProposesARangeInWhoseMiddleAWheelRests) {
+    studio.choose(studio.findAll<ZKPopUpButton>(getRootView())[0], "Launch Desk");
+    click("Add Row");
+    getTable()->selectRow(0);
+    ZKMidiControllerMapping* mapping = device->getCurrentBank()->getMappings()[0];
+    const auto valueAtRest = [mapping] {
+        ZKAction* action = mapping->createAction(ZKMidiEvent::createWithBytes(0xE0, 0, 64));
+        return action->getUserInfo()->getObjectForKey<ZKNumber>("value"_zk)->getFloatValue();
+    };
+    play({0xE0, 0, 64});
+    chooseInCell(0, 4, "Mixer/Pitch");
+    EXPECT_EQ(valueAtRest(), 0);
+    play({0xB0, 7, 64});
+    EXPECT_EQ(mapping->getMaxValue(), 23.625f) << "a knob instead";
+    chooseInCell(0, 1, "Pitch Bend");
+    EXPECT_EQ(valueAtRest(), 0);
+    type(0, 8, u"12");
+    play({0xB0, 7, 64});
+    EXPECT_EQ(mapping->getMaxValue(), 12) << "as the user wants it";
 }
 
 TEST_F(ZKMidiCtrlDevConfigCtrlTest, KeepsFromTheNotesWhatItLearnsOrPerforms) {
