@@ -16,7 +16,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <deque>
 #include <limits>
+#include <map>
 
 ZK_DESCRIBE(SXMelodyMidiSender);
 
@@ -27,6 +29,8 @@ constexpr int32_t keyCount = 128;
 constexpr int32_t noteOffVelocity = 64;
 // In quarter notes: a song that begins its buffer further away has jumped.
 constexpr double smallestJump = 0.1;
+// A musician plays a little before the beat. Who starts at the beat hears that note, too, if it still sounds there.
+constexpr double longestLead = 0.125; // a thirty-second note
 
 ZKString* getPlayRangeChangedName() { return "ZKAudioTimePlayRangeChangedNotification"_zk; }
 
@@ -88,6 +92,26 @@ SXMelodyMidiSender::Score::Channel SXMelodyMidiSender::makeChannel(const Setting
     return channel;
 }
 
+std::vector<SXMelodyMidiSender::Score::Note>
+SXMelodyMidiSender::findNotes(const std::vector<Score::Message>& messages) {
+    std::vector<Score::Note> notes;
+    std::map<std::pair<int32_t, int32_t>, std::deque<size_t>> sounding; // by channel and key
+    for (size_t index = 0; index < messages.size(); ++index) {
+        const ZKMidiEvent* event = getEvent(messages[index].packet);
+        if (!event->isNoteOn() && !event->isNoteOff())
+            continue;
+        std::deque<size_t>& sameKey = sounding[{event->getChannel(), event->getData1()}];
+        if (event->isNoteOn()) {
+            sameKey.push_back(notes.size());
+            notes.push_back({messages[index].beat, std::numeric_limits<double>::infinity(), index});
+        } else if (!sameKey.empty()) {
+            notes[sameKey.front()].end = messages[index].beat;
+            sameKey.pop_front();
+        }
+    }
+    return notes;
+}
+
 void SXMelodyMidiSender::takeMelody(SXMelody* melody) {
     const SXMelodyMidiOutput& output = *melody->getMidiOutput();
     takeEvents(output.getMidiSendEvents(),
@@ -101,12 +125,14 @@ void SXMelodyMidiSender::takeMelody(SXMelody* melody) {
 
 void SXMelodyMidiSender::takeEvents(ZKList* events, const Settings& settings) {
     const Score& last = _score.get();
-    Score score{.number = last.number + 1};
+    Score score{.number = last.number + 1, .settings = settings};
+    score.firstNumber = settings == last.settings ? last.firstNumber : score.number;
     for (ZKMidiEventPacket* packet : ZKEach<ZKMidiEventPacket>(events))
         if (getEvent(packet))
             score.messages.push_back({packet->getTimeStamp(), makePacket(packet->getEvents())});
     std::stable_sort(score.messages.begin(), score.messages.end(),
                      [](const auto& first, const auto& second) { return first.beat < second.beat; });
+    score.notes = findNotes(score.messages);
 
     score.channels.push_back(makeChannel(settings, settings.channel & (channelCount - 1)));
     if (settings.usesNextChannel)
@@ -148,10 +174,14 @@ void SXMelodyMidiSender::timeManagerWillProcessBuffer(ZKAudioTimeManager* timeMa
     const double beatsPerBuffer = environment->getTempo() * timeManager->getReferenceTime() / 60;
     const double beat = timeStamp->getBeat();
     const double bufferTime = timeStamp->isSystemTimeValid() ? timeStamp->getSystemTime() : 0;
-    const bool hasJumped = std::abs(beat - _expectedBeat) > smallestJump || _scoreNumber != score->number;
-    const bool isLocated = _isPositioned.exchange(true) && !hasJumped;
+    const bool isNew = _scoreNumber != score->number;
+    const bool canGoOn = !isNew || (_scoreNumber >= score->firstNumber && beatsPerBuffer > 0);
+    const bool hasJumped = std::abs(beat - _expectedBeat) > smallestJump;
+    const bool isLocated = _isPositioned.exchange(true) && !hasJumped && canGoOn;
     if (!isLocated)
         locate(*score, beat, bufferTime);
+    else if (isNew)
+        takeOver(*score, bufferTime);
     // Nothing is played while the song stands still or is wound back.
     if (!(beatsPerBuffer > 0))
         return;
@@ -177,7 +207,7 @@ void SXMelodyMidiSender::timeManagerWillProcessBuffer(ZKAudioTimeManager* timeMa
 void SXMelodyMidiSender::locate(const Score& score, double beat, double time) noexcept {
     silenceCountedNotes(score, time);
     _scoreNumber = score.number;
-    _expectedBeat = beat;
+    _expectedBeat = _locatedBeat = beat;
     const auto next = std::partition_point(score.messages.begin(), score.messages.end(),
                                            [=](const Score::Message& message) { return message.beat < beat; });
     _nextMessage = static_cast<size_t>(next - score.messages.begin());
@@ -191,9 +221,7 @@ bool switchesOff(const ZKMidiEvent* event, const ZKMidiEvent* note) {
 
 } // namespace
 
-// A musician plays a little before the beat. Who starts at the beat hears that note, too, if it still sounds there.
 void SXMelodyMidiSender::catchUp(const Score& score, double beat, double time) noexcept {
-    constexpr double longestLead = 0.125; // a thirty-second note
     const auto end = score.messages.begin() + static_cast<std::ptrdiff_t>(_nextMessage);
     const auto isEarlier = [=](const Score::Message& message) { return message.beat < beat - longestLead; };
     for (auto message = std::partition_point(score.messages.begin(), end, isEarlier); message != end; ++message) {
@@ -204,13 +232,53 @@ void SXMelodyMidiSender::catchUp(const Score& score, double beat, double time) n
     }
 }
 
+// Nobody hears a note that began before the song was started.
+bool SXMelodyMidiSender::isSounding(const Score::Note& note) const noexcept {
+    return note.start <= _expectedBeat && note.end > _expectedBeat && note.start >= _locatedBeat - longestLead;
+}
+
+// What was due before this buffer has been sent. An edit elsewhere in the song is not to be heard.
+void SXMelodyMidiSender::takeOver(const Score& score, double time) noexcept {
+    const auto next = std::partition_point(score.messages.begin(), score.messages.end(),
+                                           [=, this](const auto& message) { return message.beat <= _expectedBeat; });
+    _nextMessage = static_cast<size_t>(next - score.messages.begin());
+    _scoreNumber = score.number;
+    const auto getKey = [&](const Score::Note& note) {
+        const ZKMidiEvent* event = getEvent(score.messages[note.message].packet);
+        return getKeyIndex(event->getChannel(), event->getData1());
+    };
+    KeyCounts wantedCounts{};
+    double earliestStart = _expectedBeat;
+    for (const Score::Note& note : score.notes)
+        if (isSounding(note)) {
+            ++wantedCounts[getKey(note)];
+            earliestStart = std::min(earliestStart, note.start);
+        }
+    silenceNotesBeyond(wantedCounts, score, time);
+    sendControllersSince(earliestStart - longestLead, score, time);
+    for (const Score::Note& note : score.notes)
+        if (isSounding(note) && _soundingCounts[getKey(note)] < wantedCounts[getKey(note)])
+            send(score.messages[note.message], time);
+}
+
+// The last value of each: they move while a note sounds, and begin a little before it.
+void SXMelodyMidiSender::sendControllersSince(double beat, const Score& score, double time) noexcept {
+    std::array<bool, 256> isSent{}; // by status byte
+    for (size_t index = _nextMessage; index-- > 0 && score.messages[index].beat >= beat;) {
+        const ZKMidiEvent* event = getEvent(score.messages[index].packet);
+        const auto kind = static_cast<size_t>((event->getStatus() | event->getChannel()) & 255);
+        if (!event->isNoteOn() && !event->isNoteOff() && !std::exchange(isSent[kind], true))
+            send(score.messages[index], time);
+    }
+}
+
 void SXMelodyMidiSender::send(const Score::Message& message, double time) noexcept {
     sendAt(message.packet, time);
     _hasSentNotes = true;
     for (const ZKMidiEvent* event : ZKEach<ZKMidiEvent>(message.packet->getEvents())) {
         if (!event->isNoteOn() && !event->isNoteOff())
             continue;
-        uint8_t& count = getSoundingCount(event->getChannel(), event->getData1());
+        uint8_t& count = _soundingCounts[getKeyIndex(event->getChannel(), event->getData1())];
         if (event->isNoteOn())
             count = std::min(count + 1, 127);
         else if (count > 0)
@@ -224,20 +292,26 @@ void SXMelodyMidiSender::sendAt(ZKMidiEventPacket* packet, double time) noexcept
     _lastTime = time;
 }
 
-uint8_t& SXMelodyMidiSender::getSoundingCount(int32_t channel, int32_t key) noexcept {
-    return _soundingCounts[static_cast<size_t>(channel * keyCount + (key & (keyCount - 1)))];
+size_t SXMelodyMidiSender::getKeyIndex(int32_t channel, int32_t key) noexcept {
+    return static_cast<size_t>(channel * keyCount + (key & (keyCount - 1)));
+}
+
+void SXMelodyMidiSender::silenceNotesBeyond(const KeyCounts& counts, const Score& score, double time) noexcept {
+    for (const Score::Channel& channel : score.channels)
+        for (int32_t key = 0; key < keyCount; ++key) {
+            const size_t index = getKeyIndex(channel.number, key);
+            for (; _soundingCounts[index] > counts[index]; --_soundingCounts[index])
+                sendAt(channel.noteOffs[static_cast<size_t>(key)], time);
+        }
 }
 
 void SXMelodyMidiSender::silenceCountedNotes(const Score& score, double time) noexcept {
     if (!std::exchange(_hasSentNotes, false))
         return;
-    for (const Score::Channel& channel : score.channels) {
-        for (int32_t key = 0; key < keyCount; ++key)
-            for (uint8_t& count = getSoundingCount(channel.number, key); count > 0; --count)
-                sendAt(channel.noteOffs[static_cast<size_t>(key)], time);
+    silenceNotesBeyond({}, score, time);
+    for (const Score::Channel& channel : score.channels)
         for (ZKMidiEventPacket* reset : channel.resets)
             sendAt(reset, time);
-    }
 }
 
 // With the last note that is on its way: before it, it would sound on and on.

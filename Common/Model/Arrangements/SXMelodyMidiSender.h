@@ -17,7 +17,7 @@ public:
     void handleNotification(ZKNotification* notification) override;
 
     /// Takes the events that the melody has prepared, and its MIDI settings. To be called again when either has
-    /// changed; what sounds is switched off then.
+    /// changed: what sounds and is still there sounds on, unless the settings are others.
     void takeMelody(SXMelody* melody);
     struct Settings {
         int32_t channel = 0;
@@ -25,6 +25,8 @@ public:
         bool usesPitchBend = false;
         bool usesEnvelope = false;
         int32_t envelopeController = 0;
+
+        bool operator==(const Settings&) const = default;
     };
     /// The same for any events. Their packets have quarter notes as time stamps.
     void takeEvents(ZKList* events, const Settings& settings);
@@ -43,6 +45,11 @@ private:
             double beat;
             ZKRef<ZKMidiEventPacket> packet;
         };
+        struct Note {
+            double start;
+            double end;
+            size_t message; ///< that switches it on
+        };
         /// With what it takes to silence it.
         struct Channel {
             int32_t number;
@@ -52,16 +59,27 @@ private:
         };
 
         int64_t number = 0; ///< each score has another one
+        Settings settings;
+        int64_t firstNumber = 0; ///< of the first score with these settings
         std::vector<Message> messages;
+        std::vector<Note> notes;       ///< as they begin
         std::vector<Channel> channels; ///< those of the score before this one, too
     };
     static Score::Channel makeChannel(const Settings& settings, int32_t number);
+    static std::vector<Score::Note> findNotes(const std::vector<Score::Message>& messages);
 
+    /// For each channel and key.
+    using KeyCounts = std::array<uint8_t, 16 * 128>;
+    static size_t getKeyIndex(int32_t channel, int32_t key) noexcept;
+
+    bool isSounding(const Score::Note& note) const noexcept;
+    void takeOver(const Score& score, double time) noexcept;
+    void sendControllersSince(double beat, const Score& score, double time) noexcept;
     void locate(const Score& score, double beat, double time) noexcept;
     void catchUp(const Score& score, double beat, double time) noexcept;
     void send(const Score::Message& message, double time) noexcept;
-    uint8_t& getSoundingCount(int32_t channel, int32_t key) noexcept;
     void sendAt(ZKMidiEventPacket* packet, double time) noexcept;
+    void silenceNotesBeyond(const KeyCounts& counts, const Score& score, double time) noexcept;
     void silenceCountedNotes(const Score& score, double time) noexcept;
     void stopSending(const Score& score) noexcept;
 
@@ -70,9 +88,10 @@ private:
 
     // The rest is for the thread of the transport.
     int64_t _scoreNumber = 0;
+    double _locatedBeat = 0; ///< from which it has played on
     size_t _nextMessage = 0;
     double _expectedBeat = 0; ///< with which the next buffer begins, unless the song jumps
     double _lastTime = 0;     ///< for which something was sent: it may still be on its way
     bool _hasSentNotes = false;
-    std::array<uint8_t, 16 * 128> _soundingCounts{}; ///< of notes switched on, for each channel and key
+    KeyCounts _soundingCounts{}; ///< of notes switched on
 };

@@ -107,7 +107,26 @@ TEST_F(SXMelodyMidiSenderTest, SilencesItsNotesWhenTheSongIsWoundBack) {
     EXPECT_THAT(play(0.3, 200), ElementsAre("10100: 9/0 60 100")) << "and goes on from there";
 }
 
-TEST_F(SXMelodyMidiSenderTest, SilencesItsNotesWhenItsEventsAreOthers) {
+TEST_F(SXMelodyMidiSenderTest, LeavesNotesOnThatAnEditHasNotTouched) {
+    const auto edit = [this](std::initializer_list<ZKMidiEventPacket*> events) {
+        const ZKRef<ZKList> list = ZKNew<ZKList>();
+        for (ZKMidiEventPacket* packet : events)
+            list->addObject(packet);
+        sender->takeEvents(list, {.channel = 0, .usesNextChannel = true, .usesPitchBend = true});
+    };
+    play(0.4, 100);
+    edit({event(0.5, 0x90, 60, 100), event(1, 0x80, 60, 64), event(1, 0x91, 70, 90)});
+    EXPECT_THAT(play(0.6, 100), IsEmpty());
+    edit({event(0.2, 0x90, 50, 100), event(0.48, 0xE0, 1, 64), event(0.49, 0xE0, 2, 64), event(0.5, 0x90, 62, 100),
+          event(0.9, 0x80, 62, 64), event(2, 0x80, 50, 64)});
+    EXPECT_THAT(play(0.8, 100),
+                ElementsAre("10000: 8/0 60 64", "10000: 14/0 2 64", "10000: 9/0 62 100", "10050: 8/0 62 64"))
+        << "transposed; the other began before the song was started";
+    edit({});
+    EXPECT_THAT(play(1, 100), IsEmpty());
+}
+
+TEST_F(SXMelodyMidiSenderTest, SilencesItsNotesWhenItsSettingsAreOthers) {
     play(0.5, 100);
     sender->takeEvents(nullptr, {.channel = 5});
     EXPECT_THAT(play(0.7, 100), ElementsAre("10000: 8/0 60 64", "10000: 14/0 0 64", "10000: 14/1 0 64"));
