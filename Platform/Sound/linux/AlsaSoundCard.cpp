@@ -101,11 +101,18 @@ int AlsaSoundCard::startStreams() {
 
 // What has come in before is left out, so that the way through both streams is as long after each start.
 int AlsaSoundCard::startOutput() {
+    if (const int error = _sparedFrames > 0 ? waitForNewInput() : 0)
+        return error;
     _bufferCount = 0;
     _lastSupplied = monotonicSeconds();
     if (const int error = _output.start(); error < 0)
         return error;
-    return _input.isOpen() ? skipInput(_input.available()) : 0;
+    return _input.isOpen() ? skipInput(std::max(_input.available() - _sparedFrames, 0)) : 0;
+}
+
+int AlsaSoundCard::waitForNewInput() {
+    const int error = skipInput(_input.available());
+    return error == 0 ? _input.wait() : error;
 }
 
 int AlsaSoundCard::skipInput(int frameCount) {
@@ -129,6 +136,7 @@ void AlsaSoundCard::processUntilEnd() {
 int AlsaSoundCard::processBuffer(int half) {
     constexpr int settledBufferCount = 8;
     AlsaStream& leader = _input.isOpen() ? _input : _output;
+    _waitsForInput = _input.isOpen() && _input.available() < _frameCount;
     if (const int error = leader.wait())
         return error;
     if (const int error = _input.isOpen() ? _input.read(half) : 0)
@@ -149,16 +157,29 @@ int AlsaSoundCard::play(int half) {
     const int error = _output.write(half);
     if (error == -EPIPE) {
         _position += _frameCount;
+        spareInput();
         return startOutput();
     }
     return error == 0 && _input.isOpen() ? skipLateInput() : error;
+}
+
+// An input that comes in long blocks lets the output run dry between them, soon after each start, unless some of it is
+// kept for that time. Hitches need no such delay, even if a busy machine has some of them in turn.
+void AlsaSoundCard::spareInput() {
+    constexpr int chanceCount = 3;
+    constexpr double soon = 0.25;         // seconds
+    constexpr double longestSpared = 0.1; // seconds
+    const bool wasSoon = _bufferCount * _frameCount < soon * _sampleRate;
+    _shortRunCount = wasSoon && _waitsForInput ? _shortRunCount + 1 : 0;
+    if (_shortRunCount > chanceCount && _sparedFrames < longestSpared * _sampleRate)
+        _sparedFrames += _frameCount;
 }
 
 // The output may have been silent for a while without saying so. What was recorded meanwhile would delay all that
 // follows.
 int AlsaSoundCard::skipLateInput() {
     constexpr int unevenBufferCount = 2; // for so long both may disagree at any time
-    const int surplus = _input.available() - _output.available();
+    const int surplus = _input.available() - _output.available() - _sparedFrames;
     return surplus > unevenBufferCount * _frameCount ? skipInput(surplus) : 0;
 }
 

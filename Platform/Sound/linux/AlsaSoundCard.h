@@ -87,10 +87,12 @@ public:
 private:
     int startStreams();
     int startOutput();
+    int waitForNewInput();
     int skipInput(int frameCount);
     void processUntilEnd();
     int processBuffer(int half);
     int play(int half);
+    void spareInput();
     int skipLateInput();
     bool isOutputStuck();
 
@@ -100,7 +102,10 @@ private:
     int _frameCount = 0;
     SoundCardClient* _client = nullptr;
     int64_t _position = 0;
-    int _bufferCount = 0; ///< since the last start
+    int _bufferCount = 0;        ///< since the last start
+    int _shortRunCount = 0;      ///< how often in turn the output ran dry soon after its start, for want of input
+    int _sparedFrames = 0;       ///< of the input, that are kept at a start
+    bool _waitsForInput = false; ///< whether the next buffer had not come in as it was asked for
     AlsaDelays _delays;
     double _lastSupplied = 0; ///< when something was left to be heard as the next buffer came
     std::atomic<bool> _measuresLatencies{false};

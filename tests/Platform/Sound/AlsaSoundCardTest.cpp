@@ -3,10 +3,13 @@
 #include "tests/Platform/TestFolder.h"
 
 #include <alsa/asoundlib.h>
+#include <dlfcn.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <atomic>
+#include <cerrno>
 #include <cstdlib>
 #include <cstring>
 
@@ -31,7 +34,64 @@ std::atomic<int> bufferIndex = 0;
 std::atomic<int> lateFrames = 0; ///< that have come in during a hitch
 std::atomic<bool> isInputMixedUp = false;
 
+/// A microphone that gives its frames in long blocks, and loudspeakers that run dry. All is counted in frames.
+struct Blocks {
+    int available() const { return now / length * length - readCount; }
+    void waitFor(int count) {
+        while (available() < count)
+            now = (now / length + 1) * length;
+    }
+    int play(int count) {
+        constexpr int capacity = 2 * frameCount;
+        if (now > playedUntil) {
+            ++gapCount;
+            return -EPIPE;
+        }
+        playedUntil += count;
+        now = std::max(now, playedUntil - capacity);
+        return count;
+    }
+    int way() const { return playedUntil - readCount; }
+
+    int length;
+    int now = 0;
+    int readCount = 0;
+    int playedUntil = 0;
+    int gapCount = 0;
+};
+Blocks* blocks = nullptr; ///< null where the library's own card runs
+
+template <typename Function>
+Function* libraryFunction(const char* name, Function*) {
+    return reinterpret_cast<Function*>(dlsym(RTLD_NEXT, name));
+}
+
 } // namespace
+
+extern "C" int snd_pcm_wait(snd_pcm_t* pcm, int timeout) {
+    if (!blocks)
+        return libraryFunction("snd_pcm_wait", &snd_pcm_wait)(pcm, timeout);
+    blocks->waitFor(frameCount);
+    return 1;
+}
+
+extern "C" int snd_pcm_prepare(snd_pcm_t* pcm) {
+    if (blocks && snd_pcm_stream(pcm) == SND_PCM_STREAM_PLAYBACK)
+        blocks->playedUntil = blocks->now;
+    return libraryFunction("snd_pcm_prepare", &snd_pcm_prepare)(pcm);
+}
+
+extern "C" snd_pcm_sframes_t snd_pcm_readn(snd_pcm_t* pcm, void** channels, snd_pcm_uframes_t count) {
+    if (!blocks)
+        return libraryFunction("snd_pcm_readn", &snd_pcm_readn)(pcm, channels, count);
+    blocks->readCount += static_cast<int>(count);
+    return static_cast<snd_pcm_sframes_t>(count);
+}
+
+extern "C" snd_pcm_sframes_t snd_pcm_writen(snd_pcm_t* pcm, void** channels, snd_pcm_uframes_t count) {
+    return blocks ? blocks->play(static_cast<int>(count))
+                  : libraryFunction("snd_pcm_writen", &snd_pcm_writen)(pcm, channels, count);
+}
 
 // As with PulseAudio, which sees the whole way only now and then, and after a hitch takes new frames for old ones.
 extern "C" int snd_pcm_delay(snd_pcm_t* pcm, snd_pcm_sframes_t* frames) {
@@ -49,6 +109,8 @@ extern "C" int snd_pcm_delay(snd_pcm_t* pcm, snd_pcm_sframes_t* frames) {
 extern "C" snd_pcm_sframes_t snd_pcm_avail(snd_pcm_t* pcm) {
     if (snd_pcm_stream(pcm) == SND_PCM_STREAM_PLAYBACK)
         return snd_pcm_avail_update(pcm);
+    if (blocks)
+        return blocks->available();
     snd_pcm_uframes_t capacity = 0;
     snd_pcm_uframes_t period = 0;
     snd_pcm_get_params(pcm, &capacity, &period);
@@ -69,8 +131,12 @@ public:
         std::memcpy(_card.output(0).halves[index], _card.input(1).halves[index], frameCount * sizeof(float));
         leap = *position - int64_t(frameCount) * count;
         bufferIndex = ++count;
-        if (count == lateAfter.first)
-            lateFrames = lateAfter.second;
+        if (count == lateAfter.first) {
+            if (blocks)
+                blocks->now += lateAfter.second;
+            else
+                lateFrames = lateAfter.second;
+        }
         _card.measureLatencies();
         if (pause > Milliseconds(0))
             sleepFor(pause);
@@ -183,6 +249,22 @@ TEST_F(AlsaSoundCardTest, RecordsOnInTimeAfterAHitch) {
         ASSERT_EQ(played[2 * (silence + frame)],
                   static_cast<float>(frame < countBefore ? frame : frame + lostCount) / 65536)
             << frame;
+}
+
+// The desktop's own sound comes so, for instance.
+TEST_F(AlsaSoundCardTest, PlaysOnWithoutGapsWhereTheInputComesInLongBlocks) {
+    std::unique_ptr<SoundCard> card = openCard();
+    ASSERT_TRUE(card);
+    card->setSampleRate(48000);
+    Cable cable(*card);
+    Blocks microphone{.length = 4 * frameCount};
+    blocks = &microphone;
+    cable.lateAfter = {500, 5000};
+    play(std::move(card), cable, 1000);
+    blocks = nullptr;
+    constexpr int learningCount = 5;
+    EXPECT_EQ(microphone.gapCount, learningCount + 1) << "a hitch makes one";
+    EXPECT_EQ(microphone.way(), microphone.length) << "no longer than it must be";
 }
 
 TEST_F(AlsaSoundCardTest, TellsTheSameWayAfterAHitchAndFollowsAChange) {
