@@ -114,7 +114,8 @@ SXMelodyMidiSender::findNotes(const std::vector<Score::Message>& messages) {
 
 void SXMelodyMidiSender::takeMelody(SXMelody* melody) {
     const SXMelodyMidiOutput& output = *melody->getMidiOutput();
-    takeEvents(output.getMidiSendEvents(),
+    // Others may be for another channel, where nobody would switch off what they have switched on.
+    takeEvents(output.areMidiSendEventsValid() ? output.getMidiSendEvents() : nullptr,
                {.channel = output.getMidiSendChannel(),
                 .usesNextChannel = output.shouldUsePitchBend() &&
                                    output.getPitchBendMode() == SXMelodyMidiOutput::BendOnAlternateChannels,

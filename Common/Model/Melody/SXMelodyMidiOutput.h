@@ -90,6 +90,8 @@ public:
 
     /// Null until it is prepared.
     ZKList* getMidiSendEvents() const { return _midiSendEvents; }
+    /// Whether neither notes nor settings have changed since.
+    bool areMidiSendEventsValid() const { return _isMidiOutputValid; }
     void rebuildMidiSendEvents();
 
     enum MidiChange : int32_t {

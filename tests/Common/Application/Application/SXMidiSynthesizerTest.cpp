@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 namespace {
 
 /// A song sends its notes to synthesizers that are switched on and off while it is open.
@@ -21,6 +23,17 @@ protected:
         application->setCurrentController(openNewDocument()->getArrangementController());
         application->setCurrentController(document->getArrangementController());
         ASSERT_EQ(application->getCurrentArrangement(), phrase);
+    }
+
+    /// Keys that the synthesizer was told to press and never to let go. Each message is heard at once.
+    std::set<std::pair<int32_t, int32_t>> takeHangingKeys(const char* name) {
+        std::set<std::pair<int32_t, int32_t>> keys; // with their channels
+        for (const auto& [bytes, time] : devices.takeMessages(name, 1))
+            if ((bytes[0] & 0xF0) == 0x90 && bytes[2] > 0)
+                keys.emplace(bytes[0] & 0x0F, bytes[1]);
+            else if ((bytes[0] & 0xE0) == 0x80)
+                keys.erase({bytes[0] & 0x0F, bytes[1]});
+        return keys;
     }
 
     SampleMidiDevices devices;
@@ -49,6 +62,25 @@ TEST_F(SXMidiSynthesizerTest, IsTheFirstOneWhereTheUserHasChosenNone) {
     EXPECT_FALSE(devices.isOpen("Keys"));
     plugIn("Desk");
     EXPECT_FALSE(devices.isOpen("Desk"));
+}
+
+// What was prepared for another channel is no longer meant.
+TEST_F(SXMidiSynthesizerTest, IsLeftWithoutHangingNotesWhenItsChannelWasChangedWhileItWasSwitchedOff) {
+    plugIn("Keys");
+    devices.setTime(1000);
+    output->takeShouldSendMidi(true);
+    output->rebuildMidiSendEvents();
+    output->takeShouldSendMidi(false);
+    output->_setMidiSendChannel(5);
+    SXMelody::flushPendingUpdates();
+    perform("SXStartPlayingAction");
+    output->takeShouldSendMidi(true);
+    device->render(0.1);
+    output->rebuildMidiSendEvents();
+    device->render(0.1);
+    perform("SXStopPlayingAction");
+    output->takeShouldSendMidi(false);
+    EXPECT_TRUE(takeHangingKeys("Keys").empty());
 }
 
 } // namespace
