@@ -243,6 +243,7 @@ void SXSonopticApplication::audioProcessingDidFail(ZKNotification* notification)
         device->stop();
     auto* userInfo = ZKCast<ZKDictionary>(notification->getUserInfo());
     auto* exception = userInfo ? userInfo->getObjectForKey<ZKException>("exception"_zk) : nullptr;
+    ZKEndDeviceStep(); // whoever stands at a desk may do more there before he answers
     constexpr int32_t saveAndQuit = 1;
     if (runAlertPanel(textOf("Audio"),
                       ZKString::createWithFormatString(textOf("Processing audio caused a fatal error. %@"),

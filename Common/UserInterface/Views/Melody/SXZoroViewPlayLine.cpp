@@ -8,6 +8,7 @@
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKDeviceSteps.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
@@ -29,6 +30,7 @@ void reportUnderrun() {
     ZKApplication* application = ZKApplication::getApplication();
     if (!application)
         return;
+    ZKEndDeviceStep(); // whoever stands at a desk may do more there before he answers
     const int32_t answer = application->runAlertPanel(
         nullptr,
         ZKLocalizedString("A buffer underun occured. Please increase the buffer size to avoid underruns.", "Melody"),

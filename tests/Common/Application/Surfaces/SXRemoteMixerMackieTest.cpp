@@ -241,6 +241,23 @@ TEST_F(SXRemoteMixerMackieTest, TakesBackEachThingByItselfThatWasDoneWhileAMessa
     EXPECT_TRUE(getTrack(2)->isRecording());
 }
 
+TEST_F(SXRemoteMixerMackieTest, TakesBackByItselfWhatWasDoneBeforeTheSoundCardFailed) {
+    ZKUndoManager* undoManager = phrase->getUndoManager();
+    ZKUndoManager::setCurrentUndoManager(undoManager);
+    undoManager->removeAllActions();
+    send({0xE0, 0, 100});
+    desktop.later([this] {
+        send({0x90, 2, 127, 2, 0});
+        answer("Reload device driver");
+    });
+    ZKNotificationCenter::getDefaultCenter()->postNotification("ZKAudioDeviceProcessingExceptionNotification"_zk,
+                                                               device, ZKNew<ZKDictionary>(), ZKPostNow);
+    application->processPendingUpdates();
+    undoManager->undo();
+    EXPECT_NE(getTrack(0)->getGainFloatValue(), 1);
+    EXPECT_FALSE(getTrack(2)->isRecording());
+}
+
 TEST_F(SXRemoteMixerMackieTest, DoesNotPartAStepThatWaitsForAnAnswer) {
     ZKUndoManager* undoManager = phrase->getUndoManager();
     ZKUndoManager::setCurrentUndoManager(undoManager);
