@@ -41,7 +41,6 @@ public:
     void setFormatter(ZKFormatter* formatter) { _formatter = formatter; }
     ZKFormatter* getFormatter() const { return _formatter; }
     bool isValidatingWhileTyping() const { return _isValidatingWhileTyping; }
-    void setValidatingWhileTyping(bool isValidating) { _isValidatingWhileTyping = isValidating; }
     void setSendingActionsWhileTyping(bool isSending) { _isSendingActionsWhileTyping = isSending; }
     void setAcceptingInvalidValuesWhenFinishingEditing(bool isAccepting) {
         _isAccpectingInvalidValuesWhenFinishingEditing = isAccepting;
