@@ -228,12 +228,7 @@ private:
 
     void note(const char* step) {
         window->displayIfNeeded();
-        const platform::Surface& picture = getPlatformWindow().picture();
-        Moment moment{step, gallery->takeLog(), {}};
-        for (int y = 0; y < picture.height(); ++y)
-            for (int x = 0; x < picture.width(); ++x)
-                moment.pixels.push_back(picture.pixel(x, y));
-        _moments.push_back(std::move(moment));
+        _moments.push_back({step, gallery->takeLog(), readPixels(getPlatformWindow().picture())});
     }
 
     ZKPoolScope pool;

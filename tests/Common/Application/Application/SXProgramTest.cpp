@@ -59,6 +59,14 @@ protected:
         launch();
         platform::SoundCards::install(nullptr);
     }
+    /// Answers the new song that the program begins with.
+    SXArrangementDocument* launchWithSong() {
+        launch();
+        program->open({});
+        passTime(1);
+        return program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
+    }
+    static ZKWindow* getTransportBar() { return SXTransportBarController::getSharedController()->getWindow(); }
 
 private:
     platform::MemorySoundCards _cards;
@@ -271,7 +279,7 @@ TEST_F(SXProgramTest, HearsMidiFromOutsideAtOnce) {
 TEST_F(SXProgramTest, SleepsWhileNobodyUsesIt) {
     launch();
     program->open({});
-    SXTransportBarController::getSharedController()->getWindow()->makeKeyAndOrderFront();
+    getTransportBar()->makeKeyAndOrderFront();
     for (int32_t second = 0; second < 3; ++second)
         passTime(1);
     int32_t wakeCount = 0;
@@ -591,11 +599,8 @@ TEST_F(SXProgramTest, LooksAsTheUserHasChosen) {
 }
 
 TEST_F(SXProgramTest, ShowsItsMenuAlsoWithoutASong) {
-    launch();
-    program->open({});
-    passTime(1);
-    ZKWindow* transportBar = SXTransportBarController::getSharedController()->getWindow();
-    auto* song = program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
+    SXArrangementDocument* song = launchWithSong();
+    ZKWindow* transportBar = getTransportBar();
     song->getArrangement()->_setArrCurrentPos(3);
     const float height = transportBar->getContentSize().height;
     EXPECT_EQ(ZKMenuBar::getMenuWidth(transportBar), 0);
@@ -617,11 +622,8 @@ TEST_F(SXProgramTest, ShowsItsMenuAlsoWithoutASong) {
 }
 
 TEST_F(SXProgramTest, ShowsTheTempoInItsTransportBar) {
-    launch();
-    program->open({});
-    passTime(1);
-    ZKRootView* transportBar = SXTransportBarController::getSharedController()->getWindow()->getRootView();
-    auto* song = program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
+    SXArrangementDocument* song = launchWithSong();
+    ZKRootView* transportBar = getTransportBar()->getRootView();
     SXTimeTrack* timeTrack = song->getArrangement()->getTimeTrack();
     timeTrack->setTempoOfBarPosition(timeTrack->getFirstBarPosition(), 90, true);
     song->getUndoManager()->closeCurrentFrame();
@@ -632,11 +634,8 @@ TEST_F(SXProgramTest, ShowsTheTempoInItsTransportBar) {
 }
 
 TEST_F(SXProgramTest, KeepsWhatIsTypedIntoItsTransportBar) {
-    launch();
-    program->open({});
-    passTime(1);
-    ZKRootView* transportBar = SXTransportBarController::getSharedController()->getWindow()->getRootView();
-    auto* song = program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
+    SXArrangementDocument* song = launchWithSong();
+    ZKRootView* transportBar = getTransportBar()->getRootView();
     ZKUndoManager* undoManager = song->getUndoManager();
     const auto click = [&](const char* title) {
         auto* field = findViewWithTitle<ZKTextField>(transportBar, title);
@@ -673,11 +672,8 @@ TEST_F(SXProgramTest, KeepsWhatIsTypedIntoItsTransportBar) {
 }
 
 TEST_F(SXProgramTest, ChangesThePartThatBeginsWhereItsTransportBarStands) {
-    launch();
-    program->open({});
-    passTime(1);
-    ZKRootView* transportBar = SXTransportBarController::getSharedController()->getWindow()->getRootView();
-    auto* song = program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
+    SXArrangementDocument* song = launchWithSong();
+    ZKRootView* transportBar = getTransportBar()->getRootView();
     SXTimeTrack* timeTrack = song->getArrangement()->getTimeTrack();
     timeTrack->setTempoOfBarPosition(timeTrack->getFirstBarPosition(), 100, true);
     timeTrack->toggleBarPositionAtTime(false, 7.2); // as a float it is a little less
@@ -701,10 +697,8 @@ TEST_F(SXProgramTest, ChangesThePartThatBeginsWhereItsTransportBarStands) {
 }
 
 TEST_F(SXProgramTest, LeavesTheSongInSightWhenItsTransportBarIsMaximized) {
-    launch();
-    program->open({});
-    passTime(1);
-    ZKWindow* transportBar = SXTransportBarController::getSharedController()->getWindow();
+    launchWithSong();
+    ZKWindow* transportBar = getTransportBar();
     const float height = transportBar->getContentSize().height;
     desktop.resizeByHand(*transportBar->getRootView()->getPlatformWindow(), 1600, 1000);
     passTime(1);

@@ -73,14 +73,7 @@ TEST_F(OVEditorViewTest, DragsNotesThatAreOutOfSight) {
         scrollView->getClipView()->scrollToPointAndUpdateScrollers({bounds.x - 100, bounds.y - 200});
         draw();
     };
-    const auto readPixels = [&] {
-        const platform::Surface& picture = window->getRootView()->getPlatformWindow()->picture();
-        std::vector<platform::Color> pixels;
-        for (int y = 0; y < picture.height(); ++y)
-            for (int x = 0; x < picture.width(); ++x)
-                pixels.push_back(picture.pixel(x, y));
-        return pixels;
-    };
+    const auto getPixels = [&] { return readPixels(window->getRootView()->getPlatformWindow()->picture()); };
     choose("_snapModePopUp", 0); // semitones
     view->zoomBy(6, 1, SXZoroView::ZoomsHorizontally);
     scrollToNote(1);
@@ -93,10 +86,10 @@ TEST_F(OVEditorViewTest, DragsNotesThatAreOutOfSight) {
     desktop.later([&] {
         EXPECT_EQ(getPitches()[7], pitches[7] + 200);
         scrollToNote(7);
-        const std::vector<platform::Color> pixels = readPixels();
+        const std::vector<platform::Color> pixels = getPixels();
         view->invalidateAllRepresentations();
         draw();
-        EXPECT_TRUE(readPixels() == pixels);
+        EXPECT_TRUE(getPixels() == pixels);
         desktop.release(end);
     });
     desktop.press(start);

@@ -3,6 +3,7 @@
 #include "ZKUserInterface/Transfer/ZKDraggingInfo.h"
 #include "ZKUserInterface/Transfer/ZKPasteboard.h"
 #include "tests/Common/UserInterface/Views/Gestures/SampleGestures.h"
+#include "tests/ZKUserInterface/Pictures.h"
 
 #include <gmock/gmock.h>
 
@@ -150,12 +151,7 @@ TEST_F(SXSoundFileDrops, SayThatTheyFollowTheTempoFromTheFirstTime) {
         const ZKScopeExit end([&] { view->dragExited(info); });
         view->dragUpdated(info);
         draw();
-        const platform::Surface& picture = window->getRootView()->getPlatformWindow()->picture();
-        std::vector<platform::Color> pixels;
-        for (int y = 0; y < picture.height(); ++y)
-            for (int x = 0; x < picture.width(); ++x)
-                pixels.push_back(picture.pixel(x, y));
-        return pixels;
+        return readPixels(window->getRootView()->getPlatformWindow()->picture());
     };
     EXPECT_TRUE(getPicture(true) != getPicture(false));
 }
