@@ -175,6 +175,10 @@ void OVInstrument::reviveSilentKeys() {
         notifyParameterObservers(KeyWasReplaced, true);
 }
 
+bool OVInstrument::isTempoChosen() const noexcept {
+    return !(*readProgram())->isAutosyncTempo() || (_hostTempo != _lastHostTempo && !_returnsToHostTempo);
+}
+
 bool OVInstrument::isAnyKeyDown() const {
     return std::any_of(_keyIsDown.begin(), _keyIsDown.end(),
                        [](const std::atomic<bool>& isDown) { return isDown.load(); });
@@ -206,13 +210,12 @@ ZKData* OVInstrument::archiveProgram() {
 /// What the user has chosen, and beside which tempo of the host, if the program follows that: the next host may have
 /// another.
 void OVInstrument::storeTempo(ZKDictionary* dictionary) const {
-    const bool isFollowing = getProgram()->isAutosyncTempo();
-    const bool isChosen = !isFollowing || (_hostTempo != _lastHostTempo && !_returnsToHostTempo);
+    const bool isChosen = isTempoChosen();
     dictionary->removeObjectForKey(getTempoKey());
     dictionary->removeObjectForKey(getLastHostTempoKey());
     if (isChosen)
         dictionary->setObjectForKey(ZKNumber::createWithDouble(_hostTempo), getTempoKey());
-    if (isChosen && isFollowing)
+    if (isChosen && getProgram()->isAutosyncTempo())
         dictionary->setObjectForKey(ZKNumber::createWithDouble(_lastHostTempo), getLastHostTempoKey());
 }
 

@@ -88,6 +88,8 @@ public:
 
     /// To which the phrases are timed.
     double getHostTempo() const { return _hostTempo; }
+    /// Whether that is the user's choice, and not what the host has.
+    bool isTempoChosen() const noexcept;
     static constexpr int32_t noNote = 128;
     /// Sound up to here stays as it is; what is louder is bent towards 1.
     static constexpr float kneeLevel = 0.95f;
@@ -145,7 +147,6 @@ private:
     int32_t _knownMountCount = 0;        ///< of soundbanks, when silent keys have looked for their sounds
     SXMovingValue<int32_t> _lastNote = noNote;
     SXMovingValue<double> _hostTempo = 120;
-    double _followedTempo = 120; ///< the audio thread's: of the host, whatever tempo a new program has brought
     SXMovingValue<double> _lastHostTempo = 120;
     SXMovingValue<bool> _returnsToHostTempo = false;
     SXMovingValue<bool> _isAuditioning = false;

@@ -11,7 +11,6 @@
 #include <bit>
 #include <cmath>
 #include <span>
-#include <utility>
 
 // What the audio thread does.
 
@@ -135,9 +134,8 @@ void OVInstrument::followHostTempo(int32_t frames) noexcept {
         return;
     _returnsToHostTempo = false;
     _lastHostTempo = _hostTempo = tempo;
-    const double oldTempo = std::exchange(_followedTempo, tempo);
     for (ZKPolyMidiInstrumentVoice* voice : getVoices())
-        static_cast<OVVoice*>(voice)->followHostTempo(oldTempo, tempo);
+        static_cast<OVVoice*>(voice)->followHostTempo(tempo);
     notifyParameterObservers(HostTempoDidChange, true);
 }
 

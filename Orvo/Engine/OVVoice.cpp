@@ -118,6 +118,7 @@ OVVoice::Movement OVVoice::findMovement() const noexcept {
     const OVInstrument& instrument = *getOwner();
     const int32_t key = _player->getSettings().key;
     return {.hostTempo = instrument.getHostTempo(),
+            .isTempoChosen = instrument.isTempoChosen(),
             .gainFactor = instrument.computeGainFactor(key),
             .panOffset = instrument.computePanOffset(key),
             .pitchFactor = instrument.computePitchFactor(key),
@@ -143,8 +144,8 @@ void OVVoice::resetGains() noexcept {
     _gains.set(findGains());
 }
 
-void OVVoice::followHostTempo(double oldTempo, double tempo) noexcept {
-    if (_movement.hostTempo == oldTempo)
+void OVVoice::followHostTempo(double tempo) noexcept {
+    if (!_movement.isTempoChosen)
         _movement.hostTempo = tempo;
 }
 

@@ -23,8 +23,9 @@ public:
     void kill() override;
     /// Adds the phrase to the outputs.
     void process(float** in, float** out, int32_t frames) override;
-    /// For a note that is held although the instrument has another program by now. One of another tempo keeps that.
-    void followHostTempo(double oldTempo, double tempo) noexcept;
+    /// For a note that is held although the instrument has another program by now. A tempo that the user had chosen
+    /// stays.
+    void followHostTempo(double tempo) noexcept;
     /// Whether a file gets its note, which then goes on as it began, whatever else the key is to play.
     bool isBeingRecorded() const noexcept;
 
@@ -63,6 +64,7 @@ private:
     /// What the instrument makes of the sound: by how much its parameters move it, and at which tempo.
     struct Movement {
         double hostTempo = 120;
+        bool isTempoChosen = false;
         float gainFactor = 1;
         float panOffset = 0;
         float pitchFactor = 1;

@@ -259,6 +259,23 @@ TEST_F(OVInstrumentTest, HoldsNotesAtTheTempoOfTheHostWhateverBecomesOfTheirKey)
     }
 }
 
+TEST_F(OVInstrumentTest, HoldsNotesAtAChosenTempoWhenTheNextProgramFollowsTheHost) {
+    SampleInstrument instrument;
+    instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(recordings.writeBeats("beats.wav", 120)), 60);
+    instrument.setTempo(120);
+    instrument.play(1);
+    const ZKRef<ZKData> nextProgram = instrument->getParameterState();
+    instrument->setHostTempo(100);
+    instrument.noteOn(60);
+    instrument.play(sampleRate * 3 / 10);
+    instrument->setParameterState(nextProgram);
+    for (const double tempo : {100.0, 80.0}) { // the host comes past the chosen one
+        SCOPED_TRACE(tempo);
+        instrument.setTempo(tempo);
+        expectBeats(instrument.playLeft(sampleRate * 12 / 10), {0.3, 0.9});
+    }
+}
+
 TEST_F(OVInstrumentTest, KeepsWhatIsTooLoudWithinFullScale) {
     SampleInstrument instrument;
     instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(recordings.writeBeats("beats.wav", 120)), 60);
