@@ -233,7 +233,9 @@ void SXSourceWavePool::askForNewNotes(ZKFilePath* soundFilePath, const char* for
             _newSoundFiles->addObject(file);
         return answer;
     };
-    _readingQuestions.ask(message->getUTF8String(), ask);
+    // The message has only its name, which others have in other folders.
+    ZKString* key = ZKString::createWithFormat("notes of %@", soundFilePath->getPosixPath());
+    _readingQuestions.ask(key->getUTF8String(), ask);
 }
 
 bool SXSourceWavePool::containsFile(ZKList* files, ZKFilePath* file) {

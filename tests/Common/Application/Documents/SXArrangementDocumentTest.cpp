@@ -497,6 +497,30 @@ TEST_F(SXMissingSoundsTest, MayHaveBecomeLongerSinceSongsWereSaved) {
     first->closeDocument();
 }
 
+TEST_F(SXMissingSoundsTest, MayHaveBecomeLongerInSeveralFoldersUnderTheSameName) {
+    constexpr int32_t takeNewNotes = 1;
+    const std::vector<std::string> sounds = {"A/01.wav", "B/01.wav"};
+    for (const std::string& sound : sounds) {
+        std::filesystem::create_directories(folder / sound.substr(0, 1));
+        ASSERT_TRUE(document->importSoundFile(writeMelody(sound)));
+    }
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    closeSong();
+    const ZKRef<SXArrangementDocument> other = ZKNew<SXArrangementDocument>();
+    for (const std::string& sound : sounds) {
+        std::filesystem::remove(folder / (sound + ".sxd"));
+        ASSERT_TRUE(other->importSoundFile(writeMelody(sound, ZKSoundFileWAVE, {{0, 1, 50}, {1, 3, 53}})));
+    }
+    services.answers = {takeNewNotes, takeNewNotes};
+    document = ZKNew<SXArrangementDocument>();
+    EXPECT_TRUE(document->readFromFile(pathOf("Song.sar")));
+    EXPECT_THAT(services.questions, ElementsAre("Sound File 01.wav has changed since this arrangement was saved.",
+                                                "Sound File 01.wav has changed since this arrangement was saved."));
+    for (SXMelody* melody : ZKEach<SXMelody>(document->getArrangement()->getMelodiesWithNotes()))
+        EXPECT_EQ(melody->getMelodyNotes()->getCount(), 2);
+    other->closeDocument();
+}
+
 // A note that was moved by itself belongs to the sound that is gone.
 TEST_F(SXMissingSoundsTest, AreHeardWhereTheirFormerVersionsWere) {
     constexpr auto redetect = static_cast<Button>(1);
