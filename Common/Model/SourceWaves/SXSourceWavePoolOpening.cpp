@@ -159,7 +159,8 @@ bool SXSourceWavePool::wantsNewDetection(ZKFilePath* soundFilePath) {
                              : "The Detection File (.sxd) for Sound File %@ cannot be read.";
     ZKString* message = ZKString::createWithFormatString(ZKLocalizedString(format, "SourceWave"),
                                                          soundFilePath->getLastPathComponent());
-    return _readingQuestions.ask(message->getUTF8String(), [message = ZKRef<ZKString>(message)] {
+    ZKString* key = ZKString::createWithFormat("analysis of %@", soundFilePath->getPosixPath());
+    return _readingQuestions.ask(key->getUTF8String(), [message = ZKRef<ZKString>(message)] {
         ZKList* buttons = ZKList::createWithObjects(ZKLocalizedString("Redetect Sound File", "SourceWave"),
                                                     ZKLocalizedString("Don't Open", "SourceWave"));
         return SXModelServices::get()->ask(ZKLocalizedString("Open Sound File", "SourceWave"), message, buttons);

@@ -180,7 +180,7 @@ SXSourceWaveReference SXSourceWavePool::askToDropArchive(ZKCoder* coder, ZKStrin
                                                     ZKLocalizedString("Drop notes", "SourceWave"));
         return SXModelServices::get()->ask(title, message, buttons);
     };
-    if (_readingQuestions.ask(message->getUTF8String(), ask) != 1)
+    if (_readingQuestions.ask(identifier->getUTF8String(), ask) != 1)
         return failForUser(coder, message);
     _droppedFileArchiveIdentifiers->addObject(identifier);
     return droppedReference;

@@ -498,7 +498,6 @@ TEST_F(SXMissingSoundsTest, MayHaveBecomeLongerSinceSongsWereSaved) {
 }
 
 TEST_F(SXMissingSoundsTest, MayHaveBecomeLongerInSeveralFoldersUnderTheSameName) {
-    constexpr int32_t takeNewNotes = 1;
     const std::vector<std::string> sounds = {"A/01.wav", "B/01.wav"};
     for (const std::string& sound : sounds) {
         std::filesystem::create_directories(folder / sound.substr(0, 1));
@@ -506,19 +505,22 @@ TEST_F(SXMissingSoundsTest, MayHaveBecomeLongerInSeveralFoldersUnderTheSameName)
     }
     ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
     closeSong();
-    const ZKRef<SXArrangementDocument> other = ZKNew<SXArrangementDocument>();
-    for (const std::string& sound : sounds) {
-        std::filesystem::remove(folder / (sound + ".sxd"));
-        ASSERT_TRUE(other->importSoundFile(writeMelody(sound, ZKSoundFileWAVE, {{0, 1, 50}, {1, 3, 53}})));
+    for (const std::string& sound : sounds)
+        writeMelody(sound, ZKSoundFileWAVE, {{0, 1, 50}, {1, 3, 53}});
+    constexpr int32_t redetect = 0;
+    constexpr int32_t takeNewNotes = 1;
+    for (const auto& [question, answer] :
+         {std::pair{"The Detection File (.sxd) for Sound File 01.wav is not valid.", redetect},
+          {"Sound File 01.wav has changed since this arrangement was saved.", takeNewNotes}}) {
+        services.answers = {answer, answer};
+        document = ZKNew<SXArrangementDocument>();
+        EXPECT_TRUE(document->readFromFile(pathOf("Song.sar")));
+        EXPECT_THAT(std::exchange(services.questions, {}), ElementsAre(question, question));
+        EXPECT_EQ(document->getArrangement()->getNumberOfTracksWithNotes(), 2);
+        for (SXMelody* melody : ZKEach<SXMelody>(document->getArrangement()->getMelodiesWithNotes()))
+            EXPECT_EQ(melody->getMelodyNotes()->getCount(), 2) << question;
+        closeSong();
     }
-    services.answers = {takeNewNotes, takeNewNotes};
-    document = ZKNew<SXArrangementDocument>();
-    EXPECT_TRUE(document->readFromFile(pathOf("Song.sar")));
-    EXPECT_THAT(services.questions, ElementsAre("Sound File 01.wav has changed since this arrangement was saved.",
-                                                "Sound File 01.wav has changed since this arrangement was saved."));
-    for (SXMelody* melody : ZKEach<SXMelody>(document->getArrangement()->getMelodiesWithNotes()))
-        EXPECT_EQ(melody->getMelodyNotes()->getCount(), 2);
-    other->closeDocument();
 }
 
 // A note that was moved by itself belongs to the sound that is gone.
