@@ -225,6 +225,10 @@ public:
     /// title.
     int32_t runAlertPanel(ZKString* title, ZKString* message, ZKString* firstButton = nullptr,
                           ZKString* secondButton = nullptr, ZKString* thirdButton = nullptr);
+    /// The same for a message that comes up by itself, such as one about the sound card. Whoever stands at a MIDI desk
+    /// may do more there before he answers, which is another step of undo than what he did before.
+    int32_t runUnexpectedAlertPanel(ZKString* title, ZKString* message, ZKString* firstButton = nullptr,
+                                    ZKString* secondButton = nullptr);
     /// Lets the user choose files, or a folder. The types are ZKFileTypes, or texts that name one; null stands for any.
     /// The answer is empty when he chooses nothing.
     ZKList* runOpenPanel(ZKFilePath* directory, ZKList* fileTypes, bool choosesDirectory, bool allowsMultipleFiles);

@@ -23,6 +23,12 @@ int32_t ZKApplication::runAlertPanel(ZKString* title, ZKString* text, ZKString* 
                       {hasFirstTitle ? firstButton : "OK"_zk, secondButton, thirdButton});
 }
 
+int32_t ZKApplication::runUnexpectedAlertPanel(ZKString* title, ZKString* text, ZKString* firstButton,
+                                               ZKString* secondButton) {
+    ZKEndDeviceStep();
+    return runAlertPanel(title, text, firstButton, secondButton);
+}
+
 // -- Files
 
 namespace {

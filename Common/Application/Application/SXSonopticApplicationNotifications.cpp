@@ -18,7 +18,6 @@
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Application/ZKDeviceSteps.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
 
@@ -53,7 +52,7 @@ void updateTempoOffset(SXSonopticApplication& application) {
 void tellOfSilence(SXSonopticApplication& application, ZKNotification* notification) {
     auto* file = ZKCast<ZKFilePath>(notification->getSender());
     auto* userInfo = ZKCast<ZKDictionary>(notification->getUserInfo());
-    application.runAlertPanel(
+    application.runUnexpectedAlertPanel(
         textOf("Audio Device"),
         ZKString::createWithFormatString(
             textOf("This machine has no loudspeakers, and what you play cannot be written to \"%@\", either. "
@@ -108,9 +107,11 @@ const ZKNotificationTable<SXSonopticApplication>& SXSonopticApplication::getDevi
         {"ZKAudioDeviceProcessingExceptionNotification"_zk, &Self::audioProcessingDidFail},
         {"ZKDefaultAudioDeviceDidChangeNotification"_zk, &Self::defaultAudioDeviceDidChange},
         {"ZKBridgeAudioDeviceVersionConflictNotification"_zk,
-         [](Self& self) { self.runAlertPanel(textOf("Audio"), textOf("SonoptcBridge version conflict")); }},
+         [](Self& self) { self.runUnexpectedAlertPanel(textOf("Audio"), textOf("SonoptcBridge version conflict")); }},
         {"ZKReWire2AudioDeviceVersionConflictNotification"_zk,
-         [](Self& self) { self.runAlertPanel(textOf("Audio"), textOf("SonoptcReWireDevice version conflict")); }},
+         [](Self& self) {
+             self.runUnexpectedAlertPanel(textOf("Audio"), textOf("SonoptcReWireDevice version conflict"));
+         }},
         {"ZKBridgeAudioDeviceNeedTrackNamesNotification"_zk, &Self::updateDeviceDocument},
         {ZKSoundFileOutput::getFailureNotificationName(), tellOfSilence},
     };
@@ -201,8 +202,7 @@ void SXSonopticApplication::tellOfRecordingProblems() {
     if (getActivityWindow() != getModalWindow())
         return tellOfRecordingProblemsLater(interval);
     const ZKRef<ZKList> problems = std::exchange(_recordingProblems, ZKNew<ZKList>());
-    ZKEndDeviceStep(); // whoever stands at a desk may do more there before he answers
-    runAlertPanel(textOf("Recording"), ZKRecordingProblem::describe(problems));
+    runUnexpectedAlertPanel(textOf("Recording"), ZKRecordingProblem::describe(problems));
 }
 
 void SXSonopticApplication::tellOfRecordingProblemsLater(double delay) {
@@ -227,11 +227,10 @@ void SXSonopticApplication::askAboutUnderrun() {
     if (isRunningModally())
         return;
     _underrunTimer->invalidate();
-    ZKEndDeviceStep(); // whoever stands at a desk may do more there before he answers
     constexpr int32_t openPreferences = 1;
-    if (runAlertPanel(textOf("Audio Device"),
-                      textOf("A buffer underun occured. Please increase the buffer size to avoid underruns."),
-                      textOf("OK"), textOf("Preferences")) == openPreferences)
+    if (runUnexpectedAlertPanel(textOf("Audio Device"),
+                                textOf("A buffer underun occured. Please increase the buffer size to avoid underruns."),
+                                textOf("OK"), textOf("Preferences")) == openPreferences)
         showPreferences("Hardware");
 }
 
@@ -243,12 +242,11 @@ void SXSonopticApplication::audioProcessingDidFail(ZKNotification* notification)
         device->stop();
     auto* userInfo = ZKCast<ZKDictionary>(notification->getUserInfo());
     auto* exception = userInfo ? userInfo->getObjectForKey<ZKException>("exception"_zk) : nullptr;
-    ZKEndDeviceStep(); // whoever stands at a desk may do more there before he answers
     constexpr int32_t saveAndQuit = 1;
-    if (runAlertPanel(textOf("Audio"),
-                      ZKString::createWithFormatString(textOf("Processing audio caused a fatal error. %@"),
-                                                       exception ? exception->getReason() : ""_zk),
-                      textOf("Reload device driver"), textOf("Save As & Quit")) == saveAndQuit) {
+    if (runUnexpectedAlertPanel(textOf("Audio"),
+                                ZKString::createWithFormatString(textOf("Processing audio caused a fatal error. %@"),
+                                                                 exception ? exception->getReason() : ""_zk),
+                                textOf("Reload device driver"), textOf("Save As & Quit")) == saveAndQuit) {
         if (SXArrangementDocument* document = getCurrentDocument())
             document->saveAs();
         terminate();
@@ -259,7 +257,7 @@ void SXSonopticApplication::audioProcessingDidFail(ZKNotification* notification)
     if (device->isOpen())
         device->run();
     if (!device->isRunning())
-        runAlertPanel(textOf("Audio"), textOf("Cannot reload audio device driver."));
+        runUnexpectedAlertPanel(textOf("Audio"), textOf("Cannot reload audio device driver."));
 }
 
 void SXSonopticApplication::defaultAudioDeviceDidChange() {

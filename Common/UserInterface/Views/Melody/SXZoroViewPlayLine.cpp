@@ -8,7 +8,6 @@
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
-#include "ZKUserInterface/Application/ZKDeviceSteps.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
@@ -30,8 +29,7 @@ void reportUnderrun() {
     ZKApplication* application = ZKApplication::getApplication();
     if (!application)
         return;
-    ZKEndDeviceStep(); // whoever stands at a desk may do more there before he answers
-    const int32_t answer = application->runAlertPanel(
+    const int32_t answer = application->runUnexpectedAlertPanel(
         nullptr,
         ZKLocalizedString("A buffer underun occured. Please increase the buffer size to avoid underruns.", "Melody"),
         ZKLocalizedString("OK", "Melody"), ZKLocalizedString("Open Preferences", "Melody"));
