@@ -182,6 +182,16 @@ ZKObject* ZKPasteboard::getObjectForType(ZKString* type) {
     return objects ? objects->getLastObject() : nullptr;
 }
 
+ZKList* ZKPasteboard::getFilePaths() {
+    ZKRef<ZKList> paths = ZKNew<ZKList>();
+    for (ZKObject* object : ZKEach<ZKObject>(getObjectsForType("ZKPosixPathPboardType"_zk)))
+        if (auto* text = ZKCast<ZKString>(object))
+            paths->addObject(ZKFilePath::createWithPosixPath(text));
+        else if (ZKCast<ZKFilePath>(object))
+            paths->addObject(object);
+    return paths->getCount() > 0 ? paths.autorelease() : nullptr;
+}
+
 ZKObject* ZKPasteboard::getObjectReferenceForType(ZKString* type) {
     return type ? _objectReferences->getObjectForKey(type) : nullptr;
 }

@@ -41,6 +41,8 @@ public:
     ZKData* getDataForType(ZKString* type);
     ZKList* getObjectsForType(ZKString* type);
     ZKObject* getObjectForType(ZKString* type);
+    /// ZKFilePaths of the type "ZKPosixPathPboardType", also where somebody has written them as texts.
+    ZKList* getFilePaths();
     ZKObject* getObjectReferenceForType(ZKString* type);
     ZKList* getTypes();
     /// The first of the list that is there, or null.

@@ -114,11 +114,9 @@ int32_t SXDepotPlaces::validateDrop(ZKTableView*, ZKPasteboard*, int32_t) { retu
 
 bool SXDepotPlaces::acceptDrop(ZKTableView* tableView, ZKPasteboard* pasteboard, int32_t) {
     const ZKRef<ZKList> folders = ZKNew<ZKList>();
-    for (ZKObject* object : ZKEach<ZKObject>(pasteboard->getObjectsForType("ZKPosixPathPboardType"_zk))) {
-        ZKFilePath* folder = ZKCast<ZKFilePath>(object) ? ZKCast<ZKFilePath>(object) : getPath(object);
-        if (folder && folder->isDirectory())
-            folders->addObject(folder);
-    }
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(pasteboard->getFilePaths()))
+        if (path->isDirectory())
+            folders->addObject(path);
     if (folders->getCount() == 0)
         return false;
     readUserRootPaths();

@@ -138,13 +138,9 @@ namespace {
 ZKRef<ZKList> getDraggedSoundbanks(ZKDraggingInfo* info) {
     ZKRef<ZKList> soundbanks = ZKNew<ZKList>();
     ZKPasteboard* pasteboard = info ? info->getPasteboard() : nullptr;
-    ZKList* files = pasteboard ? pasteboard->getObjectsForType("ZKPosixPathPboardType"_zk) : nullptr;
-    for (ZKObject* file : ZKEach<ZKObject>(files)) {
-        auto* text = ZKCast<ZKString>(file);
-        ZKFilePath* path = text ? ZKFilePath::createWithPosixPath(text) : ZKCast<ZKFilePath>(file);
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(pasteboard ? pasteboard->getFilePaths() : nullptr))
         if (SXSoundbank::isSoundbankFile(path))
             soundbanks->addObject(path);
-    }
     return soundbanks;
 }
 

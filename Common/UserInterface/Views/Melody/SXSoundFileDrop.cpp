@@ -49,7 +49,7 @@ public:
 ZKFilePath* getSoundFilePath(ZKDraggingInfo* info) {
     DragPasteboard pasteboard(info->getPasteboard());
     ZKFilePath* sound = SXSourceWavePool::getSharedPool()->readSoundFileFromPasteboard(&pasteboard);
-    ZKList* files = info->getPasteboard()->getObjectsForType("ZKPosixPathPboardType"_zk);
+    ZKList* files = info->getPasteboard()->getFilePaths();
     if (!sound || !files || files->getCount() == 1)
         return sound;
     const auto isOtherSound = [sound](ZKFilePath* file) { // and not its other side, or its analysis
