@@ -23,6 +23,8 @@ protected:
     SXRemoteMixerMackieTest() {
         firstPicture = start();
         passTime(2); // until the first values have gone from the display
+        ZKUndoManager::setCurrentUndoManager(undoManager);
+        undoManager->removeAllActions();
     }
     /// Which track the first strip is for.
     int32_t getFirstTrack() {
@@ -34,15 +36,14 @@ protected:
         return index;
     }
 
-    /// F1 selects all notes, and F2 cuts them. Answers who can take that back.
-    ZKUndoManager* assignCutting() {
+    /// F1 selects all notes, and F2 cuts them.
+    void assignCutting() {
         surface->setUserAction("ZKSelectAll"_zk, 0);
         surface->setUserAction("ZKCut"_zk, 1);
-        ZKUndoManager::setCurrentUndoManager(phrase->getUndoManager());
-        return phrase->getUndoManager();
     }
     int32_t countNotes() { return phrase->getTrackAtIndex(0)->getMelody()->getMelodyNotes()->getCount(); }
 
+    ZKUndoManager* const undoManager = phrase->getUndoManager();
     std::string firstPicture;
 };
 
@@ -148,7 +149,7 @@ TEST_F(SXRemoteMixerMackieTest, AppliesFaderMovementsNowAndThen) {
 }
 
 TEST_F(SXRemoteMixerMackieTest, TakesBackWhatFollowsACommandByItself) {
-    ZKUndoManager* undoManager = assignCutting();
+    assignCutting();
     const int32_t noteCount = countNotes();
     send({0x90, 54, 127, 54, 0, 55, 127, 55, 0}); // F1 and F2
     ASSERT_EQ(countNotes(), 0);
@@ -164,7 +165,7 @@ TEST_F(SXRemoteMixerMackieTest, TakesBackWhatFollowsACommandByItself) {
 
 // The device may be quicker than the program, which still draws what the user has done on the screen.
 TEST_F(SXRemoteMixerMackieTest, TakesBackWhatComesBeforeTheEndOfAnEdit) {
-    ZKUndoManager* undoManager = assignCutting();
+    assignCutting();
     const int32_t noteCount = countNotes();
     undoManager->disableUndoRegistration(); // as who closes his step
     send({0xE0, 0, 10});
@@ -179,8 +180,6 @@ TEST_F(SXRemoteMixerMackieTest, TakesBackWhatComesBeforeTheEndOfAnEdit) {
 }
 
 TEST_F(SXRemoteMixerMackieTest, TakesBackEachMovementByItself) {
-    ZKUndoManager* undoManager = phrase->getUndoManager();
-    ZKUndoManager::setCurrentUndoManager(undoManager);
     surface->setUserAction("ZKUndo"_zk, 0);
     const auto pressUndo = [this] { send({0x90, 54, 127, 54, 0}); };
     const auto moveFader = [this](uint8_t fader) {
@@ -209,8 +208,6 @@ TEST_F(SXRemoteMixerMackieTest, TakesBackEachMovementByItself) {
 }
 
 TEST_F(SXRemoteMixerMackieTest, TakesAButtonBackByItselfThatWasPressedWhileAFaderMoves) {
-    ZKUndoManager* undoManager = phrase->getUndoManager();
-    ZKUndoManager::setCurrentUndoManager(undoManager);
     send({0xE0, 0, 100});
     send({0x90, 17, 127, 17, 0});
     send({0xE0, 0, 50});
@@ -225,9 +222,6 @@ TEST_F(SXRemoteMixerMackieTest, TakesAButtonBackByItselfThatWasPressedWhileAFade
 
 // The user stands at the desk, and answers when he is back.
 TEST_F(SXRemoteMixerMackieTest, TakesBackEachThingByItselfThatWasDoneWhileAMessageStoodThere) {
-    ZKUndoManager* undoManager = phrase->getUndoManager();
-    ZKUndoManager::setCurrentUndoManager(undoManager);
-    undoManager->removeAllActions();
     desktop.later([this] {
         send({0x90, 2, 127, 2, 0}); // arm track 3
         send({0xE0, 0, 100});
@@ -242,9 +236,6 @@ TEST_F(SXRemoteMixerMackieTest, TakesBackEachThingByItselfThatWasDoneWhileAMessa
 }
 
 TEST_F(SXRemoteMixerMackieTest, TakesBackByItselfWhatWasDoneBeforeTheSoundCardFailed) {
-    ZKUndoManager* undoManager = phrase->getUndoManager();
-    ZKUndoManager::setCurrentUndoManager(undoManager);
-    undoManager->removeAllActions();
     send({0xE0, 0, 100});
     desktop.later([this] {
         send({0x90, 2, 127, 2, 0});
@@ -259,9 +250,6 @@ TEST_F(SXRemoteMixerMackieTest, TakesBackByItselfWhatWasDoneBeforeTheSoundCardFa
 }
 
 TEST_F(SXRemoteMixerMackieTest, DoesNotPartAStepThatWaitsForAnAnswer) {
-    ZKUndoManager* undoManager = phrase->getUndoManager();
-    ZKUndoManager::setCurrentUndoManager(undoManager);
-    undoManager->removeAllActions();
     getTrack(1)->setIsSolo(true);
     desktop.later([this] {
         send({0x90, 2, 127, 2, 0});
@@ -275,8 +263,6 @@ TEST_F(SXRemoteMixerMackieTest, DoesNotPartAStepThatWaitsForAnAnswer) {
 }
 
 TEST_F(SXRemoteMixerMackieTest, NamesItsStepsAsTheMixerDoes) {
-    ZKUndoManager* undoManager = phrase->getUndoManager();
-    ZKUndoManager::setCurrentUndoManager(undoManager);
     const std::pair<std::vector<uint8_t>, const char*> cases[] = {
         {{0x90, 16, 127, 16, 0}, "Undo Mute Track"},   {{0x90, 16, 127, 16, 0}, "Undo Unmute Track"},
         {{0x90, 8, 127, 8, 0}, "Undo Switch Solo On"}, {{0xE0, 0, 10}, "Undo Edit Track Level"},
