@@ -107,6 +107,10 @@ protected:
         ASSERT_TRUE(save(songs[0], "Gig.sar"));
         ASSERT_TRUE(save(songs[1], "Solo.sar"));
     }
+    void closeAllButFirst() {
+        songs[1]->closeWindows();
+        document->closeWindows();
+    }
     static float getAnalysedPitch(SXArrangementDocument* song) {
         SXMelodyNote* note = getFirstNote(song);
         SXSourceWave* sound = note->getSourceWave();
@@ -172,8 +176,7 @@ TEST_F(SXSharedSoundsTest, LieBesideEachSongWhenTheirFileIsGone) {
         ASSERT_TRUE(save(songs[name == "Solo.sar"], name));
         EXPECT_THAT(readSounds(name), ElementsAre(name + " Audio/Take.wav"));
     }
-    for (const auto& song : {songs[1], document})
-        song->closeWindows();
+    closeAllButFirst();
     copyTake(songs[0]);
     ASSERT_TRUE(saveAgain(songs[0]));
     EXPECT_THAT(getNames(songs[0]->getArrangement()->getSoundFilePaths()), ElementsAre("Gig.sar Audio/Take.wav"))
@@ -308,8 +311,7 @@ TEST_F(SXSharedSoundsTest, AreCopiedAnewWhereTheirCopyIsGone) {
 TEST_F(SXSharedSoundsTest, KeepCorrectionsForWhichTheDiskWasFull) {
     saveBoth();
     correct(songs[0]);
-    for (const auto& other : {songs[1], document})
-        other->closeWindows();
+    closeAllButFirst();
     {
         const FullDisk full(folder.read("Gig.sar Audio/Take.wav.sxd").size() - 1);
         answer("OK");
@@ -401,8 +403,7 @@ TEST_F(SXSharedSoundsTest, StayWholeWhereTheyAreTwoFiles) {
 TEST_F(SXSharedSoundsTest, AreNotTakenForThoseOfAColleagueThatHaveTheirNamesNow) {
     const std::string take = folder.read("Recordings/Take.wav");
     ASSERT_TRUE(songs[1]->importSoundFile(writeMelody("His.wav", ZKSoundFileWAVE, {{0, 1, 50}, {1, 3, 53}})));
-    for (const auto& other : {songs[1], document})
-        other->closeWindows();
+    closeAllButFirst();
     struct Case {
         std::string place;
         std::string copy;
@@ -491,8 +492,7 @@ TEST_F(SXSharedSoundsTest, ArePlayedFromTheFolderThatGotItsNameWithTheSong) {
 // Who has saved his song under another name, and deleted the former one, gives it back its name. The takes of both have
 // the same names, and between the same punch points also the same length.
 TEST_F(SXSharedSoundsTest, StayApartWhereASongGetsBackItsFormerName) {
-    for (const auto& other : {songs[1], document})
-        other->closeWindows();
+    closeAllButFirst();
     ASSERT_TRUE(save(songs[0], "Gig.sar"));
     ASSERT_TRUE(save(songs[0], "Gig 2.sar"));
     std::filesystem::create_directory(folder / "Gig 2.sar Audio");
@@ -536,8 +536,7 @@ TEST_F(SXSharedSoundsTest, StayWithASongThatIsRenamedWhileItIsOpen) {
     const std::string take = folder.read("Recordings/Take.wav");
     ASSERT_TRUE(
         songs[1]->importSoundFile(writeMelody("His.wav", ZKSoundFileWAVE, {{0, 1, 50}, {1, 1.5, 53}, {1.5, 2, 50}})));
-    for (const auto& other : {songs[1], document})
-        other->closeWindows();
+    closeAllButFirst();
     ASSERT_TRUE(save(songs[0], "Gig.sar"));
     struct Case {
         std::string name;
@@ -562,8 +561,7 @@ TEST_F(SXSharedSoundsTest, StayWithASongThatIsRenamedWhileItIsOpen) {
 
 // Who has saved his song there knows nothing of them, and may tidy up.
 TEST_F(SXSharedSoundsTest, GoAlongWhereSomebodyElseHasSavedASongInPlaceOfTheirs) {
-    for (const auto& other : {songs[1], document})
-        other->closeWindows();
+    closeAllButFirst();
     ASSERT_TRUE(save(songs[0], "Gig.sar"));
     folder.write("Gig.sar", "his song");
     ASSERT_TRUE(save(songs[0], "Encore.sar"));
