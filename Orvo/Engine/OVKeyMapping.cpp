@@ -213,7 +213,7 @@ void OVKeyMapping::updatePlayTempo() {
 }
 
 void OVKeyMapping::followHostTempo(double tempo) {
-    _settings->hostTempo = tempo;
+    _hostTempo = tempo;
     if (!_phrase || (_phrase->getArrPlayTempo() == findPlayTempo() && _followedPlayTempo == findPlayTempo()))
         return;
     ZKWorkWithoutUndo(_phrase->getUndoManager(), [this] { // the instrument asks for it, and not the user

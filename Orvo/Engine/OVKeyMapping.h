@@ -82,7 +82,7 @@ public:
 
     // -- Tempo
 
-    double getHostTempo() const { return _settings->hostTempo; }
+    double getHostTempo() const { return _hostTempo; }
     /// 0.5 plays at half the host's tempo, 2 at the double one. `updatePlayTempo` times the phrase by it.
     void setTempoFactor(double factor);
     double getTempoFactor() const { return _settings->tempoFactor; }
@@ -141,6 +141,7 @@ private:
     OVProgram* _program = nullptr;
     OVAuxVoice* _auditionVoice = nullptr;
     int32_t _transposeOffset = 0;
+    double _hostTempo = 120;            ///< to which the phrase is timed
     double _followedPlayTempo = 0;      ///< for which the notes are timed
     bool _hasStepsOfOtherTempo = false; ///< that the user may undo or redo
 };

@@ -14,7 +14,6 @@ struct OVKeySettings {
     SXMovingValue<float> gain = 1;
     SXMovingValue<float> pan = 0;             ///< -1 left ... 1 right
     SXMovingValue<int32_t> outputChannel = 0; ///< the left one of the pair
-    SXMovingValue<double> hostTempo = 120;    ///< to which the phrase is timed
     SXMovingValue<double> tempoFactor = 1;    ///< 0.5 plays at half the tempo
     SXMovingValue<float> formantOffset = 0;   ///< in octaves
     SXMovingValue<float> quantizeRatio = 0;   ///< how far notes are moved to their beats
