@@ -51,17 +51,6 @@ ZKRef<ZKList> chooseSoundbankFiles() {
     return ZKList::createWithList(application ? application->runOpenPanel(nullptr, types, false, true) : nullptr);
 }
 
-/// Files are dragged as paths, and some programs say them as texts.
-ZKRef<ZKList> getDraggedFiles(ZKPasteboard* pasteboard) {
-    ZKRef<ZKList> files = ZKNew<ZKList>();
-    for (ZKObject* object : ZKEach<ZKObject>(pasteboard->getObjectsForType("ZKPosixPathPboardType"_zk)))
-        if (auto* text = ZKCast<ZKString>(object))
-            files->addObject(ZKFilePath::createWithPosixPath(text));
-        else if (ZKCast<ZKFilePath>(object))
-            files->addObject(object);
-    return files;
-}
-
 } // namespace
 
 bool OVSetupController::validateAction(ZKString* actionName) {
@@ -130,15 +119,14 @@ void OVSetupController::addSoundbankFile(ZKFilePath* filePath) {
 }
 
 int32_t OVSetupController::displayGroupValidateDrop(ZKDisplayGroup*, ZKPasteboard* pasteboard, int32_t, ZKTableView*) {
-    return getDraggedFiles(pasteboard)->getCount() > 0 ? ZKDraggingInfo::Copy : ZKDraggingInfo::None;
+    return pasteboard->getFilePaths() ? ZKDraggingInfo::Copy : ZKDraggingInfo::None;
 }
 
 // What has to be asked is asked when the drag is over: the other program waits until then.
 bool OVSetupController::displayGroupAcceptDrop(ZKDisplayGroup*, ZKPasteboard* pasteboard, int32_t, ZKTableView*) {
-    const ZKRef<ZKList> files = getDraggedFiles(pasteboard);
-    if (files->getCount() == 0)
+    _droppedFiles = pasteboard->getFilePaths();
+    if (!_droppedFiles)
         return false;
-    _droppedFiles = files;
     ZKTimer::scheduledTimerWithActionName("addDroppedSoundbanks"_zk, this, 0, false);
     return true;
 }
