@@ -97,23 +97,11 @@ void ZKAudioMixerTrack::closeRecordingFile() {
     keepRecordedFile(*recording);
 }
 
-namespace {
-
-/// What was there before has stayed.
-void deleteEmptyFile(ZKSoundFile* soundFile) {
-    if (soundFile->hasKeptFormerFile())
-        return;
-    soundFile->getFilePathOfChannel(0)->deleteFile();
-    if (soundFile->isSplitStereo())
-        soundFile->getFilePathOfChannel(1)->deleteFile();
-}
-
-} // namespace
-
 void ZKAudioMixerTrack::keepRecordedFile(const ZKAudioMixerRecording& recording) {
     ZKSoundFile* soundFile = recording.getSoundFile();
     if (soundFile->getSampleCount() == 0) {
-        deleteEmptyFile(soundFile);
+        if (!soundFile->hasKeptFormerFile()) // or what was there before has stayed
+            soundFile->deleteFiles();
         if (!_recordingFilePath)
             _recordedFiles.add(soundFile); // a take without a time, which only tells that the track was armed
         return;

@@ -190,6 +190,12 @@ ZKFilePath* ZKSoundFile::getFilePathOfChannel(int32_t channel) {
     return _isSplitStereo && (channel == Left || channel == Right) ? _sides[channel].path : _filePath;
 }
 
+void ZKSoundFile::deleteFiles() {
+    getFilePathOfChannel(0)->deleteFile();
+    if (isSplitStereo())
+        getFilePathOfChannel(1)->deleteFile();
+}
+
 int32_t ZKSoundFile::getSampleCount() const {
     if (_writtenSampleCount != 0)
         return _writtenSampleCount;

@@ -98,6 +98,8 @@ public:
     ZKFilePath* getFilePath() const { return _filePath; }
     /// The file that holds the channel.
     ZKFilePath* getFilePathOfChannel(int32_t channel);
+    /// Both of them, if the sides lie in a file each.
+    void deleteFiles();
     int32_t getFileType() const { return _fileFormat; }
     int32_t getChannelFormat() const { return _channelFormat; }
     int32_t getChannelCount() const { return ZKAudioGetChannelCount(_channelFormat); }

@@ -58,12 +58,6 @@ bool SXSoundCopies::Copy::writeAnalysis() {
     return true;
 }
 
-void SXSoundCopies::Copy::deleteFiles() const {
-    file->getFilePathOfChannel(0)->deleteFile();
-    if (file->isSplitStereo())
-        file->getFilePathOfChannel(1)->deleteFile();
-}
-
 // -- All of them
 
 const SXSoundCopies::Copy* SXSoundCopies::findCopy(SXSourceWave* sound, ZKFilePath* folder) const {
@@ -117,7 +111,7 @@ ZKFilePath* SXSoundCopies::lay(SXSourceWave* sound, ZKFilePath* folder) {
         return nullptr;
     if (!copy->writeAnalysis()) {
         if (!isKept) // the next time would lay another one beside it
-            copy->deleteFiles();
+            copy->file->deleteFiles();
         return nullptr;
     }
     if (present)

@@ -48,7 +48,6 @@ private:
         bool isAsLeft() const;
         bool hasPresentAnalysis() const;
         bool writeAnalysis();
-        void deleteFiles() const;
     };
     static std::optional<Copy> makeCopy(SXSourceWave* sound, ZKFilePath* folder);
     const Copy* findCopy(SXSourceWave* sound, ZKFilePath* folder) const;
