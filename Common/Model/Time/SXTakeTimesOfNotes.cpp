@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <optional>
 
 // The notes of a sound tell when it is played. Some of them were moved by themselves, and many were quantized: that
 // says nothing of the sound, and of several ways to play it the simplest one that explains most places is taken.
@@ -63,14 +64,17 @@ SXTakeTimes playAtOwnOrOneSpeed(const Places& places) {
     return simplicity * offsets < sumOffsets(ownTimes, places, anyDistance) ? times : ownTimes;
 }
 
-/// As a sound of one tempo follows the bars of a phrase that changes its own.
-SXTakeTimes playInBeats(const Places& places, double sourceEnd, const SXTimeTrack& timeTrack) {
+/// As a sound of one tempo follows the bars of a phrase that changes its own. None where the beats don't go on: behind
+/// a bar that is cut short some come again.
+std::optional<SXTakeTimes> playInBeats(const Places& places, double sourceEnd, const SXTimeTrack& timeTrack) {
     constexpr double sixteenth = 0.25; // all bar lines lie on one
     constexpr double mostBeats = 1e5;  // many hours: a few short notes may tell of any speed
     Places beats = places;
     for (Place& place : beats)
         place.playTime = timeTrack.getQuarterNotesForTime(place.playTime);
     const SXTakeTimes beatTimes = playAtOneSpeed(beats);
+    if (!(beatTimes.getLongestStretch().speed > 0))
+        return {};
     const double start = std::floor(beatTimes.getPlayTime(places.front().sourceTime));
     const double end = beatTimes.getPlayTime(std::max(sourceEnd, places.back().sourceTime)) + sixteenth;
     Places corners;
@@ -115,10 +119,8 @@ SXTakeTimes SXTakeTimes::findForNotes(const std::vector<Place>& places, double s
         times = others;
         offsets = otherOffsets;
     };
-    if (timeTrack) {
-        const SXTakeTimes beatTimes = playInBeats(places, sourceEnd, *timeTrack);
-        takeIfBetter(beatTimes, sumOffsets(beatTimes, places));
-    }
+    if (const auto beatTimes = timeTrack ? playInBeats(places, sourceEnd, *timeTrack) : std::nullopt)
+        takeIfBetter(*beatTimes, sumOffsets(*beatTimes, places));
     takeIfBetter(SXTakeTimes(places), sumOwnOffsets(places));
     return times;
 }
