@@ -51,6 +51,12 @@ uint32_t getChecksum(ZKDictionary* documentInfo, ZKString* path) {
     return checksum ? static_cast<uint32_t>(checksum->getIntValue()) : 0;
 }
 
+/// As far as the document knows.
+bool hasOtherLength(const SXSourceWave* sourceWave, ZKString* path, ZKDictionary* documentInfo) {
+    const ZKNumber* count = getNumber(documentInfo, getSampleCountsKey(), path);
+    return count && sourceWave && sourceWave->getSampleCount() != count->getIntValue();
+}
+
 bool areEqual(ZKString* text, ZKString* other) { return text == other || (text && other && text->isEqual(other)); }
 
 /// For want of a right, and not of room.
@@ -181,46 +187,42 @@ void SXSourceWavePool::takeAnalysesOfDocument(ZKDictionary* soundFiles, ZKList* 
     });
 }
 
-/// The search goes by names, and many sounds are called "01.wav". One that is where it was may have been replaced by a
-/// longer or a shorter one, and detected, while another document was open. For a missing one, the user may choose its
-/// next version.
+/// The search goes by names, and many sounds are called "01.wav".
 void SXSourceWavePool::checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictionary* documentInfo) {
-    const auto isLocated = [this](ZKString* path, bool byUser) {
-        return _locatedFiles->containsKey(path) && _chosenSoundFilePaths->containsObject(path) == byUser;
+    const auto isFoundBySearch = [this](ZKString* path) {
+        return _locatedFiles->containsKey(path) && !_chosenSoundFilePaths->containsObject(path);
     };
-    const auto isFoundBySearch = [&](ZKString* path) { return isLocated(path, false); };
-    const auto isChosen = [&](ZKString* path) { return isLocated(path, true); };
-    const auto hasOtherLength = [&](ZKString* path, ZKFilePath* file) {
-        const ZKNumber* count = getNumber(documentInfo, getSampleCountsKey(), path);
-        const SXSourceWave* sourceWave = findSourceWave(file);
-        return count && sourceWave && sourceWave->getSampleCount() != count->getIntValue();
-    };
-    const auto isOther = [&](ZKString* path, ZKFilePath* file) {
-        SXSourceWave* sourceWave = findSourceWave(file);
-        const uint32_t checksum = isChosen(path) && sourceWave ? getChecksum(documentInfo, path) : 0;
-        return hasOtherLength(path, file) || (checksum != 0 && checksum != sourceWave->getSoundChecksum());
-    };
-    constexpr const char* hasChangedFormat = "Sound File %@ has changed since this arrangement was saved.";
-    constexpr const char* differsFormat = "Sound File %@ differs from the one that this arrangement was saved with.";
     const ZKRef<ZKList> usedFiles = ZKNew<ZKList>();
     for (const bool isSearched : {false, true}) {
         for (ZKString* path : ZKEach<ZKString>(soundFiles->getKeys())) {
             auto* file = soundFiles->getObjectForKey<ZKFilePath>(path);
             if (isFoundBySearch(path) != isSearched)
                 continue;
-            if (isSearched && isInteractive() && (containsFile(usedFiles, file) || hasOtherLength(path, file)))
-                refuseFoundFile(file, path);
-            if (!isSearched)
+            if (!isSearched) {
                 refuseFileBesideDocument(file, path, documentInfo);
-            if (!isSearched && isInteractive() && isOther(path, file) && !isDetectedAnew(findSourceWave(file)))
-                askForNewNotes(findSourceWave(file)->getSoundFilePath(), // which another song may have opened
-                               isChosen(path) ? differsFormat : hasChangedFormat);
+                askForNewNotes(findSourceWave(file), path, documentInfo);
+            } else if (isInteractive() &&
+                       (containsFile(usedFiles, file) || hasOtherLength(findSourceWave(file), path, documentInfo))) {
+                refuseFoundFile(file, path);
+            }
             usedFiles->addObject(file);
         }
     }
 }
 
-void SXSourceWavePool::askForNewNotes(ZKFilePath* soundFilePath, const char* format) {
+/// A sound that is where it was may have been replaced by a longer or a shorter one, and detected, while another
+/// document was open. For a missing one, the user may choose its next version.
+void SXSourceWavePool::askForNewNotes(SXSourceWave* sourceWave, ZKString* path, ZKDictionary* documentInfo) {
+    if (!isInteractive() || !sourceWave || isDetectedAnew(sourceWave))
+        return;
+    const bool isChosen = _locatedFiles->containsKey(path) && _chosenSoundFilePaths->containsObject(path);
+    const uint32_t checksum = isChosen ? getChecksum(documentInfo, path) : 0;
+    if (!hasOtherLength(sourceWave, path, documentInfo) &&
+        (checksum == 0 || checksum == sourceWave->getSoundChecksum()))
+        return;
+    ZKFilePath* soundFilePath = sourceWave->getSoundFilePath(); // by which another song may have opened it
+    const char* format = isChosen ? "Sound File %@ differs from the one that this arrangement was saved with."
+                                  : "Sound File %@ has changed since this arrangement was saved.";
     const ZKRef<ZKString> message = ZKString::createWithFormatString(ZKLocalizedString(format, "SourceWave"),
                                                                      soundFilePath->getLastPathComponent());
     const auto ask = [this, file = ZKRef<ZKFilePath>(soundFilePath), message] {
@@ -254,7 +256,7 @@ bool isLeftBehind(ZKString* path, SXSourceWave* beside, ZKDictionary* documentIn
     // Without one, what still lies where no document is any more has been left behind.
     const bool mayBeOther = checksum != 0 ? checksum != beside->getSoundChecksum()
                                           : !ZKFilePath::createWithPosixPath(formerDocument)->isFile();
-    if (!mayBeOther && beside->getSampleCount() == count->getIntValue())
+    if (!mayBeOther && !hasOtherLength(beside, path, documentInfo))
         return false;
     const ZKRef<ZKSoundFile> former = SXSourceWave::openSoundFileAtPath(ZKFilePath::createWithPosixPath(path));
     const uint32_t formerChecksum = former ? SXCalcSoundChecksum(former) : 0;

@@ -251,7 +251,7 @@ private:
     void takeLaterAnalyses(ZKList* sourceWaves);
     void takeAnalysisOfFile(SXSourceWave* present);
     void checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictionary* documentInfo);
-    void askForNewNotes(ZKFilePath* soundFilePath, const char* format);
+    void askForNewNotes(SXSourceWave* sourceWave, ZKString* path, ZKDictionary* documentInfo);
     static bool containsFile(ZKList* files, ZKFilePath* file);
     void refuseFoundFile(ZKFilePath* soundFilePath, ZKString* path);
     void refuseFileBesideDocument(ZKFilePath* soundFilePath, ZKString* path, ZKDictionary* documentInfo);
