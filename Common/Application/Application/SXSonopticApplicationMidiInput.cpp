@@ -58,7 +58,7 @@ void SXSonopticApplication::midiPortsDidChange() {
     connectMidiSenders();
 }
 
-/// To what was away when the song was opened.
+/// To what was away when the song was opened, and of tracks that have come since.
 void SXSonopticApplication::connectMidiSenders() {
     if (SXArrangement* arrangement = getCurrentArrangement())
         arrangement->updateMidiSenders();

@@ -88,6 +88,7 @@ const ZKNotificationTable<SXSonopticApplication>& SXSonopticApplication::getNoti
         {"ZKMidiPortDefaultConfigurationChangedNotification"_zk, &Self::connectMidiInputPorts},
         {"ZKMidiPortConfigurationDidChangeNotification"_zk, &Self::midiPortsDidChange},
         {"ZKReWireHasBusChangesNotification"_zk, &Self::connectMidiSenders},
+        {"ArrangementDidChangeNotification"_zk, &Self::connectMidiSenders}, // a track that comes back plays on
         {ZKRecordingProblem::getNotificationName(),
          [](Self& self, ZKNotification* told) {
              self._recordingProblems->addObject(told->getUserInfo());

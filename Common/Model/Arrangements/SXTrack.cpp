@@ -77,6 +77,8 @@ ZKList* SXTrack::getSubobjects() { return ZKList::createWithObjects(_melody); }
 
 void SXTrack::_setArrangement(SXArrangement* arrangement) {
     _arrangement = arrangement;
+    if (!arrangement)
+        removeMidiSender();
     _processor->setPlayParameters(arrangement ? arrangement->getPlayParameters() : nullptr);
 }
 

@@ -83,4 +83,18 @@ TEST_F(SXMidiSynthesizerTest, IsLeftWithoutHangingNotesWhenItsChannelWasChangedW
     EXPECT_TRUE(takeHangingKeys("Keys").empty());
 }
 
+TEST_F(SXMidiSynthesizerTest, FallsSilentWithATrackThatIsRemovedAndPlaysItAgainOnceThatIsBack) {
+    plugIn("Keys");
+    output->takeShouldSendMidi(true);
+    phrase->addNewTrack();
+    takeUndoTitle();
+    SXTrack* track = phrase->getTrackAtIndex(0);
+    phrase->removeTrack(track);
+    EXPECT_FALSE(devices.isOpen("Keys"));
+    phrase->getUndoManager()->undo();
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    ASSERT_EQ(phrase->getTrackAtIndex(0), track);
+    EXPECT_TRUE(devices.isOpen("Keys"));
+}
+
 } // namespace
