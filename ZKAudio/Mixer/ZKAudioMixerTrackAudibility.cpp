@@ -57,13 +57,12 @@ void ZKAudioMixerTrack::updateIsAudible() {
 }
 
 bool ZKAudioMixerTrack::computeIsAudible() const {
-    if (_mixer && _mixer->getPermanentlyProcessedTrack() == this)
-        return true;
     switch (_mixer ? _mixer->getRecordingMode() : ZKAudioMixer::NoRecording) {
     case ZKAudioMixer::MixdownRecording: return isInMixdown();
     case ZKAudioMixer::TrackRecording: return _isSelectedForExport || (!_isMuted && isInExportedGroup());
     }
-    if (_isSolo || _isInvisible)
+    const bool isProcessedPermanently = _mixer && _mixer->getPermanentlyProcessedTrack() == this;
+    if (_isSolo || _isInvisible || isProcessedPermanently)
         return true;
     return !_isMuted && !_isApplicationMuted && !(_mixer && _mixer->hasSoloTrack());
 }

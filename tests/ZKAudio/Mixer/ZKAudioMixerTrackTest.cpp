@@ -106,7 +106,8 @@ TEST_F(ZKAudioMixerTrackTest, IsHeardAsItsButtonsSay) {
     EXPECT_THAT(mixer.render(), ElementsAre(2.75f, 2.75f));
     added->setIsApplicationMuted(true);
     EXPECT_THAT(mixer.render(), ElementsAre(0.75f, 0.75f));
-    // A mixdown holds what is chosen for it, whatever the buttons say.
+    // A mixdown holds what is chosen for it, whatever the buttons say, and whose equalizer is shown.
+    mixer->setPermanentlyProcessedTrack(other);
     mixer->setRecordingMode(ZKAudioMixer::MixdownRecording);
     added->setIsSelectedForExport(true);
     EXPECT_THAT(mixer.render(), ElementsAre(2, 2));
