@@ -5,6 +5,7 @@
 #include "Platform/Clock.h"
 #include "Platform/Sound/SoundOutput.h"
 #include "SampleNotes.h"
+#include "tests/BuiltFiles.h"
 #include "tests/Platform/TestFolder.h"
 
 #include <gmock/gmock.h>
@@ -82,8 +83,8 @@ TEST_F(HostPlugInTest, SoundsTheSameInAnotherProcess) {
 
     const TestFolder folder;
     folder.write("state", {reinterpret_cast<const char*>(changedState.data()), changedState.size()});
-    const std::string command =
-        std::string(TEST_HELPER_DIR) + "/PlaySession " + PLUG_IN + " " + folder / "state" + " " + folder / "sound";
+    const std::string command = std::string(testsFolder) + "/Host/helpers/PlaySession " + PLUG_IN + " " +
+                                folder / "state" + " " + folder / "sound";
     ASSERT_EQ(std::system(command.c_str()), 0);
     const std::string soundThere = folder.read("sound");
     ASSERT_EQ(soundThere.size(), sound.size() * sizeof(float));

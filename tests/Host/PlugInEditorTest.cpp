@@ -1,5 +1,6 @@
 #include "Host/HostWindow.h"
 #include "SampleSession.h"
+#include "tests/BuiltFiles.h"
 #include "tests/Platform/UserInterface/TestDesktop.h"
 
 #include <gmock/gmock.h>
@@ -19,7 +20,7 @@ bool showsItsPanel(TestDesktop& desktop) {
             window.runOnce(platform::Milliseconds(10));
     };
     const auto countColors = [&](const std::string& name) {
-        const std::string file = PICTURES "/" + name + ".png";
+        const std::string file = std::string(picturesFolder) + "/" + name + ".png";
         const std::string place = "800x600+" + std::to_string(frame.x) + "+" + std::to_string(frame.y);
         const std::string command = "import -window root -crop " + place + " " + file + "; convert " + file;
         return std::atoi(desktop.run("sh", {"-c", command + " -format %k info:"}).c_str());

@@ -3,6 +3,7 @@
 #include "Orvo/Engine/OVSoundbankWriter.h"
 #include "Platform/UserInterface/memory/MemoryWindowSystem.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "tests/BuiltFiles.h"
 #include "tests/Platform/TestFolder.h"
 #include "tests/ZKUserInterface/Answers.h"
 
@@ -25,7 +26,7 @@ public:
         recordings.writeBeats("High.wav", 90, 600);
         OVSoundbankWriter("org.orvo.beats"_zk, "Beats"_zk, nullptr).write(recordings.pathOf(), getSoundbankPath());
         ZKApplication::setResourcePacket(ZKData::createWithContentsOfFile(
-            ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(RESOURCE_PACKET))));
+            ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(resourcePacket))));
     }
     ~ProductWithSoundbank() override { ZKApplication::setResourcePacket(nullptr); }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/UserInterface/Surface.h"
+#include "tests/BuiltFiles.h"
 
 #include <cairo/cairo.h>
 #include <string>
@@ -8,7 +9,7 @@
 
 /// Writes what a test has drawn into the build folder, below "pictures", to be looked at.
 inline void keepPicture(const platform::Surface& surface, const std::string& name) {
-    cairo_surface_write_to_png(surface.handle(), (PICTURES "/" + name + ".png").c_str());
+    cairo_surface_write_to_png(surface.handle(), (std::string(picturesFolder) + "/" + name + ".png").c_str());
 }
 
 /// Line by line.

@@ -2,13 +2,14 @@
 
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKFlatAppearance.h"
+#include "tests/BuiltFiles.h"
 
 /// Gives windows the look of the instrument while it lives: `const ProductLook look;`. The others are "blue", "red" and
 /// "yellow".
 class ProductLook {
 public:
     explicit ProductLook(const char* color = "green") : _before(ZKAppearance::getCurrentAppearance()) {
-        ZKFilePath* packet = ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(RESOURCE_PACKET));
+        ZKFilePath* packet = ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(resourcePacket));
         _resources = ZKFileArchive::createWithFilePath(packet);
         const bool isGreen = std::string_view(color) == "green";
         ZKString* folder =

@@ -4,6 +4,7 @@
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "benchmarks/Support/Comparison.h"
 #include "benchmarks/Support/PictureTime.h"
+#include "tests/BuiltFiles.h"
 #include "tests/Common/Application/SampleApplication.h"
 #include "tests/Common/Model/SampleSourceWave.h"
 #include "tests/ZKUserInterface/ProductLook.h"
@@ -17,7 +18,7 @@ class LongSong : SampleApplication {
 public:
     explicit LongSong(int32_t noteCount) {
         ZKApplication::setResourcePacket(ZKData::createWithContentsOfFile(
-            ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(RESOURCE_PACKET))));
+            ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(resourcePacket))));
         SXArrangementDocument* document = openNewDocument();
         const ZKRef<SXMelody> melody = ZKNew<SXMelody>();
         const ZKRef<SXSourceWave> recording = SampleSourceWave::make(notesInRecording);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ZKUserInterface/Graphics/ZKImage.h"
+#include "tests/BuiltFiles.h"
 #include "tests/ZKUserInterface/Application/SampleProduct.h"
 
 /// An application with the images of the resource packet. Images that a test has loaded stay in its process.
@@ -8,7 +9,7 @@ class SampleImages {
 public:
     SampleImages() {
         ZKApplication::setResourcePacket(ZKData::createWithContentsOfFile(
-            ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(RESOURCE_PACKET))));
+            ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(resourcePacket))));
     }
     ~SampleImages() {
         ZKImage::releaseCaches();

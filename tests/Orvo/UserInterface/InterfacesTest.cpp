@@ -3,6 +3,7 @@
 
 #include "Orvo/UserInterface/OrvoUserInterface.h"
 #include "ZKUserInterface/UIDocuments/ZKUIDLoader.h"
+#include "tests/BuiltFiles.h"
 #include "tests/ZKUserInterface/ProductLook.h"
 
 #include <gmock/gmock.h>
@@ -71,7 +72,7 @@ private:
 TEST(InterfacesTest, NameOnlyWhatThereIs) {
     const ZKPoolScope pool;
     const ZKRef<ZKFileArchive> packet = ZKFileArchive::createWithFilePath(
-        ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(RESOURCE_PACKET)));
+        ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(resourcePacket)));
     int count = 0;
     for (ZKFilePath* path : ZKEach<ZKFilePath>(packet->getRootFilePath()->getDirectoryContent())) {
         if (!path->getLastPathComponent()->hasSuffix(".zkui"_zk))

@@ -1,6 +1,7 @@
 #include "SamplePanel.h"
 
 #include "Orvo/Engine/OVSoundbankWriter.h"
+#include "tests/BuiltFiles.h"
 
 #include <cstdio>
 
@@ -52,7 +53,7 @@ SamplePanel::SamplePanel() {
     ZKInstallRunLoopObservers();
     ZKPreferences::setPreferencesFilePath(product.pathOf("Preferences.plist"));
     ZKApplication::setResourcePacket(ZKData::createWithContentsOfFile(
-        ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(RESOURCE_PACKET))));
+        ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(resourcePacket))));
     look = std::make_unique<ProductLook>();
     SampleSoundbanks::get().registerAll();
     open();

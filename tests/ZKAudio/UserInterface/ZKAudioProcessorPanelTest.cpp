@@ -8,6 +8,7 @@
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Windows/ZKToolTip.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
+#include "tests/BuiltFiles.h"
 #include "tests/ZKUserInterface/Pictures.h"
 #include "tests/ZKUserInterface/ProductLook.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
@@ -42,7 +43,7 @@ protected:
     ZKRef<ZKApplication> application = ZKNew<ZKApplication>();
     const ProductLook look;
     ZKRef<ZKFileArchive> packet = ZKFileArchive::createWithFilePath(
-        ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(RESOURCE_PACKET)));
+        ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(resourcePacket)));
     ZKRef<SampleFilter> filter = ZKNew<SampleFilter>();
 };
 

@@ -16,6 +16,7 @@
 #include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/Documents/ZKDocument.h"
 #include "ZKUserInterface/UIDocuments/ZKUIDLoader.h"
+#include "tests/BuiltFiles.h"
 #include "tests/Platform/TestFolder.h"
 #include "tests/ZKAudio/Mixer/SampleDocument.h"
 #include "tests/ZKAudio/libraries/TestLibrary.h"
@@ -209,7 +210,7 @@ protected:
     ZKRef<ZKApplication> application = ZKNew<ZKApplication>();
     const ProductLook look;
     ZKRef<ZKFileArchive> packet = ZKFileArchive::createWithFilePath(
-        ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(RESOURCE_PACKET)));
+        ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(resourcePacket)));
     const ZKAudioEffectPanels effectPanels;
     SampleFileChooser chooser;
     TestFolder folder;

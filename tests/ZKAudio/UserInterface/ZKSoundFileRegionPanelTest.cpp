@@ -5,6 +5,7 @@
 #include "ZKUserInterface/Controls/ZKControlMatrix.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
+#include "tests/BuiltFiles.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
 #include "tests/ZKUserInterface/Answers.h"
 #include "tests/ZKUserInterface/Pictures.h"
@@ -27,7 +28,7 @@ struct Region {
 class ZKSoundFileRegionPanelTest : public Test, protected WindowFixture {
 protected:
     ZKSoundFileRegionPanelTest() {
-        ZKApplication::setResourcePacket(ZKData::createWithContentsOfFile(pathOf(RESOURCE_PACKET)));
+        ZKApplication::setResourcePacket(ZKData::createWithContentsOfFile(pathOf(resourcePacket)));
         look = std::make_unique<ProductLook>();
     }
     ~ZKSoundFileRegionPanelTest() override {

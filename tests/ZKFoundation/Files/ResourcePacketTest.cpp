@@ -1,5 +1,6 @@
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Text/ZKLocale.h"
+#include "tests/BuiltFiles.h"
 #include "tests/ZKFoundation/Files/ArchiveBytes.h"
 
 #include <gtest/gtest.h>
@@ -9,9 +10,9 @@ namespace {
 // As an application finds it beside its library, and as a library that holds it in memory.
 TEST(ResourcePacket, GivesTheUserTheTextsOfALanguage) {
     ZKPoolScope pool;
-    ZKFilePath* path = pathOf(RESOURCE_PACKET);
+    ZKFilePath* path = pathOf(resourcePacket);
     ZKFileArchive* onDisk = ZKFileArchive::createWithFilePath(path);
-    ASSERT_TRUE(onDisk) << RESOURCE_PACKET;
+    ASSERT_TRUE(onDisk) << resourcePacket;
     ZKFileArchive* inMemory = openArchive(bytesOf(ZKData::createWithContentsOfFile(path)));
     EXPECT_TRUE(onDisk->isReadOnly());
     EXPECT_EQ(treeOf(onDisk), treeOf(inMemory));

@@ -1,3 +1,4 @@
+#include "tests/BuiltFiles.h"
 #include "tests/ZKUserInterface/Application/SampleProduct.h"
 
 #include <gtest/gtest.h>
@@ -65,7 +66,7 @@ TEST_F(ZKApplicationTest, FindsResourcesInTheUsersLanguageFirst) {
 }
 
 TEST_F(ZKApplicationTest, ReadsThePacketUnlessThereIsAFolder) {
-    ZKApplication::setResourcePacket(ZKData::createWithContentsOfFile(pathOf(RESOURCE_PACKET)));
+    ZKApplication::setResourcePacket(ZKData::createWithContentsOfFile(pathOf(resourcePacket)));
     ZKFilePath* locale = application->getLocalizationDirectory("German"_zk);
     EXPECT_TRUE(locale->getPathToFileWithName("Locale.xml"_zk)->isFile());
     write("Resources/Info.plist");

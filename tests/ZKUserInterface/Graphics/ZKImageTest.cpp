@@ -3,6 +3,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "tests/BuiltFiles.h"
 #include "tests/ZKUserInterface/Application/SampleProduct.h"
 #include "tests/ZKUserInterface/ProductLook.h"
 
@@ -128,7 +129,7 @@ TEST(ZKImage, TheResourcePacketHasThoseThatHadNumbersOnce) {
     ZKPoolScope pool;
     SampleProductFolder product;
     ZKApplication::setResourcePacket(ZKData::createWithContentsOfFile(
-        ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(RESOURCE_PACKET))));
+        ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(resourcePacket))));
     for (const int32_t number : {1, 2, 13, 112, 113, 150, 160, 500, 1101, 1117, 1120, 1129, 1130, 1131, 2028})
         EXPECT_TRUE(ZKImage::imageWithLegacyResourceId(number)) << number;
     EXPECT_FALSE(ZKImage::imageWithLegacyResourceId(99));

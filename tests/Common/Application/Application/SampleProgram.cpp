@@ -2,6 +2,7 @@
 
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "tests/BuiltFiles.h"
 
 #include <cstdlib>
 
@@ -28,7 +29,7 @@ SampleProgram::SampleProgram(const std::string& settingsFolder) {
     platform::SoundOutput::replaceWith(
         [](const platform::SoundOutput::Format& format) { return std::make_unique<SilentLoudspeakers>(format); });
     ZKApplication::setResourcePacket(ZKData::createWithContentsOfFile(
-        ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(RESOURCE_PACKET))));
+        ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(resourcePacket))));
     ZKPreferences::setRegistryPath("HKEY_CURRENT_USER\\SOFTWARE\\Tarvinox\\Sonoptic\\prefs"_zk);
     set("SXSetupAssistantShouldBeSkipped", ZKNumber::createWithBool(true));
 }

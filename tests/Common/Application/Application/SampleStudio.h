@@ -6,6 +6,7 @@
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "ZKUserInterface/UIDocuments/ZKUIDLoader.h"
+#include "tests/BuiltFiles.h"
 #include "tests/Common/Application/SampleApplication.h"
 #include "tests/Common/Application/Transport/SampleClockDevice.h"
 
@@ -15,7 +16,7 @@ class SampleStudio : public SampleApplication {
 public:
     SampleStudio() {
         ZKApplication::setResourcePacket(ZKData::createWithContentsOfFile(
-            ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(RESOURCE_PACKET))));
+            ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(resourcePacket))));
         ZKUIDLoader::addResourceSearchPath(application->getResourceArchive());
         SXSonopticApplication::storePreference("SXSetupAssistantShouldBeSkipped"_zk, ZKNumber::createWithBool(true));
         if (ZKLocale::getAllLocales()->getCount() == 0)

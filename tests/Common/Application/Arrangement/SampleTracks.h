@@ -13,6 +13,7 @@
 #include "Common/UserInterface/Views/SXMelodyViewHost.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Views/ZKScrollView.h"
+#include "tests/BuiltFiles.h"
 #include "tests/Common/Model/Detection/SampleAnalysedFile.h"
 #include "tests/Common/Model/Melody/SampleMelody.h"
 #include "tests/ZKUserInterface/Application/SampleProduct.h"
@@ -80,7 +81,7 @@ public:
 struct TracksFixture : WindowFixture {
     explicit TracksFixture(int32_t trackCount, ZKSize size = {720, 450}) {
         ZKApplication::setResourcePacket(ZKData::createWithContentsOfFile(
-            ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(RESOURCE_PACKET))));
+            ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(resourcePacket))));
         SXAppearance::selectAppearanceStyle("Flat"_zk);
         phrase->createUndoManager();
         for (int32_t index = 0; index < trackCount; ++index) {

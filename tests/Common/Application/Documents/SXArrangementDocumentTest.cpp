@@ -14,6 +14,7 @@
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKAudio/PlugIns/ZKAudioMissingPlugIn.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "tests/BuiltFiles.h"
 #include "tests/Common/Model/SourceWaves/SampleAnalysis.h"
 #include "tests/Common/Model/SourceWaves/SampleServices.h"
 #include "tests/Platform/Child.h"
@@ -62,8 +63,8 @@ TEST_F(SXArrangementDocumentTest, IsReadByAnotherProcess) {
     };
     EXPECT_EQ(byte(0) << 24 | byte(1) << 16 | byte(2) << 8 | byte(3), file.size() - head.size() - 4);
 
-    const std::string command =
-        std::string(TEST_HELPER_DIR) + "/DescribePhrase " + folder / "Song.sar" + " " + folder / "description";
+    const std::string command = std::string(testsFolder) + "/Common/Application/helpers/DescribePhrase " +
+                                folder / "Song.sar" + " " + folder / "description";
     ASSERT_EQ(std::system(command.c_str()), 0);
     EXPECT_EQ(folder.read("description"), notes());
 }
@@ -198,8 +199,8 @@ TEST_F(SXArrangementDocumentTest, TellsWhichAnalysesWereMissing) {
         ASSERT_TRUE(document->importSoundFile(writeMelody(name)));
     ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
     const auto readElsewhere = [&] {
-        const std::string command =
-            std::string(TEST_HELPER_DIR) + "/DescribePhrase " + folder / "Song.sar" + " " + folder / "description";
+        const std::string command = std::string(testsFolder) + "/Common/Application/helpers/DescribePhrase " +
+                                    folder / "Song.sar" + " " + folder / "description";
         return std::system(command.c_str()) == 0 ? folder.read("description") : "";
     };
     std::filesystem::remove(folder / "One.wav.sxd");

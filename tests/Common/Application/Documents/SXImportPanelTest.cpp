@@ -1,6 +1,7 @@
 #include "Common/Application/Documents/SXImportPanel.h"
 
 #include "ZKUserInterface/Bindings/ZKDisplayGroup.h"
+#include "tests/BuiltFiles.h"
 #include "tests/Common/Application/SampleApplication.h"
 #include "tests/ZKUserInterface/Pictures.h"
 #include "tests/ZKUserInterface/ProductLook.h"
@@ -13,7 +14,7 @@ TEST(SXImportPanel, ShowsTheFilesWithTheirTemposAndTakesTheAnswers) {
     SampleApplication sample;
     const ProductLook look;
     ZKApplication::setResourcePacket(ZKData::createWithContentsOfFile(
-        ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(RESOURCE_PACKET))));
+        ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(resourcePacket))));
     const ZKScopeExit end([] { ZKApplication::setResourcePacket(nullptr); });
     const ZKRef<SXArrangementDocument> document = ZKNew<SXArrangementDocument>();
     ASSERT_TRUE(document->importSoundFile(sample.writeMelody("Lead.wav")));

@@ -1,6 +1,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKImage.h"
 #include "ZKUserInterface/Text/ZKHtmlText.h"
+#include "tests/BuiltFiles.h"
 
 #include <filesystem>
 #include <fstream>
@@ -11,7 +12,7 @@ namespace {
 
 TEST(TourTest, LeadsToEachOfItsPagesAndPictures) {
     const ZKPoolScope pool;
-    const std::filesystem::path folder = std::filesystem::path(RESOURCE_PACKET).parent_path() / "Tour/English.lproj";
+    const std::filesystem::path folder = std::filesystem::path(resourcePacket).parent_path() / "Tour/English.lproj";
     std::set<std::string> seen{"index.html"};
     std::vector<std::string> pages{"index.html"};
     while (!pages.empty()) {

@@ -10,6 +10,7 @@
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/UIDocuments/ZKUIDLoader.h"
+#include "tests/BuiltFiles.h"
 #include "tests/Common/UserInterface/Views/SampleEditorView.h"
 #include "tests/ZKUserInterface/ColorAt.h"
 #include "tests/ZKUserInterface/ProductLook.h"
@@ -30,7 +31,7 @@ public:
 class SXNoteInspectorsTest : public testing::Test {
 protected:
     SXNoteInspectorsTest() {
-        ZKFilePath* packet = ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(RESOURCE_PACKET));
+        ZKFilePath* packet = ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(resourcePacket));
         resources = ZKFileArchive::createWithFilePath(packet);
         ZKUIDLoader::addResourceSearchPath(resources->getRootFilePath());
     }

@@ -23,6 +23,7 @@
 #include "ZKUserInterface/Graphics/ZKFont.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Views/ZKScrollView.h"
+#include "tests/BuiltFiles.h"
 #include "tests/Common/Application/Documents/DescribePhrase.h"
 #include "tests/Common/Application/SampleApplication.h"
 #include "tests/ZKUserInterface/ColorAt.h"
@@ -40,7 +41,7 @@ struct SampleResources {
     SampleResources() {
         const ZKPoolScope pool;
         ZKApplication::setResourcePacket(ZKData::createWithContentsOfFile(
-            ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(RESOURCE_PACKET))));
+            ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(resourcePacket))));
     }
     ~SampleResources() { ZKApplication::setResourcePacket(nullptr); }
 };

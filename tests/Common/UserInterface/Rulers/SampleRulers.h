@@ -7,6 +7,7 @@
 #include "ZKUserInterface/Graphics/ZKImage.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Views/ZKScrollView.h"
+#include "tests/BuiltFiles.h"
 #include "tests/ZKUserInterface/Application/SampleProduct.h"
 #include "tests/ZKUserInterface/Pictures.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
@@ -73,7 +74,7 @@ class SampleRuler : public WindowFixture {
 public:
     explicit SampleRuler(ZKSize size) {
         ZKApplication::setResourcePacket(ZKData::createWithContentsOfFile(
-            ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(RESOURCE_PACKET))));
+            ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(resourcePacket))));
         window->setContentSize(size);
         scrollView->setFrame({0, 0, size.width, size.height});
         window->addSubview(scrollView);

@@ -8,6 +8,7 @@
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Controls/ZKSlider.h"
 #include "ZKUserInterface/Text/ZKTextView.h"
+#include "tests/BuiltFiles.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
 #include "tests/ZKUserInterface/Answers.h"
 
@@ -40,7 +41,7 @@ protected:
     OVApplicationTest() {
         setenv("ORVO_SETTINGS_FOLDER", (folder / "settings").c_str(), 1);
         platform::WindowSystem::install(&desktop);
-        ZKApplication::setResourcePacket(ZKData::createWithContentsOfFile(pathOf(RESOURCE_PACKET)));
+        ZKApplication::setResourcePacket(ZKData::createWithContentsOfFile(pathOf(resourcePacket)));
         application = ZKNew<OVApplication>();
         application->launch();
     }

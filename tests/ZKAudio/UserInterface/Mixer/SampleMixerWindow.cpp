@@ -9,6 +9,7 @@
 #include "ZKUserInterface/Views/ZKMenuView.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Views/ZKScrollView.h"
+#include "tests/BuiltFiles.h"
 #include "tests/ZKUserInterface/Pictures.h"
 
 #include <algorithm>
@@ -41,7 +42,7 @@ SampleMixerWindow::SampleMixerWindow() {
     ZKPreferences::setPreferencesFilePath(product.pathOf("Preferences.plist"));
     forgetPreferences();
     ZKApplication::setResourcePacket(ZKData::createWithContentsOfFile(
-        ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(RESOURCE_PACKET))));
+        ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(resourcePacket))));
     look = std::make_unique<ProductLook>();
     ZKAudioPlugInDescription::setKnownPlugIns(plugIns);
     mixer = ZKNew<ZKAudioMixer>(); // follows the preferences

@@ -2,6 +2,7 @@
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Controls/ZKToolBox.h"
 #include "ZKUserInterface/Graphics/ZKCursor.h"
+#include "tests/BuiltFiles.h"
 #include "tests/Common/UserInterface/Views/SampleEditorView.h"
 #include "tests/Common/UserInterface/Views/SampleTransport.h"
 
@@ -96,7 +97,7 @@ TEST_F(SXEditorViewTools, KeepTheSelection) {
 TEST_F(SXEditorViewTools, StandInAToolBox) {
     const ZKRef<ZKApplication> application = ZKNew<ZKApplication>();
     ZKApplication::setResourcePacket(ZKData::createWithContentsOfFile(
-        ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(RESOURCE_PACKET))));
+        ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(resourcePacket))));
     const ZKScopeExit end([] { ZKApplication::setResourcePacket(nullptr); });
     if (!SXZoroView::getCursorForTool(SXSelectTool)->getImage() ||
         !SXZoroView::getCursorForTool(SXEditFormantTool)->getImage())

@@ -3,6 +3,7 @@
 #include "Common/Model/Melody/Notes/SXBezierTimeHandle.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "tests/BuiltFiles.h"
 #include "tests/Common/UserInterface/Views/SampleEditorView.h"
 #include "tests/Common/UserInterface/Views/SampleNoteView.h"
 #include "tests/Orvo/Engine/SampleRecording.h"
@@ -14,7 +15,7 @@ class GestureFixture : public WindowFixture {
 public:
     GestureFixture() {
         ZKApplication::setResourcePacket(ZKData::createWithContentsOfFile(
-            ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(RESOURCE_PACKET))));
+            ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(resourcePacket))));
         phrase->createUndoManager();
         phrase->addNewTrack();
         melody = phrase->getTrackAtIndex(0)->getMelody();
