@@ -2,6 +2,7 @@
 
 #include <cairo.h>
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 #include <numbers>
@@ -70,15 +71,19 @@ Area DrawingPath::bounds() const {
     return {left, top, right - left, bottom - top};
 }
 
+void DrawingPath::traceStep(_cairo* context, const Step& step) {
+    switch (step.kind) {
+    case Kind::Move: cairo_move_to(context, step.x, step.y); break;
+    case Kind::Line: cairo_line_to(context, step.x, step.y); break;
+    case Kind::Curve: cairo_curve_to(context, step.x1, step.y1, step.x2, step.y2, step.x, step.y); break;
+    case Kind::Close: cairo_close_path(context); break;
+    }
+}
+
 void DrawingPath::trace(_cairo* context) const {
     cairo_new_path(context);
     for (const Step& step : _steps)
-        switch (step.kind) {
-        case Kind::Move: cairo_move_to(context, step.x, step.y); break;
-        case Kind::Line: cairo_line_to(context, step.x, step.y); break;
-        case Kind::Curve: cairo_curve_to(context, step.x1, step.y1, step.x2, step.y2, step.x, step.y); break;
-        case Kind::Close: cairo_close_path(context); break;
-        }
+        traceStep(context, step);
 }
 
 size_t DrawingPath::endOfFigure(size_t start) const {
@@ -104,42 +109,33 @@ Direction halfUnit(double fromX, double fromY, double toX, double toY) {
 
 } // namespace
 
+void DrawingPath::traceFigureForStroke(_cairo* context, std::span<const Step> figure) {
+    const bool isClosed = std::ranges::any_of(figure, [](const Step& step) { return step.kind == Kind::Close; });
+    if (isClosed || figure.size() == 1) {
+        for (const Step& step : figure)
+            traceStep(context, step);
+        return;
+    }
+    const Step& first = figure.front();
+    const Step& second = figure[1];
+    const Direction start = second.kind == Kind::Curve ? halfUnit(first.x, first.y, second.x1, second.y1)
+                                                       : halfUnit(first.x, first.y, second.x, second.y);
+    cairo_move_to(context, first.x - start.x, first.y - start.y);
+    cairo_line_to(context, first.x, first.y);
+    for (const Step& step : figure.subspan(1))
+        traceStep(context, step);
+    const Step& before = figure[figure.size() - 2];
+    const Step& last = figure.back();
+    const Direction end = last.kind == Kind::Curve ? halfUnit(last.x2, last.y2, last.x, last.y)
+                                                   : halfUnit(before.x, before.y, last.x, last.y);
+    cairo_line_to(context, last.x + end.x, last.y + end.y);
+}
+
 void DrawingPath::traceForStroke(_cairo* context) const {
     cairo_new_path(context);
-    for (size_t start = 0; start < _steps.size();) {
-        const size_t end = endOfFigure(start);
-        const bool isClosed = std::any_of(_steps.begin() + start, _steps.begin() + end,
-                                          [](const Step& step) { return step.kind == Kind::Close; });
-        const Step& first = _steps[start];
-        const Step& last = _steps[end - 1];
-        const bool isOpen = !isClosed && end > start + 1;
-        if (isOpen) {
-            const Step& second = _steps[start + 1];
-            const bool isCurve = second.kind == Kind::Curve;
-            const Direction ahead =
-                halfUnit(first.x, first.y, isCurve ? second.x1 : second.x, isCurve ? second.y1 : second.y);
-            cairo_move_to(context, first.x - ahead.x, first.y - ahead.y);
-            cairo_line_to(context, first.x, first.y);
-        } else {
-            cairo_move_to(context, first.x, first.y);
-        }
-        for (size_t i = start + 1; i < end; ++i) {
-            const Step& step = _steps[i];
-            if (step.kind == Kind::Curve)
-                cairo_curve_to(context, step.x1, step.y1, step.x2, step.y2, step.x, step.y);
-            else if (step.kind == Kind::Close)
-                cairo_close_path(context);
-            else
-                cairo_line_to(context, step.x, step.y);
-        }
-        if (isOpen) {
-            const Step& before = _steps[end - 2];
-            const bool isCurve = last.kind == Kind::Curve;
-            const Direction ahead =
-                halfUnit(isCurve ? last.x2 : before.x, isCurve ? last.y2 : before.y, last.x, last.y);
-            cairo_line_to(context, last.x + ahead.x, last.y + ahead.y);
-        }
-        start = end;
+    for (size_t start = 0, end = 0; start < _steps.size(); start = end) {
+        end = endOfFigure(start);
+        traceFigureForStroke(context, std::span(_steps).subspan(start, end - start));
     }
 }
 

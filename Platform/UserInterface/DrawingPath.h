@@ -2,6 +2,7 @@
 
 #include "Platform/UserInterface/Geometry.h"
 
+#include <span>
 #include <vector>
 
 struct _cairo;
@@ -38,6 +39,8 @@ private:
     void trace(_cairo* context) const;
     /// The same with open figures half a unit longer at each end, as strokes are drawn.
     void traceForStroke(_cairo* context) const;
+    static void traceFigureForStroke(_cairo* context, std::span<const Step> figure);
+    static void traceStep(_cairo* context, const Step& step);
     size_t endOfFigure(size_t start) const;
 
     std::vector<Step> _steps;
