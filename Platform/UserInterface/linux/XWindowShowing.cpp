@@ -1,0 +1,156 @@
+// Whether a window is seen: shown, minimised, before or behind the others.
+
+#include "Platform/UserInterface/linux/XWindow.h"
+#include "Platform/UserInterface/linux/XWindowSystem.h"
+
+#include <xcb/xcb_icccm.h>
+
+namespace platform {
+
+void XWindow::show() {
+    if (std::exchange(_isVisible, true))
+        return;
+    if (_options.kind == WindowKind::Document || _options.kind == WindowKind::Floating)
+        _system.showLater(_id);
+    else
+        appear();
+}
+
+void XWindow::showAtOnce() {
+    show();
+    appear();
+}
+
+void XWindow::appear() {
+    if (!_isVisible || _isOnScreen)
+        return;
+    _isOnScreen = true;
+    _isPlaced = !_isManaged;
+    if (_isManaged)
+        setFrame(_frame);
+    _handler.windowWillAppear();
+    xcb_map_window(_connection, _id);
+    if (_comesToFront)
+        activate();
+    xcb_flush(_connection);
+}
+
+// Mutter and Metacity show floating windows behind the others at first, whatever they were asked before.
+void XWindow::didAppear() {
+    if (std::exchange(_comesToFront, false) && _options.kind == WindowKind::Floating)
+        raise();
+    if (_system.keyboardHeir() == _id)
+        takeKeyboard();
+    xcb_flush(_connection);
+}
+
+void XWindow::hide() {
+    takeToldFrame();
+    _toldFrame.reset();
+    _isVisible = false;
+    _isOnScreen = false;
+    if (_system.keyboardHeir() == _id)
+        _system.setKeyboardHeir(noWindow);
+    letPointerGo();
+    letKeyboardGo();
+    xcb_unmap_window(_connection, _id);
+    if (_isManaged)
+        tellThatItIsWithdrawn();
+    _system.passFloatingWindowsOn();
+    xcb_flush(_connection);
+}
+
+// A window manager that has not shown the window yet hears of it in no other way.
+void XWindow::tellThatItIsWithdrawn() const {
+    xcb_unmap_notify_event_t event{};
+    event.response_type = XCB_UNMAP_NOTIFY;
+    event.event = _connection.root();
+    event.window = _id;
+    _connection.sendToWindowManager(event);
+}
+
+void XWindow::raise() const {
+    const uint32_t above[] = {XCB_STACK_MODE_ABOVE};
+    xcb_configure_window(_connection, _id, XCB_CONFIG_WINDOW_STACK_MODE, above);
+}
+
+void XWindow::bringToFront() {
+    raise();
+    if (_isOnScreen)
+        activate();
+    else
+        _comesToFront = true;
+    xcb_flush(_connection);
+}
+
+// Floating windows follow a document at once, not only when it has the keyboard: a panel that is opened meanwhile would
+// still belong to the former one, and Xfwm brings that one to the front together with its panel.
+void XWindow::activate() const {
+    if (!_isManaged)
+        return;
+    _connection.sendMessage(_connection.root(), _id, _connection.atom("_NET_ACTIVE_WINDOW"),
+                            {1, _system.lastEventTime(), 0, 0, 0},
+                            XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY);
+    if (isDocument())
+        _system.documentWasAskedFor(*this);
+}
+
+void XWindow::sendToBack() {
+    const uint32_t below[] = {XCB_STACK_MODE_BELOW};
+    xcb_configure_window(_connection, _id, XCB_CONFIG_WINDOW_STACK_MODE, below);
+    xcb_flush(_connection);
+}
+
+void XWindow::setMinimized(bool isMinimized) {
+    _comesBack = _isMinimized && !isMinimized;
+    if (isMinimized)
+        _connection.sendMessage(_connection.root(), _id, _connection.atom("WM_CHANGE_STATE"),
+                                {XCB_ICCCM_WM_STATE_ICONIC, 0, 0, 0, 0},
+                                XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY);
+    else if (_isOnScreen)
+        xcb_map_window(_connection, _id);
+    xcb_flush(_connection);
+}
+
+void XWindow::askForState(bool isSet, std::string_view first, std::string_view second) const {
+    _connection.sendMessage(_connection.root(), _id, _connection.atom("_NET_WM_STATE"),
+                            {isSet, _connection.atom(first), _connection.atom(second), 1, 0},
+                            XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY);
+    xcb_flush(_connection);
+}
+
+void XWindow::setMaximized(bool isMaximized) {
+    askForState(isMaximized, "_NET_WM_STATE_MAXIMIZED_VERT", "_NET_WM_STATE_MAXIMIZED_HORZ");
+}
+
+void XWindow::didChangeState() {
+    const XConnection::Property states = _connection.property(_id, _connection.atom("_NET_WM_STATE"));
+    const auto has = [&](std::string_view name) {
+        return std::ranges::find(states.numbers(), _connection.atom(name)) != states.numbers().end();
+    };
+    _isMaximized = has("_NET_WM_STATE_MAXIMIZED_VERT") && has("_NET_WM_STATE_MAXIMIZED_HORZ");
+    const bool isMinimized = has("_NET_WM_STATE_HIDDEN");
+    // Openbox puts the document aside as well when the user wants one of its floating windows gone.
+    if (isMinimized && _options.kind == WindowKind::Document && _system.isPointerOnUsedFloatingWindow() &&
+        !_system.showsEmptyDesktop()) {
+        _keepingTime = _system.now();
+        return setMinimized(false);
+    }
+    _keepingTime = -1;
+    _comesBack = _comesBack && isMinimized;
+    if (std::exchange(_isMinimized, isMinimized) == isMinimized)
+        return;
+    _system.passFloatingWindowsOn();
+    updateOwner();
+    _handler.windowDidMinimize(isMinimized);
+}
+
+// The window manager may take it away only after it was asked to keep it, or to bring it back.
+void XWindow::didDisappear() {
+    if (_system.isAnswerExpected(_keepingTime))
+        setMinimized(false);
+    else if (_isMinimized)
+        updateOwner();
+}
+
+} // namespace platform
