@@ -121,6 +121,19 @@ bool isProgram(std::span<const uint8_t> record, int32_t parameterCount) {
     return header.magic == recordMagic && header.kind == programKind && header.count == parameterCount;
 }
 
+/// The first records of a bank. None at all unless each is a program, with as many parameters as the first one.
+std::vector<std::span<const uint8_t>> findPrograms(std::span<const uint8_t> records, int32_t count) {
+    const int32_t parameterCount = records.size() < headerLength ? -1 : Reader(records).readHeader().count;
+    std::vector<std::span<const uint8_t>> programs;
+    while (std::ssize(programs) < count) {
+        if (!isProgram(records, parameterCount))
+            return {};
+        programs.push_back(records.first(getProgramLength(parameterCount)));
+        records = records.subspan(programs.back().size());
+    }
+    return programs;
+}
+
 // The current one.
 void writeProgram(std::string_view name, AEffect* effect, Writer& writer) {
     writer.write(
@@ -357,42 +370,35 @@ int32_t ZKAudioVSTPlugIn::getRecordCount() const { return std::max(_effect->numP
 // All of them or none. Another version of the effect may have had fewer programs, of fewer parameters.
 void ZKAudioVSTPlugIn::takePrograms(std::span<const uint8_t> records, int32_t count, bool areOfOtherVersion,
                                     int32_t program) {
-    if (count <= 0 || records.size() < headerLength)
+    const std::vector<std::span<const uint8_t>> programs = findPrograms(records, count);
+    if (programs.empty())
         return;
     const int32_t parameterCount = Reader(records).readHeader().count;
-    if (parameterCount < 0 || static_cast<size_t>(parameterCount) > records.size() / wordLength)
-        return;
-    const size_t length = getProgramLength(parameterCount);
-    const size_t wholeRecords = records.size() / length;
-    if (wholeRecords < static_cast<size_t>(count))
-        return;
-    const auto getRecord = [&](int32_t index) { return records.subspan(static_cast<size_t>(index) * length); };
-    for (int32_t index = 0; index < count; ++index)
-        if (!isProgram(getRecord(index), parameterCount))
-            return;
-
+    const bool areAll = records.size() / programs.front().size() == programs.size();
     const auto haveRoom = [&] {
         const auto fits = [&](int32_t stored, int32_t present) {
             return stored == present || (areOfOtherVersion && stored < present);
         };
         return fits(count, getRecordCount()) && fits(parameterCount, _effect->numParams);
     };
-    const auto isStored = [count](int32_t index) { return index >= 0 && index < count; };
-    if (!haveRoom() && isStored(program) && wholeRecords == static_cast<size_t>(count))
-        takeProgram(getRecord(program)); // one of its values may be what the numbers depend on
+    const auto takeIfStored = [&](int32_t index) {
+        if (index >= 0 && index < count)
+            takeProgram(programs[static_cast<size_t>(index)]);
+    };
+    if (!haveRoom() && areAll)
+        takeIfStored(program); // one of its values may be what the numbers depend on
     if (!haveRoom())
         return;
     const int32_t current = program < _effect->numPrograms ? program : getProgram();
     for (int32_t index = 0; index < std::min(count, getRecordCount()); ++index) {
         if (_effect->numPrograms > 0)
             setProgram(index);
-        takeProgram(getRecord(index));
+        takeIfStored(index);
         setCachedProgramName(getProgramName(), index);
     }
     if (_effect->numPrograms > 0)
         setProgram(current);
-    if (isStored(current))
-        takeProgram(getRecord(current)); // choosing it may have set its values anew
+    takeIfStored(current); // choosing it may have set its values anew
 }
 
 // The effect gets a copy: the data stays as it is, whatever the effect does with it.
