@@ -48,14 +48,7 @@ ZKVstPlugInChanges::Former ZKVstPlugInChanges::take(ZKAudioVSTPlugIn* plugIn, Ha
     if (plugIn->takeChangeOfDisplay() && !isAnswering)
         _changeOfDisplay = _changeOfDisplay.value_or(now);
     if (!former.values.empty()) {
-        _isClicked = false;
-        if (former.isInHand && _state)
-            former.older.state = takeFormerState(now, true);
-        const auto state = std::exchange(_state, std::nullopt);
-        if (std::exchange(_changeOfDisplay, std::nullopt) || state != _latestState)
-            former.state = state.value_or(nullptr); // a preset may hold more than values
-        if (former.state)
-            former.older.values.clear(); // which it holds, too
+        addFormerState(former, now);
         return former;
     }
     const bool isMoving =
@@ -67,6 +60,18 @@ ZKVstPlugInChanges::Former ZKVstPlugInChanges::take(ZKAudioVSTPlugIn* plugIn, Ha
         lookAtState(plugIn);
     former.state = takeFormerState(now, mustKnowNow);
     return former;
+}
+
+// A preset may hold more than the values that have changed.
+void ZKVstPlugInChanges::addFormerState(Former& former, double now) {
+    _isClicked = false;
+    if (former.isInHand && _state)
+        former.older.state = takeFormerState(now, true);
+    const auto state = std::exchange(_state, std::nullopt);
+    if (std::exchange(_changeOfDisplay, std::nullopt) || state != _latestState)
+        former.state = state.value_or(nullptr);
+    if (former.state)
+        former.older.values.clear(); // which it holds, too
 }
 
 // The values that were set in the former one stay there.
@@ -105,8 +110,8 @@ ZKVstPlugInChanges::Former ZKVstPlugInChanges::takeValues(ZKAudioVSTPlugIn* plug
                 parameter.answer(plugIn->getParameterValue(index), now); // a meter goes on below the pointer
         }
         const Hand mover = movement == Movement::Touched ? Hand::AtWork : hand;
-        const bool isAnswering = isAnswerExpected(now) || parameter.isAnswering(now);
-        if (isAnswering && (movement == Movement::None || mover != Hand::AtWork)) {
+        const bool isInHand = movement != Movement::None && mover == Hand::AtWork;
+        if (!isInHand && (isAnswerExpected(now) || parameter.isAnswering(now))) {
             if (parameter.answer(plugIn->getParameterValue(index), now)) {
                 plugIn->takeChangeOfDisplay();
                 forgetState();
@@ -119,7 +124,7 @@ ZKVstPlugInChanges::Former ZKVstPlugInChanges::takeValues(ZKAudioVSTPlugIn* plug
             continue;
         former.values.push_back({index, parameter.getFormerValue()});
         former.isComplete = former.isComplete && !isMovedByHand;
-        former.isInHand = former.isInHand || (isMovedByHand && mover == Hand::AtWork);
+        former.isInHand = former.isInHand || (isMovedByHand && isInHand);
         parameter.settle(value);
     }
     if (!former.values.empty())

@@ -89,6 +89,7 @@ private:
     Former takeProgram(ZKAudioVSTPlugIn* plugIn, Hand hand, double now);
     Former takeValues(ZKAudioVSTPlugIn* plugIn, Hand hand, double now, bool mustKnowNow);
     void takeOtherValues(ZKAudioVSTPlugIn* plugIn, std::vector<ZKAudioProcessorEdits::Value>& values);
+    void addFormerState(Former& former, double now);
     void forgetState();
     void lookAtState(ZKAudioVSTPlugIn* plugIn);
     ZKRef<ZKData> takeFormerState(double now, bool mustKnowNow);
