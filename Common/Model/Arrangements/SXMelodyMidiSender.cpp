@@ -171,37 +171,42 @@ void SXMelodyMidiSender::timeManagerWillProcessBuffer(ZKAudioTimeManager* timeMa
     if (!device || !environment || !environment->isTempoValid() || !timeStamp || !timeStamp->isBeatValid())
         return stopSending(*score);
 
-    const double secondsPerBuffer = frames / device->getSampleRate();
-    const double beatsPerBuffer = environment->getTempo() * timeManager->getReferenceTime() / 60;
-    const double beat = timeStamp->getBeat();
-    const double bufferTime = timeStamp->isSystemTimeValid() ? timeStamp->getSystemTime() : 0;
-    const bool isNew = _scoreNumber != score->number;
-    const bool canGoOn = !isNew || (_scoreNumber >= score->firstNumber && beatsPerBuffer > 0);
-    const bool hasJumped = std::abs(beat - _expectedBeat) > smallestJump;
-    const bool isLocated = _isPositioned.exchange(true) && !hasJumped && canGoOn;
-    if (!isLocated)
-        locate(*score, beat, bufferTime);
-    else if (isNew)
-        takeOver(*score, bufferTime);
+    const Buffer buffer{
+        .beat = timeStamp->getBeat(),
+        .beats = environment->getTempo() * timeManager->getReferenceTime() / 60,
+        .time = timeStamp->isSystemTimeValid() ? timeStamp->getSystemTime() : 0,
+        .seconds = frames / device->getSampleRate(),
+    };
+    const bool goesOn = goOn(*score, buffer);
     // Nothing is played while the song stands still or is wound back.
-    if (!(beatsPerBuffer > 0))
+    if (!(buffer.beats > 0))
         return;
-    _expectedBeat = beat + beatsPerBuffer;
-
-    if (!isLocated)
-        catchUp(*score, beat, bufferTime);
-    const auto getTime = [&](double at) { return bufferTime + (at - beat) * secondsPerBuffer / beatsPerBuffer; };
+    _expectedBeat = buffer.beat + buffer.beats;
+    if (!goesOn)
+        catchUp(*score, buffer.beat, buffer.time);
     constexpr double rounding = 0.001;
     const double endBeat = getEndBeat(*timeManager, *timeStamp, environment->getTempo());
     for (; _nextMessage < score->messages.size(); ++_nextMessage) {
         const Score::Message& message = score->messages[_nextMessage];
         if (message.beat > _expectedBeat || message.beat > endBeat - rounding)
             break;
-        send(message, getTime(message.beat));
+        send(message, buffer.getTimeOfBeat(message.beat));
     }
     // The buffers go on until somebody has stopped the transport.
     if (endBeat <= _expectedBeat)
-        silenceCountedNotes(*score, getTime(std::max(endBeat, beat)));
+        silenceCountedNotes(*score, buffer.getTimeOfBeat(std::max(endBeat, buffer.beat)));
+}
+
+bool SXMelodyMidiSender::goOn(const Score& score, const Buffer& buffer) noexcept {
+    const bool isNew = _scoreNumber != score.number;
+    const bool canTakeOver = _scoreNumber >= score.firstNumber && buffer.beats > 0;
+    const bool hasJumped = std::abs(buffer.beat - _expectedBeat) > smallestJump;
+    const bool goesOn = _isPositioned.exchange(true) && !hasJumped && (!isNew || canTakeOver);
+    if (!goesOn)
+        locate(score, buffer.beat, buffer.time);
+    else if (isNew)
+        takeOver(score, buffer.time);
+    return goesOn;
 }
 
 // The notes before may still be on their way, and end when this buffer sounds.

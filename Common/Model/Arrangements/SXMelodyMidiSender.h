@@ -72,6 +72,17 @@ private:
     using KeyCounts = std::array<uint8_t, 16 * 128>;
     static size_t getKeyIndex(int32_t channel, int32_t key) noexcept;
 
+    struct Buffer {
+        double getTimeOfBeat(double at) const noexcept { return time + (at - beat) * seconds / beats; }
+
+        double beat;
+        double beats; ///< that it plays: less than 0 where the song runs backwards
+        double time;
+        double seconds;
+    };
+    /// False when the song has jumped, or the settings are others: then it begins anew there.
+    bool goOn(const Score& score, const Buffer& buffer) noexcept;
+
     bool isSounding(const Score::Note& note) const noexcept;
     void takeOver(const Score& score, double time) noexcept;
     void sendControllersSince(double beat, const Score& score, double time) noexcept;
