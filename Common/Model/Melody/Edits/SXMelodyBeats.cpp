@@ -54,54 +54,53 @@ void SXMelody::correctNoteBeat(SXMelodyNote* note, double sourceTimeDelta) {
 
 namespace {
 
-/// A silence beside the note keeps its share of the time between the note and the one beyond it, `inSource` by the
-/// times and positions of the recording. Answers how far it goes.
-int32_t getQuantaForSilence(SXMelodyNote* silence, SXMelodyNote* beyond, SXMelodyNote* note, int32_t quanta,
-                            bool inSource) {
+SXMelodyNote* getNeighbour(SXMelodyNote* note, bool isBefore, bool inSource) {
+    if (isBefore)
+        return note->getPreviousNoteInContext(inSource);
+    return inSource ? note->getNextNoteInSegment() : note->getNextNote();
+}
+
+struct SilenceShift {
+    SXMelodyNote* silence = nullptr; ///< null where there is none
+    int32_t quanta = 0;
+};
+
+/// A silence beside a note that is shifted keeps its share of the time between the note and the one beyond it,
+/// `inSource` by the times and positions of the recording.
+SilenceShift findSilenceShift(SXMelodyNote* note, int32_t quanta, bool isBefore, bool inSource) {
+    SXMelodyNote* silence = getNeighbour(note, isBefore, inSource);
+    if (!silence || !silence->isNonTonal())
+        return {};
+    SXMelodyNote* beyond = getNeighbour(silence, isBefore, inSource);
     if (!beyond)
-        return quanta;
+        return {silence, quanta};
     const double beyondTime = beyond->getTimeAnchorInContext(inSource);
     const double span = note->getTimeAnchorInContext(inSource) - beyondTime;
     const double share = span != 0 ? (silence->getTimeAnchorInContext(inSource) - beyondTime) / span : 0;
     const int32_t beyondQuanta = beyond->getScorePositionQuanta(inSource);
     const double newQuanta = double(note->getScorePositionQuanta(inSource)) + quanta;
-    return ZKTruncate(beyondQuanta + share * (newQuanta - beyondQuanta) + 0.5) -
-           silence->getScorePositionQuanta(inSource);
+    return {silence, ZKTruncate(beyondQuanta + share * (newQuanta - beyondQuanta) + 0.5) -
+                         silence->getScorePositionQuanta(inSource)};
 }
 
 } // namespace
 
 template <class Shift>
 void SXMelody::shiftNoteWithSilences(SXMelodyNote* note, int32_t quanta, bool inSource, Shift shift) {
-    auto getSilence = [](SXMelodyNote* neighbour) {
-        return neighbour && neighbour->isNonTonal() ? neighbour : nullptr;
-    };
-    SXMelodyNote* previous = inSource ? note->getPreviousNoteInSegment() : note->getPreviousNote();
-    SXMelodyNote* next = inSource ? note->getNextNoteInSegment() : note->getNextNote();
-    SXMelodyNote* silenceBefore = getSilence(previous);
-    SXMelodyNote* silenceAfter = getSilence(next);
-    SXMelodyNote* beyondBefore = nullptr;
-    SXMelodyNote* beyondAfter = nullptr;
-    if (silenceBefore)
-        beyondBefore = inSource ? silenceBefore->getPreviousNoteInSegment() : silenceBefore->getPreviousNote();
-    if (silenceAfter)
-        beyondAfter = inSource ? silenceAfter->getNextNoteInSegment() : silenceAfter->getNextNote();
-    const int32_t before = silenceBefore ? getQuantaForSilence(silenceBefore, beyondBefore, note, quanta, inSource) : 0;
-    const int32_t after = silenceAfter ? getQuantaForSilence(silenceAfter, beyondAfter, note, quanta, inSource) : 0;
-
+    const SilenceShift before = findSilenceShift(note, quanta, true, inSource);
+    const SilenceShift after = findSilenceShift(note, quanta, false, inSource);
     SXTimeEdit edit(this);
-    for (SXMelodyNote* movedNote : {silenceBefore, note, silenceAfter})
+    for (SXMelodyNote* movedNote : {before.silence, note, after.silence})
         if (movedNote)
             edit.prepare(movedNote);
     // What the note moves towards goes first.
-    const bool isEarlier = quanta < 0;
-    SXMelodyNote* leading = isEarlier ? silenceBefore : silenceAfter;
-    SXMelodyNote* trailing = isEarlier ? silenceAfter : silenceBefore;
-    if (leading && !shift(leading, isEarlier ? before : after))
+    const SilenceShift& leading = quanta < 0 ? before : after;
+    const SilenceShift& trailing = quanta < 0 ? after : before;
+    if (leading.silence && !shift(leading.silence, leading.quanta))
         return;
     shift(note, quanta);
-    if (trailing)
-        shift(trailing, isEarlier ? after : before);
+    if (trailing.silence)
+        shift(trailing.silence, trailing.quanta);
     edit.finishKeepingScorePositions();
 }
 
