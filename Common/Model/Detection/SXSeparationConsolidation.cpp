@@ -127,29 +127,18 @@ public:
             const double time = separation->getTime();
             if (time - 0.01 > separation->getBoundaryTime())
                 continue;
-
-            size_t best = _separations.size();
-            double bestScore = -1000;
-            for (; next < _separations.size() && _separations[next] != separation; ++next) {
-                SXRawNoteSeparation* candidate = _separations[next];
-                if (candidate->getTime() >= time)
-                    break;
-                if (candidate->getTime() <= time - reach || candidate->getStrength() <= _minStrength)
-                    continue;
-                const double nearness = 1 - (time - candidate->getTime()) / reach;
-                const double score = nearness * candidate->getMeasures()[Measure::LevelRise] * candidate->getStrength();
-                if (score > bestScore) {
-                    bestScore = score;
-                    best = next;
-                }
-            }
-            if (best == _separations.size())
+            const size_t first = next;
+            while (next < _separations.size() && _separations[next] != separation &&
+                   _separations[next]->getTime() < time)
+                ++next;
+            const size_t attack = findAttack(first, next, time);
+            if (attack == next)
                 continue;
-            separation->setBoundaryTime(_separations[best]->getBoundaryTime());
-            separation->getMeasures()[Measure::SecondStrength] = _separations[best]->getStrength();
-            _separations.erase(_separations.begin() + static_cast<ptrdiff_t>(best),
+            separation->setBoundaryTime(_separations[attack]->getBoundaryTime());
+            separation->getMeasures()[Measure::SecondStrength] = _separations[attack]->getStrength();
+            _separations.erase(_separations.begin() + static_cast<ptrdiff_t>(attack),
                                _separations.begin() + static_cast<ptrdiff_t>(next));
-            next = best;
+            next = attack;
         }
     }
 
@@ -208,6 +197,24 @@ private:
         const auto first = _levels.begin() + static_cast<ptrdiff_t>(getFrame(from));
         const auto end = _levels.begin() + static_cast<ptrdiff_t>(getFrame(to));
         return *std::min_element(first, std::max(end, first + 1));
+    }
+
+    /// The near and strong one among some separations before a note's own. Their end when there is none.
+    size_t findAttack(size_t first, size_t end, double time) const {
+        size_t best = end;
+        double bestScore = -1000;
+        for (size_t place = first; place < end; ++place) {
+            SXRawNoteSeparation* candidate = _separations[place];
+            if (candidate->getTime() <= time - reach || candidate->getStrength() <= _minStrength)
+                continue;
+            const double nearness = 1 - (time - candidate->getTime()) / reach;
+            const double score = nearness * candidate->getMeasures()[Measure::LevelRise] * candidate->getStrength();
+            if (score > bestScore) {
+                bestScore = score;
+                best = place;
+            }
+        }
+        return best;
     }
 
     void beginRegion(SXDetectionRegion& region, double time, SXSeparationKind kind) {
