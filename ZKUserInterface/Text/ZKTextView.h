@@ -152,6 +152,8 @@ private:
     static void toggleInsertionPoint(void* textView);
     void observeDocuments(bool observes);
 
+    /// Whether the key ends a field's editing or goes on to the next view.
+    bool leaveWithKey(char16_t key, int32_t keyFlags);
     void insertTypedText(ZKString* text);
     void removeAtInsertionPoint(bool isBackwards);
     void moveInsertionPoint(int32_t keyFlags);

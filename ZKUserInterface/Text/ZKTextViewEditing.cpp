@@ -123,30 +123,36 @@ bool ZKTextView::handleKeySequence(ZKString* keySequence, int32_t keyFlags) {
     }
     if (!keySequence || keySequence->getLength() == 0)
         return false;
-    if (const char16_t key = keySequence->getCharacterAtIndex(0); keySequence->getLength() == 1 && key <= escape) {
-        if (_isFieldEditor && (key == '\n' || key == '\r' || key == '\t' || key == escape)) {
-            const ZKRef<ZKTextField> field = getHostingTextField();
-            if (field && key == escape)
-                field->endEditing(false);
-            else if (field)
-                field->finishTyping();
-            return true;
-        }
-        if (key == '\t' && _interpretTabAsKeyboardNavigation && !(keyFlags & ZKEvent::AltKey)) {
-            const ZKRef<ZKView> next = keyFlags & ZKEvent::ShiftKey ? getPreviousValidKeyView() : getNextValidKeyView();
-            if (next)
-                next->makeKeyView();
-            return true;
-        }
-        if (!isWhitespace(key))
-            return false;
-    }
+    const char16_t key = keySequence->getCharacterAtIndex(0);
+    const bool isControlKey = keySequence->getLength() == 1 && key <= escape;
+    if (isControlKey && leaveWithKey(key, keyFlags))
+        return true;
+    if (isControlKey && !isWhitespace(key))
+        return false;
     ZKRootView* rootView = getRootView();
     if (rootView && rootView->acceptsCharacterEvents())
         rootView->setWantsCharacterEvent(true);
     else if (rootView)
         insertTypedText(keySequence);
     return true;
+}
+
+bool ZKTextView::leaveWithKey(char16_t key, int32_t keyFlags) {
+    if (_isFieldEditor && (key == '\n' || key == '\r' || key == '\t' || key == escape)) {
+        const ZKRef<ZKTextField> field = getHostingTextField();
+        if (field && key == escape)
+            field->endEditing(false);
+        else if (field)
+            field->finishTyping();
+        return true;
+    }
+    if (key == '\t' && _interpretTabAsKeyboardNavigation && !(keyFlags & ZKEvent::AltKey)) {
+        const ZKRef<ZKView> next = keyFlags & ZKEvent::ShiftKey ? getPreviousValidKeyView() : getNextValidKeyView();
+        if (next)
+            next->makeKeyView();
+        return true;
+    }
+    return false;
 }
 
 void ZKTextView::handleEvent(ZKEvent* event) {
