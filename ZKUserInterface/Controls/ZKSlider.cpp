@@ -158,13 +158,36 @@ float ZKSlider::getValueAtPosition(float position) {
 }
 
 // Towards a click beside the knob, as far as a page.
-bool ZKSlider::stepTowards(ZKPoint point) {
+void ZKSlider::stepTowards(ZKPoint point) {
     const ZKRect knob = getKnobRect();
     const float start = isHorizontal() ? knob.x : knob.y;
     const float end = start + (isHorizontal() ? knob.width : knob.height) - 1;
     const float direction = getAlong(point) > end ? 1 : getAlong(point) < start ? -1 : 0;
     setNormalizedValue(limit(getNormalizedValue() + getPageStep() * (isReversed() ? -direction : direction)));
-    return direction != 0;
+}
+
+void ZKSlider::centerKnobAt(ZKPoint point) {
+    const ZKRect knob = getKnobRect();
+    const float length = isHorizontal() ? knob.width : knob.height;
+    setNormalizedValue(getValueAtPosition(getAlong(point) - std::floor(length / 2)));
+}
+
+/// The pointer, while it has the knob.
+struct ZKSlider::Grip {
+    ZKPoint point;
+    float offset;        ///< from where the knob begins
+    bool isFine = false; ///< from then on by distances: the knob does not jump when the key is let go
+};
+
+void ZKSlider::moveKnob(Grip& grip, ZKPoint point, bool isFineNow) {
+    if (grip.isFine) {
+        const float way = divide(getAlong(point) - getAlong(grip.point), getRoom()) * (isReversed() ? -1 : 1);
+        setNormalizedValue(limit(getNormalizedValue() + (isFineNow ? way / 10 : way)));
+    } else {
+        const ZKRect track = getTrackRect();
+        setNormalizedValue(getValueAtPosition(getAlong(point) - grip.offset - getAlong({track.x, track.y})));
+    }
+    grip.point = point;
 }
 
 void ZKSlider::trackKnob(ZKEvent* event) {
@@ -174,42 +197,30 @@ void ZKSlider::trackKnob(ZKEvent* event) {
         setObjectValue(getDefaultObjectValue());
         return sendAction();
     }
+    const ZKPoint start = convertPointFromScreen(event->getMouseLocation());
+    const bool isBesideKnob = !ZKPointInRect(start, getKnobRect());
+    if (isBesideKnob && event->getKeyFlags() & fineDragModifierMask) {
+        stepTowards(start);
+        return sendAction();
+    }
     setIsPressed(true);
     const float oldValue = getNormalizedValue();
-    bool hasMoved = false;
-    ZKPoint lastPoint = convertPointFromScreen(event->getMouseLocation());
+    if (isBesideKnob)
+        centerKnobAt(start);
     const ZKRect knob = getKnobRect();
-    const ZKRect track = getTrackRect();
-    if (!ZKPointInRect(lastPoint, knob)) {
-        if (event->getKeyFlags() & fineDragModifierMask) {
-            stepTowards(lastPoint);
-            setIsPressed(false);
-            return sendAction();
-        }
-        setNormalizedValue(
-            getValueAtPosition(getAlong(lastPoint) - std::floor((isHorizontal() ? knob.width : knob.height) / 2)));
-    }
-    const ZKRect grabbed = getKnobRect();
-    const float grabOffset = getAlong(lastPoint) - getAlong({grabbed.x, grabbed.y});
+    Grip grip{.point = start, .offset = getAlong(start) - getAlong({knob.x, knob.y})};
     showValueToolTip();
 
+    bool hasMoved = false;
     ZKActionPhase phase = ZKActionPhase::Began;
-    bool isFine = false;
     while (const ZKRef<ZKEvent> next = getRootView() ? getRootView()->getNextEvent(-1) : nullptr) {
         if (next->getType() == ZKEvent::MouseUp || !getRootView())
             break;
         const bool isFineNow = next->getKeyFlags() & fineDragModifierMask;
-        isFine = isFine || isFineNow; // from then on by distances: the knob does not jump when the key is let go
+        grip.isFine = grip.isFine || isFineNow;
         if (next->getType() == ZKEvent::MouseMoved) {
             hasMoved = true;
-            const ZKPoint point = convertPointFromScreen(next->getMouseLocation());
-            if (isFine) {
-                const float moved = divide(getAlong(point) - getAlong(lastPoint), getRoom()) * (isReversed() ? -1 : 1);
-                setNormalizedValue(limit(getNormalizedValue() + (isFineNow ? moved / 10 : moved)));
-            } else {
-                setNormalizedValue(getValueAtPosition(getAlong(point) - grabOffset - getAlong({track.x, track.y})));
-            }
-            lastPoint = point;
+            moveKnob(grip, convertPointFromScreen(next->getMouseLocation()), isFineNow);
             if (getIsContinuous())
                 sendActionWithPhase(std::exchange(phase, ZKActionPhase::Continues));
         }

@@ -54,7 +54,10 @@ protected:
 private:
     void turnWheel(ZKEvent* event);
     void continueTurn();
-    bool stepTowards(ZKPoint point);
+    void stepTowards(ZKPoint point);
+    void centerKnobAt(ZKPoint point);
+    struct Grip;
+    void moveKnob(Grip& grip, ZKPoint point, bool isFineNow);
     /// That at which the knob begins there.
     float getValueAtPosition(float position);
     float getRoom();
