@@ -112,6 +112,9 @@ private:
     ZKRect getHorizontalScrollerRect() const;
     ZKRect getVerticalScrollerRect() const;
     void placeZoomButtons();
+    /// These take their places from the area, and leave the rest.
+    void placeScrollers(ZKRect& area);
+    void placeRulers(ZKRect& area);
     void placeHorizontalClient(ZKRect& area);
     void replaceScroller(ZKRef<ZKScroller>& place, ZKScroller* scroller, bool isMaintained);
     void setHasScroller(ZKRef<ZKScroller>& place, bool hasScroller);

@@ -67,6 +67,36 @@ void ZKClipView::placeZoomButtons() {
         _hZoomInButton->setFrame({outX - size, bottom + 1, size + 1, size - 1});
 }
 
+void ZKClipView::placeScrollers(ZKRect& area) {
+    if (_hScroller && _maintainsHorizontalScrollerGeometry) {
+        _hScroller->setFrame(getHorizontalScrollerRect());
+        area.height = _hScroller->getFrame().y - area.y;
+    }
+    if (!_vScroller || !_maintainsVerticalScrollerGeometry)
+        return;
+    auto* list = ZKCast<ZKTableView>(_docView.get());
+    if (list && list->leavesScrollerUnused(area.height - (_hRulerView ? _hRulerView->getRuleThickness() : 0)))
+        return _vScroller->moveOutOfSight();
+    const ZKRect strip = getVerticalScrollerRect();
+    _vScroller->setFrame(strip);
+    area.width = strip.x - area.x;
+}
+
+void ZKClipView::placeRulers(ZKRect& area) {
+    ZKClipView* horizontalRuler = _maintainsHorizontalRulerGeometry ? getHorizontalRulerClipView() : nullptr;
+    ZKClipView* verticalRuler = _maintainsVerticalRulerGeometry ? getVerticalRulerClipView() : nullptr;
+    const float height = horizontalRuler ? _hRulerView->getRuleThickness() : 0;
+    const float width = verticalRuler ? _vRulerView->getRuleThickness() : 0;
+    const ZKRect corner = {area.x, area.y, width, height};
+    area = {area.x + width, area.y + height, area.width - width, area.height - height};
+    if (horizontalRuler)
+        horizontalRuler->setFrame({area.x, corner.y, area.width, height});
+    if (verticalRuler)
+        verticalRuler->setFrame({corner.x, area.y, width, area.height});
+    if (_cornerView && horizontalRuler && verticalRuler)
+        _cornerView->setFrame(corner);
+}
+
 // Its own ruler, if it has one, stands at the top of ours.
 void ZKClipView::placeHorizontalClient(ZKRect& area) {
     if (!_horizontalClient || !_maintainsVerticalRulerGeometry)
@@ -88,34 +118,10 @@ void ZKClipView::tile() {
     if (_master)
         return;
     ZKRect area = getLayoutArea();
-    const ZKRect wholeArea = area;
     if (_boxView)
         _boxView->setFrame(_enclosingFrame);
-    if (_hScroller && _maintainsHorizontalScrollerGeometry) {
-        _hScroller->setFrame(getHorizontalScrollerRect());
-        area.height = _hScroller->getFrame().y - area.y;
-    }
-    if (_vScroller && _maintainsVerticalScrollerGeometry) {
-        const ZKRect strip = getVerticalScrollerRect();
-        auto* list = ZKCast<ZKTableView>(_docView.get());
-        if (list && list->leavesScrollerUnused(area.height - (_hRulerView ? _hRulerView->getRuleThickness() : 0))) {
-            _vScroller->moveOutOfSight();
-        } else {
-            _vScroller->setFrame(strip);
-            area.width = strip.x - area.x;
-        }
-    }
-    ZKClipView* horizontalRuler = _maintainsHorizontalRulerGeometry ? getHorizontalRulerClipView() : nullptr;
-    ZKClipView* verticalRuler = _maintainsVerticalRulerGeometry ? getVerticalRulerClipView() : nullptr;
-    const float rulerHeight = horizontalRuler ? _hRulerView->getRuleThickness() : 0;
-    const float rulerWidth = verticalRuler ? _vRulerView->getRuleThickness() : 0;
-    area = {area.x + rulerWidth, area.y + rulerHeight, area.width - rulerWidth, area.height - rulerHeight};
-    if (horizontalRuler)
-        horizontalRuler->setFrame({area.x, wholeArea.y, area.width, rulerHeight});
-    if (verticalRuler)
-        verticalRuler->setFrame({wholeArea.x, area.y, rulerWidth, area.height});
-    if (_cornerView && horizontalRuler && verticalRuler)
-        _cornerView->setFrame({wholeArea.x, wholeArea.y, rulerWidth, rulerHeight});
+    placeScrollers(area);
+    placeRulers(area);
     placeZoomButtons();
     placeHorizontalClient(area);
     setFrame(area);
