@@ -144,6 +144,7 @@ private:
     /// Where it is, or where it was drawn last.
     bool touchesRect(ZKRect rect);
     bool isOutOfSightDuringDrag(ZKRect rect);
+    ZKRef<ZTDisplayRep> findOrMakeSubRepresentation(ZTDisplayedItem* item, ZTRepresentationType type);
     void removeSubRepresentation(ZTDisplayRep* representation);
     void moveRepType(ZTRepresentationType type, bool toFront);
 

@@ -56,57 +56,71 @@ void ZTDisplayRep::bringRepTypeToFront(ZTRepresentationType type) { moveRepType(
 
 void ZTDisplayRep::sendRepTypeToBack(ZTRepresentationType type) { moveRepType(type, false); }
 
+namespace {
+
+using Representations = std::vector<ZKRef<ZTDisplayRep>>;
+
+/// The places of those that the others lack.
+std::vector<size_t> findMissing(const Representations& representations, const Representations& others) {
+    const std::unordered_set<const ZTDisplayRep*> known(others.begin(), others.end());
+    std::vector<size_t> places;
+    for (size_t place = 0; place < representations.size(); ++place)
+        if (!known.contains(representations[place]))
+            places.push_back(place);
+    return places;
+}
+
+void addNeighbours(const Representations& representations, const std::vector<size_t>& places,
+                   Representations& neighbours) {
+    for (size_t place : places) {
+        if (place > 0)
+            neighbours.push_back(representations[place - 1]);
+        if (place + 1 < representations.size())
+            neighbours.push_back(representations[place + 1]);
+    }
+}
+
+} // namespace
+
+ZKRef<ZTDisplayRep> ZTDisplayRep::findOrMakeSubRepresentation(ZTDisplayedItem* item, ZTRepresentationType type) {
+    if (ZTDisplayRep* present = findSubRepresentation(item, type))
+        return present;
+    const ZKRef<ZTDisplayRep> representation = createRepresentationOfType(type);
+    if (representation) {
+        representation->_parentRep = this;
+        representation->setDisplayedItem(item);
+    }
+    return representation;
+}
+
 void ZTDisplayRep::updateRepresentationsOfType(ZTRepresentationType type) {
     if (!contains(_repTypes, type))
         return;
     const ZKRef<ZKList> items = getItemsForRepType(type);
     if (!items)
         return;
-    std::unordered_set<const ZKObject*> wanted;
+    const auto isOfType = [type](ZTDisplayRep* representation) { return representation->_repType == type; };
+    Representations previous;
+    std::ranges::copy_if(_subReps, std::back_inserter(previous), isOfType);
+    Representations current;
     for (ZKObject* item : *items)
-        wanted.insert(item);
+        if (ZKRef<ZTDisplayRep> representation = findOrMakeSubRepresentation(ZKCast<ZTDisplayedItem>(item), type))
+            current.push_back(std::move(representation));
 
-    // Those of this kind, in their order: what stands beside one that comes or goes is drawn anew.
-    std::vector<ZKRef<ZTDisplayRep>> previous;
-    std::ranges::copy_if(_subReps, std::back_inserter(previous),
-                         [&](ZTDisplayRep* representation) { return representation->_repType == type; });
-    std::vector<ZKRef<ZTDisplayRep>> neighbours;
-    const auto addNeighbour = [&](const std::vector<ZKRef<ZTDisplayRep>>& representations, size_t index) {
-        if (updatesNeighbourRepresentations() && index < representations.size())
-            neighbours.push_back(representations[index]);
-    };
-    for (size_t index = 0; index < previous.size(); ++index)
-        if (!wanted.contains(previous[index]->getDisplayedItem())) {
-            addNeighbour(previous, index - 1);
-            addNeighbour(previous, index + 1);
-        }
-    for (ZTDisplayRep* representation : previous)
-        if (!wanted.contains(representation->getDisplayedItem()))
-            representation->removeRepresentation();
-
-    std::vector<ZKRef<ZTDisplayRep>> current;
-    std::vector<size_t> added;
-    for (ZKObject* object : *items) {
-        ZTDisplayedItem* item = ZKCast<ZTDisplayedItem>(object);
-        ZKRef<ZTDisplayRep> representation = findSubRepresentation(item, type);
-        if (!representation) {
-            representation = createRepresentationOfType(type);
-            if (!representation)
-                continue;
-            representation->_parentRep = this;
-            representation->setDisplayedItem(item);
-            added.push_back(current.size());
-        }
-        current.push_back(std::move(representation));
-    }
-    std::erase_if(_subReps, [&](ZTDisplayRep* representation) { return representation->_repType == type; });
+    const std::vector<size_t> gone = findMissing(previous, current);
+    const std::vector<size_t> added = findMissing(current, previous);
+    for (size_t place : gone)
+        previous[place]->removeRepresentation();
+    std::erase_if(_subReps, isOfType);
     _subReps.insert(_subReps.end(), current.begin(), current.end());
 
-    for (size_t index : added) {
-        addNeighbour(current, index - 1);
-        addNeighbour(current, index + 1);
-        current[index]->invalidate(Everything, All);
+    Representations neighbours;
+    if (updatesNeighbourRepresentations()) {
+        addNeighbours(previous, gone, neighbours);
+        addNeighbours(current, added, neighbours);
     }
+    for (size_t place : added)
+        current[place]->invalidate(Everything, All);
     for (ZTDisplayRep* neighbour : neighbours)
         if (neighbour->_parentRep)
             neighbour->invalidate(Everything, All);
