@@ -168,6 +168,22 @@ const char* copySound(CopiedSound& sound, SXArrangementDocument* document, ZKFil
     return sound.copy ? nullptr : "%@ cannot be copied to the audio folder.";
 }
 
+bool confirmCopying(bool moves) {
+    return confirm(textOf(moves
+                              ? "Do you really want to move the used referred files to the arangement's audio folder? "
+                                "This cannot be undone and will request to save the arrangement."
+                              : "Do you really want to copy the used referred files to the arangement's audio folder? "
+                                "This cannot be undone and will request to save the arrangement."),
+                   "OK");
+}
+
+bool saveNewPlaces(SXArrangementDocument* document) {
+    return confirm(textOf("As the location of used files changed, it's recommeded to save the "
+                          "arrangement now to refresh the file references."),
+                   "Save") &&
+           document->save();
+}
+
 /// Whose file may refer to the sound there, also where the song no longer plays it.
 bool isBesideOpenSong(ZKFilePath* soundPath) {
     ZKList* songs = SXSonopticApplication::getApplication()->getArrangementDocuments();
@@ -225,12 +241,7 @@ void SXAudioFolderPanel::copyExternalFiles(bool moves) {
     ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
     if (timeManager->isPlaying())
         timeManager->stopPlaying();
-    if (!confirm(textOf(moves ? "Do you really want to move the used referred files to the arangement's audio folder? "
-                                "This cannot be undone and will request to save the arrangement."
-                              : "Do you really want to copy the used referred files to the arangement's audio folder? "
-                                "This cannot be undone and will request to save the arrangement."),
-                 "OK") ||
-        document->tellIfFileIsMissing(nullptr))
+    if (!confirmCopying(moves) || document->tellIfFileIsMissing(nullptr))
         return;
     document->forgetSteps();
     const ZKRef<ZKFilePath> folder = SXArrangementDocument::getSoundFolder(document->getFilePath());
@@ -242,13 +253,11 @@ void SXAudioFolderPanel::copyExternalFiles(bool moves) {
         document->setDiffersFromFile(true); // that refers to the old places
     if (copied.isCancelled)
         return;
-    const bool isSaved = !copied.sounds.empty() &&
-                         confirm(textOf("As the location of used files changed, it's recommeded to save the "
-                                        "arrangement now to refresh the file references."),
-                                 "Save") &&
-                         document->save();
-    if (moves && !copied.sounds.empty() && !(isSaved && deleteMovedSounds(copied)))
-        tell(textOf("Some of the files to be moved could not be removed from thier orignal folder. So they were copied "
-                    "instead."));
+    if (!copied.sounds.empty()) {
+        const bool isSaved = saveNewPlaces(document);
+        if (moves && !(isSaved && deleteMovedSounds(copied)))
+            tell(textOf("Some of the files to be moved could not be removed from thier orignal folder. So they were "
+                        "copied instead."));
+    }
     updateLists();
 }
