@@ -150,9 +150,13 @@ void SXArrangeVertiRulerView::mouseDown(ZKPoint point, int32_t flags, int32_t cl
     else if (ZKAudioTimeManager::getDefaultTimeManager()->getClientMode() != ZKAudioTimeManager::BridgeClient)
         _drag = Drag::Header;
     setNeedsDisplay();
-    if (!lane)
-        return;
+    if (lane)
+        pressHeader(lane, point, flags, clickCount, lane == formerLane);
+}
 
+void SXArrangeVertiRulerView::pressHeader(SXArrangementMelodyRep* lane, ZKPoint point, int32_t flags,
+                                          int32_t clickCount, bool wasCurrent) {
+    SXArrangementView* view = getArrangementView();
     const SXTrackHeader header = getHeader(lane);
     const SXTrackHeader::Button button = header.getButtonAtPoint(point);
     if (clickCount == 2 && header.isNameAt(point.y) && !_nameField)
@@ -162,7 +166,7 @@ void SXArrangeVertiRulerView::mouseDown(ZKPoint point, int32_t flags, int32_t cl
     else if (header.isBelowButtonsAt(point.y) && clickCount == 2) {
         view->deselectAllNotes();
         view->openMelodyInEditor(lane->getMelody(), nullptr);
-    } else if (header.isBelowButtonsAt(point.y) && lane == formerLane)
+    } else if (header.isBelowButtonsAt(point.y) && wasCurrent)
         view->selectAllNotes();
 }
 

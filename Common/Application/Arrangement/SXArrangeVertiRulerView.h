@@ -36,6 +36,7 @@ private:
     bool isOnRightEdge(float x);
     void setHeaderWidth(float width);
     void layoutHeaders();
+    void pressHeader(SXArrangementMelodyRep* lane, ZKPoint point, int32_t flags, int32_t clickCount, bool wasCurrent);
     void pressButton(SXTrackHeader::Button button, SXTrack* track, bool keepsOtherSolos);
     void dragHeader(float y);
 
