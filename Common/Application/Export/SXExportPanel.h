@@ -123,7 +123,7 @@ private:
     void limitSampleRate();
 
     // The command.
-    bool canUseTimeRange(ZKList* mixerTracks);
+    const char* findWhatForbidsTimeRange(ZKList* mixerTracks);
     bool writesIntoFolder(ZKList* mixerTracks);
     ZKFilePath* askForPath(bool isFolder);
     bool createFolder(ZKFilePath* folder);

@@ -29,39 +29,40 @@ void SXExportPanel::runExport() {
 
 // -- Sound
 
-bool SXExportPanel::canUseTimeRange(ZKList* mixerTracks) {
-    const int32_t range = _settings.getTimeRange();
-    bool areAllPhrases = true;
-    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(mixerTracks))
-        areAllPhrases = areAllPhrases && track->getType() == ZKAudioMixerAudioTrack;
-    if (range == OwnRangeOfEachTrack) {
+// Null where nothing does.
+const char* SXExportPanel::findWhatForbidsTimeRange(ZKList* mixerTracks) {
+    const bool isSingle = mixerTracks->getCount() == 1;
+    const bool areAllPhrases = std::ranges::all_of(
+        ZKEach<ZKAudioMixerTrack>(mixerTracks), [](auto* track) { return track->getType() == ZKAudioMixerAudioTrack; });
+    switch (_settings.getTimeRange()) {
+    case OwnRangeOfEachTrack:
         if (_isMixdown)
-            tell("Cannot use 'Individual Range for each Track' Option when Exporting Stereo Mix.");
-        else if (!areAllPhrases)
-            tell("Cannot use 'Individual Range for each Track' Option when Exporting Group or ReWire tracks.");
-        return !_isMixdown && areAllPhrases;
+            return "Cannot use 'Individual Range for each Track' Option when Exporting Stereo Mix.";
+        if (!areAllPhrases)
+            return "Cannot use 'Individual Range for each Track' Option when Exporting Group or ReWire tracks.";
+        return nullptr;
+    case FileForEachMarker:
+        if (_isMixdown)
+            return "Cannot use 'Individual File for each Marker Region' Option when Exporting Stereo Mix.";
+        if (!isSingle)
+            return "You can only use 'Individual File for each Marker Region' Option for a Single Track.";
+        if (!areAllPhrases)
+            return "Cannot use 'Individual File for each Marker Region' Option when Exporting Group or ReWire tracks.";
+        if (_arrangement->getTimeTrack()->getTimeMarkers()->getCount() == 0)
+            return "There are no Markers defined to use 'Individual File for each Marker Region' Option.";
+        return nullptr;
+    case FileForEachNote:
+        if (_isMixdown)
+            return "Cannot use 'Individual File for each Note' Option when Exporting Stereo Mix.";
+        if (!isSingle)
+            return "You can only use 'Individual File for each Note' Option for a Single Track.";
+        if (!areAllPhrases)
+            return "Cannot use 'Individual File for each Note' Option when Exporting Group or ReWire tracks.";
+        if (!hasNotes(getTrack(mixerTracks->getFirstObject<ZKAudioMixerTrack>())))
+            return "There are no Notes on the selected Track to use 'Individual File for each Note' Option.";
+        return nullptr;
+    default: return nullptr;
     }
-    if (range != FileForEachMarker && range != FileForEachNote)
-        return true;
-    const bool isForMarkers = range == FileForEachMarker;
-    const auto refuse = [&](const char* forMarkers, const char* forNotes) {
-        tell(isForMarkers ? forMarkers : forNotes);
-        return false;
-    };
-    if (_isMixdown)
-        return refuse("Cannot use 'Individual File for each Marker Region' Option when Exporting Stereo Mix.",
-                      "Cannot use 'Individual File for each Note' Option when Exporting Stereo Mix.");
-    if (mixerTracks->getCount() != 1)
-        return refuse("You can only use 'Individual File for each Marker Region' Option for a Single Track.",
-                      "You can only use 'Individual File for each Note' Option for a Single Track.");
-    if (!areAllPhrases)
-        return refuse(
-            "Cannot use 'Individual File for each Marker Region' Option when Exporting Group or ReWire tracks.",
-            "Cannot use 'Individual File for each Note' Option when Exporting Group or ReWire tracks.");
-    const bool hasAny = isForMarkers ? _arrangement->getTimeTrack()->getTimeMarkers()->getCount() > 0
-                                     : hasNotes(getTrack(mixerTracks->getObjectAtIndex<ZKAudioMixerTrack>(0)));
-    return hasAny || refuse("There are no Markers defined to use 'Individual File for each Marker Region' Option.",
-                            "There are no Notes on the selected Track to use 'Individual File for each Note' Option.");
 }
 
 bool SXExportPanel::writesIntoFolder(ZKList* mixerTracks) {
@@ -147,8 +148,8 @@ SXAudioExportRequest SXExportPanel::createRequest(ZKList* mixerTracks) {
 
 void SXExportPanel::exportAudioCommand() {
     const ZKRef<ZKList> mixerTracks = getSelectedTracks();
-    if (!canUseTimeRange(mixerTracks))
-        return;
+    if (const char* message = findWhatForbidsTimeRange(mixerTracks))
+        return tell(message);
     const bool isFolder = writesIntoFolder(mixerTracks);
     ZKFilePath* path = askForPath(isFolder);
     if (!path)
