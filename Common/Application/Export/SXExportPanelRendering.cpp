@@ -125,6 +125,32 @@ bool hasLoudMember(const ZKAudioMixerTrack* group, const std::vector<SXAudioExpo
     });
 }
 
+/// A file of floats holds also what is too loud.
+ZKString* askForLowerGains(const SXAudioExportPeaks& peaks, const SXAudioExportRequest& request) {
+    const bool isClipped = request.sampleFormat != ZKAudioFloat32;
+    if (request.isMixdown && isClipped)
+        return ZKString::createWithFormatString(
+            ZKLocalizedString("The exported signal did clip at %@. Would you like Sonoptic to reset the master volume "
+                              "in order to prevent from clipping if you export again?",
+                              "Export"),
+            ZKNew<ZKDecibelFormatter>()->getStringForFloatValue(peaks.mainOutput));
+    if (request.isMixdown)
+        return ZKLocalizedString("The exported signal exceeded 0 db. As it was exported to a float file, it was not "
+                                 "clipped. Would you like Sonoptic to reset the master volume in order to keep it "
+                                 "below 0 db if you export again?",
+                                 "Export");
+    if (isClipped)
+        return ZKLocalizedString("The exported signal did clip. Would you like Sonoptic to reset the volume of the "
+                                 "clipping tracks to prevent from clipping if you export again? Note that this will "
+                                 "modify your current mix.",
+                                 "Export");
+    return ZKLocalizedString("The exported signal exceeded 0 db. As it was exported to a float file, it was not "
+                             "clipped. Would you like Sonoptic to reset the volume of the respective tracks to "
+                             "keep it below 0 db if you export again? Note that this will modify your current "
+                             "mix.",
+                             "Export");
+}
+
 } // namespace
 
 void SXExportPanel::askToLowerGains(const SXAudioExportPeaks& peaks, const SXAudioExportRequest& request) {
@@ -133,33 +159,9 @@ void SXExportPanel::askToLowerGains(const SXAudioExportPeaks& peaks, const SXAud
     const bool isTooLoud = request.isMixdown ? peaks.mainOutput > 1 : !peaks.loudTracks.empty();
     if (!isTooLoud)
         return;
-    const bool isFloat = request.sampleFormat == ZKAudioFloat32;
-    ZKString* message = nullptr;
-    if (request.isMixdown && isFloat)
-        message = ZKLocalizedString("The exported signal exceeded 0 db. As it was exported to a float file, it was not "
-                                    "clipped. Would you like Sonoptic to reset the master volume in order to keep it "
-                                    "below 0 db if you export again?",
-                                    "Export");
-    else if (request.isMixdown)
-        message = ZKString::createWithFormatString(
-            ZKLocalizedString("The exported signal did clip at %@. Would you like Sonoptic to reset the master volume "
-                              "in order to prevent from clipping if you export again?",
-                              "Export"),
-            ZKNew<ZKDecibelFormatter>()->getStringForFloatValue(peaks.mainOutput));
-    else if (isFloat)
-        message = ZKLocalizedString("The exported signal exceeded 0 db. As it was exported to a float file, it was not "
-                                    "clipped. Would you like Sonoptic to reset the volume of the respective tracks to "
-                                    "keep it below 0 db if you export again? Note that this will modify your current "
-                                    "mix.",
-                                    "Export");
-    else
-        message = ZKLocalizedString("The exported signal did clip. Would you like Sonoptic to reset the volume of the "
-                                    "clipping tracks to prevent from clipping if you export again? Note that this will "
-                                    "modify your current mix.",
-                                    "Export");
-    if (ZKApplication::getApplication()->runAlertPanel(ZKLocalizedString("Export", "Export"), message,
-                                                       ZKLocalizedString("No", "Export"),
-                                                       ZKLocalizedString("Yes", "Export")) != yes)
+    if (ZKApplication::getApplication()->runAlertPanel(
+            ZKLocalizedString("Export", "Export"), askForLowerGains(peaks, request), ZKLocalizedString("No", "Export"),
+            ZKLocalizedString("Yes", "Export")) != yes)
         return;
     if (request.isMixdown)
         getMixer()->multiplyMasterGain(almostFull / peaks.mainOutput);
