@@ -84,12 +84,15 @@ public:
     PlayedSounds(const PlayedSounds&) = delete;
 
     /// Null where all were read.
-    ZKSoundFile* findUnreadable() const {
+    ZKString* getFailure() const {
         const auto sound = std::ranges::find_if(_sounds, [](const Sound& each) {
             return each.client->getDropoutCount() != each.dropoutCount && !SXIsOnlyDamaged(each.file) &&
                    !SXIsCutBehindNotes(each.sourceWave);
         });
-        return sound == _sounds.end() ? nullptr : sound->file.get();
+        if (sound == _sounds.end())
+            return nullptr;
+        return ZKString::createWithFormatString(ZKLocalizedString("Sound file %@ cannot be read.", "Arrangement"),
+                                                sound->file->getFilePathOfChannel(0)->getLastPathComponent());
     }
 
 private:
@@ -192,9 +195,10 @@ bool SXAudioExport::run() {
     _mixer->setRecordingFileFormat(_request.fileFormat);
     _mixer->setRecordingSampleFormat(_request.sampleFormat);
     _mixer->setRecordingFileMode(_request.layout);
-    if (_isRealtime)
-        return render();
+    return _isRealtime ? render() : renderWithoutDevice(device);
+}
 
+bool SXAudioExport::renderWithoutDevice(ZKAudioDevice* device) {
     _transport->setClientMode(ZKAudioTimeManager::Exporting);
     const ZKRef<ZKAudioDevice> transportDevice = _transport->getDevice();
     const PausedDevice pausedDevice(device);
@@ -221,7 +225,7 @@ bool SXAudioExport::render() {
     if (_request.isMixdown) {
         _mixer->setRecordingFilePath(_request.path);
         select(tracks);
-        return (renderPass(_start, _end, nullptr) && finishMixdown()) || _isCancelled;
+        return (renderPass(nullptr) && finishMixdown()) || _isCancelled;
     }
     if (!_request.parts.empty())
         return renderParts();
@@ -233,12 +237,16 @@ bool SXAudioExport::render() {
             paths->getObjectAtIndex<ZKFilePath>(index));
     if (_request.usesOwnRanges)
         return renderTracksOneByOne();
-    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(tracks))
+    return renderTracks(tracks);
+}
+
+bool SXAudioExport::renderTracks(ZKList* mixerTracks) {
+    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(mixerTracks))
         recordAnalysis(track);
-    select(tracks);
-    const bool isPlayed = renderPass(_start, _end, tracks);
+    select(mixerTracks);
+    const bool isPlayed = renderPass(mixerTracks);
     bool areAllWritten = true;
-    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(tracks))
+    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(mixerTracks))
         areAllWritten = takeFile(track, isPlayed) && areAllWritten;
     return areAllWritten || _isCancelled;
 }
@@ -271,12 +279,9 @@ bool SXAudioExport::renderParts() {
 }
 
 bool SXAudioExport::renderAlone(ZKAudioMixerTrack* track) {
-    recordAnalysis(track);
-    const ZKRef<ZKList> single = ZKList::createWithObjects(track);
-    select(single);
     track->resetEffects(); // or the echo of one file would begin the next
-    const bool isPlayed = renderPass(_start, _end, single);
-    return takeFile(track, isPlayed) || _isCancelled;
+    const ZKRef<ZKList> single = ZKList::createWithObjects(track);
+    return renderTracks(single);
 }
 
 void SXAudioExport::useRangeOf(ZKAudioMixerTrack* mixerTrack) {
@@ -298,18 +303,18 @@ void SXAudioExport::select(ZKList* mixerTracks) {
 
 // -- One pass
 
-bool SXAudioExport::renderPass(double start, double end, ZKList* recordedTracks) {
+bool SXAudioExport::renderPass(ZKList* recordedTracks) {
     const double tempo = _arrangement->getArrPlayTempo();
-    const double lastTime = _request.ringsOut ? end + longestRinging * tempo : end;
-    if (!(lastTime > start)) {
+    const double lastTime = _request.ringsOut ? _end + longestRinging * tempo : _end;
+    if (!(lastTime > _start)) {
         _failure = ZKLocalizedString("The chosen time range is empty.", "Export");
         return false;
     }
-    const double frames = (lastTime - start) / tempo * _request.sampleRate;
+    const double frames = (lastTime - _start) / tempo * _request.sampleRate;
     if (!(frames < std::numeric_limits<int32_t>::max()))
         return false;
     const PlayedSounds sounds;
-    const ZKRef<ZKAudioTimeStamp> startStamp = ZKAudioTimeStamp::createWithSongTime(start);
+    const ZKRef<ZKAudioTimeStamp> startStamp = ZKAudioTimeStamp::createWithSongTime(_start);
     _transport->setPlayRange(startStamp, ZKAudioTimeStamp::createWithSongTime(lastTime));
     _mixer->setRecordingFrameLimit(std::max(ZKTruncate<int32_t>(frames), 0));
     _arrangement->resetProcessors();
@@ -321,7 +326,7 @@ bool SXAudioExport::renderPass(double start, double end, ZKList* recordedTracks)
     _mixer->startRecording();
     _mixdown = _mixer->getRecordingSoundFile();
     bool isWhole = false;
-    const ZKScopeExit end_([&] {
+    const ZKScopeExit end([&] {
         if (!isWhole)
             for (ZKSoundFile* file : getWrittenFiles(recordedTracks))
                 file->keepFormerFile();
@@ -332,18 +337,15 @@ bool SXAudioExport::renderPass(double start, double end, ZKList* recordedTracks)
     });
     _transport->updateSyncMode();
     const size_t fileCount = recordedTracks ? static_cast<size_t>(recordedTracks->getCount()) : 1;
-    bool isPlayed = getWrittenFiles(recordedTracks).size() == fileCount && playToTheEnd(end);
+    const bool isAtEnd = getWrittenFiles(recordedTracks).size() == fileCount && playToTheEnd();
     // In real time a sound may also come too late, which the device tells.
-    if (ZKSoundFile* file = _nullDevice ? sounds.findUnreadable() : nullptr) {
-        _failure = ZKString::createWithFormatString(ZKLocalizedString("Sound file %@ cannot be read.", "Arrangement"),
-                                                    file->getFilePathOfChannel(0)->getLastPathComponent());
-        isPlayed = false;
-    }
-    if (ZKAudioProcessor* processor = findFailedProcessor()) {
-        _failure =
+    ZKString* failure = _nullDevice ? sounds.getFailure() : nullptr;
+    if (ZKAudioProcessor* processor = findFailedProcessor())
+        failure =
             ZKString::createWithFormatString(ZKLocalizedString("%@ has failed.", "AudioMixer"), processor->getName());
-        isPlayed = false;
-    }
+    if (failure)
+        _failure = failure;
+    const bool isPlayed = isAtEnd && !failure;
     isWhole = isPlayed && !_isCancelled;
     return isPlayed;
 }
@@ -378,9 +380,9 @@ std::vector<ZKSoundFile*> SXAudioExport::getWrittenFiles(ZKList* recordedTracks)
 }
 
 // In real time the device plays, and may end by itself.
-bool SXAudioExport::playToTheEnd(double end) {
+bool SXAudioExport::playToTheEnd() {
     constexpr platform::Milliseconds pollInterval(10);
-    Ringing ringing(end, !_nullDevice && hasInput());
+    Ringing ringing(_end, !_nullDevice && hasInput());
     while (_transport->isPlaying() && !_transport->isStopNeeded()) {
         const ZKPoolScope pool;
         if (_nullDevice) {

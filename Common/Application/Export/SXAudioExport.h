@@ -13,6 +13,7 @@ class SXPitchRecorder;
 class SXSourceWave;
 class SXTrack;
 class ZKAudioMixer;
+class ZKAudioDevice;
 class ZKAudioNullDevice;
 class ZKAudioProcessor;
 class ZKAudioTimeManager;
@@ -98,25 +99,34 @@ public:
 private:
     struct Analysis;
 
+    bool renderWithoutDevice(ZKAudioDevice* device);
     bool render();
     bool renderTracksOneByOne();
     bool renderParts();
     bool renderAlone(ZKAudioMixerTrack* track);
-    bool renderPass(double start, double end, ZKList* recordedTracks);
-    bool playToTheEnd(double end);
+    bool renderTracks(ZKList* mixerTracks);
+    void useRangeOf(ZKAudioMixerTrack* mixerTrack);
+    SXTrack* getTrack(ZKAudioMixerTrack* mixerTrack) const;
+    void select(ZKList* mixerTracks);
+
+    // -- One pass
+
+    /// Null for a mixdown.
+    bool renderPass(ZKList* recordedTracks);
+    bool playToTheEnd();
     std::vector<ZKSoundFile*> getWrittenFiles(ZKList* recordedTracks) const;
     ZKAudioProcessor* findFailedProcessor() const;
-    bool isWhole(ZKSoundFile* file);
     bool hasInput() const;
     std::optional<double> getSongTime() const;
     float getDone() const;
     /// Answers the highest one of what is written.
     float takePeaks();
-    void select(ZKList* mixerTracks);
-    SXTrack* getTrack(ZKAudioMixerTrack* mixerTrack) const;
-    void useRangeOf(ZKAudioMixerTrack* mixerTrack);
-    void recordAnalysis(ZKAudioMixerTrack* mixerTrack);
+
+    // -- Written files
+
+    bool isWhole(ZKSoundFile* file);
     bool takeFile(ZKAudioMixerTrack* mixerTrack, bool isPlayed);
+    void recordAnalysis(ZKAudioMixerTrack* mixerTrack);
     /// False when there is one, but no room for it.
     bool writeAnalysis(const Analysis& analysis, ZKFilePath* path);
     bool finishMixdown();
