@@ -9,7 +9,6 @@
 #include "ZKAudio/SoundFiles/ZKSoundFileSpotting.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/Files/ZKSameFile.h"
-#include "ZKFoundation/Files/ZKWritingFailure.h"
 #include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/ZKFoundation.h"
 
@@ -18,15 +17,6 @@
 #include <limits>
 #include <optional>
 #include <utility>
-
-/// What is taken down of one track while it is rendered.
-struct SXAudioExport::Analysis {
-    ZKRef<ZKAudioMixerTrack> mixerTrack;
-    ZKRef<SXSourceWave> sourceWave;
-    std::shared_ptr<SXPitchRecorder> recorder;
-    double start;
-    double end;
-};
 
 namespace {
 
@@ -242,7 +232,9 @@ bool SXAudioExport::render() {
 
 bool SXAudioExport::renderTracks(ZKList* mixerTracks) {
     for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(mixerTracks))
-        recordAnalysis(track);
+        if (SXTrack* played = getTrack(track);
+            _request.writesAnalyses && _end > _start && SXRenderedAnalysis::isPossible(played))
+            _analyses.emplace_back(played, _start, _end);
     select(mixerTracks);
     const bool isPlayed = renderPass(mixerTracks);
     bool areAllWritten = true;
@@ -515,48 +507,17 @@ bool SXAudioExport::takeFile(ZKAudioMixerTrack* mixerTrack, bool isPlayed) {
     bool isWritten = isPlayed && file && isWhole(file);
     if (file)
         removeFormerAnalysis(file);
-    const auto analysis =
-        std::ranges::find(_analyses, mixerTrack, [](const Analysis& own) { return own.mixerTrack.get(); });
+    const auto analysis = std::ranges::find(_analyses, getTrack(mixerTrack), &SXRenderedAnalysis::getTrack);
     if (analysis != _analyses.end()) {
-        getTrack(mixerTrack)->getProcessor()->setPitchRecorder(nullptr);
-        if (isWritten && !_isCancelled)
-            isWritten = writeAnalysis(*analysis, file->getFilePath());
+        if (ZKString* failure = isWritten && !_isCancelled ? analysis->write(file->getFilePath()) : nullptr) {
+            _failure = failure;
+            isWritten = false;
+        }
         _analyses.erase(analysis);
     }
     if (isWritten)
         spot(file);
     return isWritten;
-}
-
-// Nobody knows better than the melody what its sound holds: it needn't be detected again.
-void SXAudioExport::recordAnalysis(ZKAudioMixerTrack* mixerTrack) {
-    SXTrack* track = getTrack(mixerTrack);
-    if (!_request.writesAnalyses || !track || !track->getMelody() || !track->getMelody()->areAllSourceWavesDetected() ||
-        !(_end > _start))
-        return;
-    const ZKRef<SXSourceWave> sourceWave = ZKNew<SXSourceWave>();
-    sourceWave->prepareEmptyAnalysis((_end - _start) / _arrangement->getArrPlayTempo());
-    const auto recorder = std::make_shared<SXPitchRecorder>(sourceWave->getFrameRate(), sourceWave->getFrameCount());
-    track->getProcessor()->setPitchRecorder(recorder);
-    _analyses.push_back({mixerTrack, sourceWave, recorder, _start, _end});
-}
-
-bool SXAudioExport::writeAnalysis(const Analysis& analysis, ZKFilePath* path) {
-    analysis.sourceWave->takeRecordedPitch(*analysis.recorder);
-    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
-    if (!analysis.sourceWave->takeAnalysisFromRenderedMelody(
-            analysis.sourceWave->getFrameCount(), path, getTrack(analysis.mixerTrack)->getMelody(),
-            _arrangement->getArrPitch(), analysis.start, analysis.end, _arrangement->getArrPlayTempo()) ||
-        !pool->canWriteSXDFile(analysis.sourceWave))
-        return true;
-    const ZKRef<ZKFilePath> analysisPath = pool->getSXDFilePath(path);
-    if (SXSourceWavePool::writeCopyOfSXDFile(analysis.sourceWave, analysisPath))
-        return true;
-    _failure = ZKExplainWritingFailure(
-        ZKString::createWithFormatString(ZKLocalizedString("Saving melody definition of %s failed.", "SourceWave"),
-                                         path->getLastPathComponent()),
-        analysisPath);
-    return false;
 }
 
 ZKString* SXAudioExport::findFreeFileName(ZKString* name, ZKString* extension, ZKFilePath* folder, ZKList* takenNames) {

@@ -1,17 +1,15 @@
 #pragma once
 
+#include "Common/Application/Export/SXRenderedAnalysis.h"
 #include "ZKAudio/Mixer/ZKAudioMixerDelegate.h"
 #include "ZKFoundation/Runtime/ZKRef.h"
 
 #include <functional>
-#include <memory>
+#include <list>
 #include <optional>
 #include <vector>
 
 class SXArrangement;
-class SXPitchRecorder;
-class SXSourceWave;
-class SXTrack;
 class ZKAudioMixer;
 class ZKAudioDevice;
 class ZKAudioNullDevice;
@@ -97,8 +95,6 @@ public:
     double getEnd() const { return _end; }
 
 private:
-    struct Analysis;
-
     bool renderWithoutDevice(ZKAudioDevice* device);
     bool render();
     bool renderTracksOneByOne();
@@ -126,9 +122,6 @@ private:
 
     bool isWhole(ZKSoundFile* file);
     bool takeFile(ZKAudioMixerTrack* mixerTrack, bool isPlayed);
-    void recordAnalysis(ZKAudioMixerTrack* mixerTrack);
-    /// False when there is one, but no room for it.
-    bool writeAnalysis(const Analysis& analysis, ZKFilePath* path);
     bool finishMixdown();
     void spot(ZKSoundFile* file);
 
@@ -147,5 +140,5 @@ private:
     bool _isCancelled = false;
     int16_t _spottedChannelCount = 0; ///< each in a track of its own
     SXAudioExportPeaks _peaks;
-    std::vector<Analysis> _analyses;
+    std::list<SXRenderedAnalysis> _analyses; ///< of what is just rendered
 };
