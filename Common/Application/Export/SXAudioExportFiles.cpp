@@ -1,0 +1,141 @@
+// The files of an export: their names, and what becomes of them once they are written.
+
+#include "Common/Application/Export/SXAudioExport.h"
+
+#include "Common/Model/CommonModel.h"
+#include "Platform/OpenFiles.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileSpotting.h"
+#include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/Files/ZKSameFile.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+#include <algorithm>
+
+// -- Names
+
+ZKString* SXAudioExport::findFreeFileName(ZKString* name, ZKString* extension, ZKFilePath* folder, ZKList* takenNames) {
+    const auto complete = [extension](ZKString* stem) {
+        return extension && extension->getLength() > 0 ? ZKString::createWithFormat("%@.%@", stem, extension) : stem;
+    };
+    const auto isTaken = [&](ZKString* fileName) {
+        ZKFilePath* path = folder->getPathToFileWithName(fileName);
+        return takenNames->containsObject(fileName) || (path && (path->isFile() || path->isDirectory()));
+    };
+    ZKString* fileName = complete(name);
+    for (int32_t number = 1; isTaken(fileName); ++number)
+        fileName = complete(ZKString::createWithFormat("%@_%i", name, number));
+    return fileName;
+}
+
+namespace {
+
+/// Without an extension that the title may have.
+ZKString* removeSoundExtension(ZKString* name) {
+    for (ZKFileType* type : ZKEach<ZKFileType>(ZKSoundFile::getWritableFileTypes()))
+        for (ZKString* extension : ZKEach<ZKString>(type->getExtensions()))
+            if (name->hasSuffix(ZKString::createWithFormat(".%@", extension)))
+                return name->getSubstringToIndex(name->getLength() - extension->getLength() - 1);
+    return name;
+}
+
+/// What begins with a dot would be hidden.
+ZKString* removeDotsInFront(ZKString* name) {
+    int32_t dotCount = 0;
+    while (dotCount < name->getLength() && name->getCharacterAtIndex(dotCount) == '.')
+        ++dotCount;
+    return name->getSubstringFromIndex(dotCount);
+}
+
+} // namespace
+
+// A track whose title makes no name is called by its place among those of the mixer.
+ZKList* SXAudioExport::createTrackFilePaths(ZKList* mixerTracks, ZKFilePath* folder, int32_t fileFormat) {
+    ZKList* paths = ZKNew<ZKList>().autorelease();
+    const ZKRef<ZKList> names = ZKNew<ZKList>();
+    ZKString* extension = ZKSoundFile::getFileTypeForFormat(fileFormat)->getExtension();
+    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(mixerTracks)) {
+        ZKString* title = ZKFilePath::createFileNameFromString(track->getTitle() ? track->getTitle() : ""_zk);
+        ZKString* name = removeDotsInFront(removeSoundExtension(title));
+        if (name->getLength() == 0) {
+            ZKList* siblings = track->getMixer() ? track->getMixer()->getVisibleTracks() : mixerTracks;
+            name = ZKString::createWithFormatString(ZKLocalizedString("Track %d", "Arrangement"),
+                                                    siblings->getIndexOfObjectIdenticalTo(track) + 1);
+        }
+        names->addObject(findFreeFileName(name, extension, folder, names));
+        paths->addObject(folder->getPathToFileWithName(names->getLastObject<ZKString>()));
+    }
+    return paths;
+}
+
+bool SXAudioExport::isPlayedBySong(ZKFilePath* path) {
+    for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(SXSourceWavePool::getSharedPool()->getSourceWaves())) {
+        ZKSoundFile* file = sourceWave->getSoundFile();
+        if (!file || sourceWave->getWaveSegments()->getCount() == 0)
+            continue;
+        for (const int32_t side : {0, 1})
+            if (ZKFilePath* played = file->getFilePathOfChannel(side); played && ZKIsSameFile(path, played))
+                return true;
+    }
+    return platform::isOpenElsewhere(path->getPosixPath()->getUTF8String()); // by the song of somebody else
+}
+
+// -- Written files
+
+namespace {
+
+// The analysis beside a file that was replaced is that of the former sound, which may have been as long.
+void removeFormerAnalysis(ZKSoundFile* file) {
+    if (file->hasKeptFormerFile())
+        return;
+    ZKFilePath* analysis = SXSourceWavePool::getSharedPool()->getSXDFilePath(file->getFilePathOfChannel(0));
+    if (analysis && analysis->isFile())
+        analysis->deleteFile();
+}
+
+} // namespace
+
+bool SXAudioExport::isWhole(ZKSoundFile* file) {
+    if (ZKString* failure = file->getRecordingFailure())
+        _failure = failure;
+    return !file->getRecordingFailure() && !file->hasKeptFormerFile();
+}
+
+// Of a file for each side, the names tell which.
+bool SXAudioExport::finishMixdown() {
+    removeFormerAnalysis(_mixdown);
+    if (!isWhole(_mixdown))
+        return false;
+    const ZKRef<ZKSoundFile> file = ZKSoundFile::soundFileWithPath(_mixdown->getFilePathOfChannel(0));
+    if (!file || file->getSampleCount() == 0)
+        return false;
+    spot(file);
+    return true;
+}
+
+void SXAudioExport::spot(ZKSoundFile* file) {
+    if (!_request.spotsFiles || _isCancelled)
+        return;
+    const int16_t fileCount = file->isSplitStereo() ? 2 : 1;
+    for (int16_t side = 0; side < fileCount; ++side)
+        ZKSoundFileSpotRegionInHostEditor(file, side, _spottedChannelCount);
+    _spottedChannelCount += fileCount;
+}
+
+// Also after a failure: the song would take what is left for a recording.
+bool SXAudioExport::takeFile(ZKAudioMixerTrack* mixerTrack, bool isPlayed) {
+    const ZKRef<ZKSoundFile> file = mixerTrack->takeRecordedSoundFile();
+    bool isWritten = isPlayed && file && isWhole(file);
+    if (file)
+        removeFormerAnalysis(file);
+    const auto analysis = std::ranges::find(_analyses, getTrack(mixerTrack), &SXRenderedAnalysis::getTrack);
+    if (analysis != _analyses.end()) {
+        if (ZKString* failure = isWritten && !_isCancelled ? analysis->write(file->getFilePath()) : nullptr) {
+            _failure = failure;
+            isWritten = false;
+        }
+        _analyses.erase(analysis);
+    }
+    if (isWritten)
+        spot(file);
+    return isWritten;
+}

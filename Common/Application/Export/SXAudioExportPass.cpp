@@ -1,0 +1,247 @@
+// One pass of an export: the song plays from the start to the end, and what it plays is written.
+
+#include "Common/Application/Export/SXAudioExport.h"
+
+#include "Common/Model/CommonModel.h"
+#include "Common/Model/SourceWaves/SXUnreadableSound.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileClient.h"
+#include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+#include <algorithm>
+#include <limits>
+#include <optional>
+#include <utility>
+
+namespace {
+
+/// The sounds that songs play, while one is rendered. What can't be read of them is silence, as when their disk has
+/// gone.
+class PlayedSounds {
+public:
+    PlayedSounds() {
+        for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(SXSourceWavePool::getSharedPool()->getSourceWaves()))
+            if (ZKSoundFile* file = sourceWave->getSoundFile(); file && sourceWave->getWaveSegments()->getCount() > 0) {
+                ZKSoundFileClient* client = file->addClient();
+                _sounds.push_back({sourceWave, file, client, client->getDropoutCount()});
+            }
+    }
+    ~PlayedSounds() {
+        for (const Sound& sound : _sounds)
+            sound.file->removeClient(sound.client);
+    }
+    PlayedSounds(const PlayedSounds&) = delete;
+
+    /// Null where all were read.
+    ZKString* getFailure() const {
+        const auto sound = std::ranges::find_if(_sounds, [](const Sound& each) {
+            return each.client->getDropoutCount() != each.dropoutCount && !SXIsOnlyDamaged(each.file) &&
+                   !SXIsCutBehindNotes(each.sourceWave);
+        });
+        if (sound == _sounds.end())
+            return nullptr;
+        return ZKString::createWithFormatString(ZKLocalizedString("Sound file %@ cannot be read.", "Arrangement"),
+                                                sound->file->getFilePathOfChannel(0)->getLastPathComponent());
+    }
+
+private:
+    struct Sound {
+        ZKRef<SXSourceWave> sourceWave;
+        ZKRef<ZKSoundFile> file;
+        ZKRef<ZKSoundFileClient> client;
+        int32_t dropoutCount;
+    };
+    std::vector<Sound> _sounds;
+};
+
+constexpr double longestRinging = 30; // seconds: some effects never end
+
+/// Follows the song beyond its last note, until nothing more is heard. With an input in the mix it never gets silent:
+/// then it is followed until it gets no softer.
+class Ringing {
+public:
+    Ringing(double end, bool hasInput) : _end(end), _hasInput(hasInput) {}
+
+    bool isOver(double songTime, float level) {
+        constexpr float silence = 1.0F / (1 << 16); // half a step of 16 bits
+        if (songTime < _end)
+            return false;
+        if (level > silence)
+            _lastHeard = songTime;
+        return songTime - _lastHeard > longestPause || (_hasInput && hasSettled(songTime, level));
+    }
+
+private:
+    static constexpr double longestPause = 0.5; // between two echoes
+
+    bool hasSettled(double songTime, float level) {
+        constexpr float softer = 0.8F;
+        _loudest = std::max(_loudest, level);
+        if (songTime - _lastCompared < longestPause)
+            return false;
+        _lastCompared = songTime;
+        const float loudest = std::exchange(_loudest, 0.0F);
+        return loudest > softer * std::exchange(_loudestBefore, loudest);
+    }
+
+    const double _end;
+    const bool _hasInput;
+    double _lastHeard = _end; // so that an echo may come after a rest
+    double _lastCompared = _end;
+    float _loudest = 0;
+    float _loudestBefore = std::numeric_limits<float>::infinity();
+};
+
+} // namespace
+
+bool SXAudioExport::renderPass(ZKList* recordedTracks) {
+    const double tempo = _arrangement->getArrPlayTempo();
+    const double lastTime = _request.ringsOut ? _end + longestRinging * tempo : _end;
+    if (!(lastTime > _start)) {
+        _failure = ZKLocalizedString("The chosen time range is empty.", "Export");
+        return false;
+    }
+    const double frames = (lastTime - _start) / tempo * _request.sampleRate;
+    if (!(frames < std::numeric_limits<int32_t>::max()))
+        return false;
+    const PlayedSounds sounds;
+    const ZKRef<ZKAudioTimeStamp> startStamp = ZKAudioTimeStamp::createWithSongTime(_start);
+    _transport->setPlayRange(startStamp, ZKAudioTimeStamp::createWithSongTime(lastTime));
+    _mixer->setRecordingFrameLimit(std::max(ZKTruncate<int32_t>(frames), 0));
+    _arrangement->resetProcessors();
+    if (_nullDevice)
+        _nullDevice->run(); // until all is written: effects take their time to start
+    _mixer->resetPeakLevels();
+    _mixer->setRecordingMode(recordedTracks ? ZKAudioMixer::TrackRecording : ZKAudioMixer::MixdownRecording);
+    _arrangement->syncPlaySegments(startStamp); // of the tracks that are heard now
+    _mixer->startRecording();
+    _mixdown = _mixer->getRecordingSoundFile();
+    bool isWhole = false;
+    const ZKScopeExit end([&] {
+        if (!isWhole)
+            for (ZKSoundFile* file : getWrittenFiles(recordedTracks))
+                file->keepFormerFile();
+        _transport->stopPlaying();
+        _mixer->stopRecording();
+        _mixer->setRecordingMode(ZKAudioMixer::NoRecording);
+        _arrangement->syncPlaySegments(nullptr);
+    });
+    _transport->updateSyncMode();
+    const size_t fileCount = recordedTracks ? static_cast<size_t>(recordedTracks->getCount()) : 1;
+    const bool isAtEnd = getWrittenFiles(recordedTracks).size() == fileCount && playToTheEnd();
+    // In real time a sound may also come too late, which the device tells.
+    ZKString* failure = _nullDevice ? sounds.getFailure() : nullptr;
+    if (ZKAudioProcessor* processor = findFailedProcessor())
+        failure =
+            ZKString::createWithFormatString(ZKLocalizedString("%@ has failed.", "AudioMixer"), processor->getName());
+    if (failure)
+        _failure = failure;
+    const bool isPlayed = isAtEnd && !failure;
+    isWhole = isPlayed && !_isCancelled;
+    return isPlayed;
+}
+
+/// Of all that is heard in what is written.
+ZKAudioProcessor* SXAudioExport::findFailedProcessor() const {
+    const ZKRef<ZKList> tracks = _mixer->getTracks();
+    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(tracks))
+        if (ZKAudioProcessor* processor = track->findFailedProcessor(); processor && track->isAudible())
+            return processor;
+    const auto isHeard = [&](int32_t aux) {
+        return std::ranges::any_of(ZKEach<ZKAudioMixerTrack>(tracks), [aux](ZKAudioMixerTrack* track) {
+            return track->isAudible() && track->isSendingToAuxAtIndex(aux);
+        });
+    };
+    for (int32_t index = 0; _request.isMixdown && index < _mixer->getNumberOfAuxs(); ++index)
+        if (ZKAudioProcessor* processor = _mixer->getAuxAtIndex(index)->getProcessor();
+            processor && processor->hasFailed() && isHeard(index))
+            return processor;
+    return nullptr;
+}
+
+/// Those that are open.
+std::vector<ZKSoundFile*> SXAudioExport::getWrittenFiles(ZKList* recordedTracks) const {
+    std::vector<ZKSoundFile*> files;
+    if (!recordedTracks && _mixdown)
+        files.push_back(_mixdown);
+    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(recordedTracks))
+        if (ZKSoundFile* file = track->getRecordingSoundFile())
+            files.push_back(file);
+    return files;
+}
+
+// In real time the device plays, and may end by itself.
+bool SXAudioExport::playToTheEnd() {
+    constexpr platform::Milliseconds pollInterval(10);
+    Ringing ringing(_end, !_nullDevice && hasInput());
+    while (_transport->isPlaying() && !_transport->isStopNeeded()) {
+        const ZKPoolScope pool;
+        if (_nullDevice) {
+            _nullDevice->renderNextBuffer();
+            _arrangement->syncPlaySegments(_transport->getTimeStamp());
+        } else {
+            if (!_mixer->getDevice()->isRunning())
+                return false;
+            platform::sleepFor(pollInterval);
+        }
+        if ((_mixdown && !isWhole(_mixdown)) || findFailedProcessor())
+            return false; // the disk is full, or an effect has failed: nobody should wait for the song's end
+        const float level = takePeaks();
+        if (!_progress(getDone())) {
+            _isCancelled = true;
+            return true;
+        }
+        if (const std::optional<double> time = getSongTime(); time && _request.ringsOut && ringing.isOver(*time, level))
+            break;
+    }
+    return !_transport->isUnderrun();
+}
+
+/// From a microphone, or from an instrument beside the computer that the song plays.
+bool SXAudioExport::hasInput() const {
+    const ZKRef<ZKList> tracks = _mixer->getTracks();
+    return _mixer->isPlayingThrough() && std::ranges::any_of(ZKEach<ZKAudioMixerTrack>(tracks), [](auto* track) {
+               return track->isRecording() && track->isAudible();
+           });
+}
+
+std::optional<double> SXAudioExport::getSongTime() const {
+    const ZKAudioTimeStamp* now = _transport->getTimeStamp();
+    return now && now->isSongTimeValid() ? std::optional(now->getSongTime()) : std::nullopt;
+}
+
+float SXAudioExport::getDone() const {
+    const double now = getSongTime().value_or(_start);
+    const double done = _end > _start ? std::clamp((now - _start) / (_end - _start), 0.0, 1.0) : 0;
+    const size_t partCount = std::max<size_t>(_request.parts.size(), 1);
+    return static_cast<float>((static_cast<double>(_donePartCount) + done) / static_cast<double>(partCount));
+}
+
+float SXAudioExport::takePeaks() {
+    float mainPeak = 0;
+    for (int32_t side = 0; side < _mixer->getMainOutChannelCount(); ++side)
+        mainPeak = std::max(mainPeak, _mixer->takePeakLevelOfOutputChannel(_mixer->getMainOutChannel() + side));
+    _peaks.mainOutput = std::max(_peaks.mainOutput, mainPeak);
+    float trackPeak = 0;
+    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_request.mixerTracks)) {
+        const float peak = track->takeRecordedPeakLevel(); // its meter may show the input, or nothing
+        trackPeak = std::max(trackPeak, peak);
+        if (peak > 1)
+            _peaks.add({track, peak});
+    }
+    return _request.isMixdown ? mainPeak : trackPeak;
+}
+
+void SXAudioExportPeaks::add(const LoudTrack& loud) {
+    const auto known = std::ranges::find(loudTracks, loud.track, &LoudTrack::track);
+    if (known == loudTracks.end())
+        loudTracks.push_back(loud);
+    else
+        known->peak = std::max(known->peak, loud.peak);
+}
+
+void SXAudioExportPeaks::add(const SXAudioExportPeaks& others) {
+    mainOutput = std::max(mainOutput, others.mainOutput);
+    for (const LoudTrack& loud : others.loudTracks)
+        add(loud);
+}
