@@ -30,6 +30,21 @@ bool isShortCutTable(ZKDictionary* dictionary) {
     return true;
 }
 
+// A key types something else with Caps Lock, and with another keyboard layout. Letters such as "ö" have no other name.
+ZKEvent* withoutText(ZKEvent* key) {
+    const char16_t title = key->getKeyTitleCharacter();
+    return title ? ZKEvent::createKeyEvent(ZKEvent::KeyDown, nullptr, key->getKeyFlags(), title) : key;
+}
+
+// Those of earlier days have their text. Where it told two apart that are one key, the one that was given last stays.
+ZKDictionary* withoutTexts(ZKDictionary* shortCuts) {
+    ZKDictionary* result = ZKNew<ZKDictionary>().autorelease();
+    for (int32_t index = 0; index < shortCuts->getCount(); ++index)
+        result->setObjectForKey(shortCuts->getObjects()->getObjectAtIndex(index),
+                                withoutText(shortCuts->getKeys()->getObjectAtIndex<ZKEvent>(index)));
+    return result;
+}
+
 } // namespace
 
 ZKShortCutHandler* ZKShortCutHandler::getSharedShortCutHandler() {
@@ -51,7 +66,7 @@ void ZKShortCutHandler::read() {
     auto* kept = preferences ? ZKCast<ZKDictionary>(preferences->getStoredObjectForKey(preferencesKey())) : nullptr;
     if (!isShortCutTable(kept))
         return;
-    _shortCuts = ZKDictionary::createWithDictionary(kept);
+    _shortCuts = withoutTexts(kept);
     auto* withoutKey = ZKCast<ZKList>(preferences->getStoredObjectForKey(withoutKeyPreferencesKey()));
     _actionsWithoutKey = withoutKey ? withoutKey : ZKSharedList();
     for (int32_t index = 0; index < _defaults->getCount(); ++index)
@@ -84,7 +99,7 @@ void ZKShortCutHandler::setKeyForAction(ZKEvent* key, ZKString* actionName) {
     while (ZKEvent* formerKey = getKeyForAction(actionName))
         _shortCuts->removeObjectForKey(formerKey);
     if (key)
-        _shortCuts->setObjectForKey(actionName, key);
+        _shortCuts->setObjectForKey(actionName, withoutText(key));
     store();
 }
 
@@ -154,7 +169,7 @@ bool ZKShortCutHandler::importFromFile(ZKFilePath* path) {
     }
     if (!isShortCutTable(shortCuts))
         return false;
-    _shortCuts = shortCuts;
+    _shortCuts = withoutTexts(shortCuts);
     store();
     return true;
 }

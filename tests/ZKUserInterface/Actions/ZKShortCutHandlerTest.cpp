@@ -101,6 +101,38 @@ TEST_F(ZKShortCutHandlerTest, KeepsTheUsersKeys) {
     EXPECT_EQ(press("Command-x") + press("Command-c"), "ZKCut ZKCopy ");
 }
 
+// Caps Lock is on, or the user writes in another alphabet.
+TEST_F(ZKShortCutHandlerTest, KnowsAKeyWhateverItTypes) {
+    const auto type = [](const char* text, char16_t title, int32_t flags = 0) {
+        return ZKEvent::createKeyEvent(ZKEvent::KeyDown, ZKString::createWithUTF8String(text), flags, title);
+    };
+    const auto getAction = [&](ZKEvent* typed) {
+        ZKString* action = handler->getActionForKey(typed);
+        return action ? action->getUTF8String() : "";
+    };
+    handler->setKeyForAction(type("y", u'Y'), "play"_zk);
+    EXPECT_EQ(getAction(type("Y", u'Y')), "play");
+    EXPECT_EQ(getAction(type("н", u'Y')), "play");
+    EXPECT_EQ(getAction(type("y", u'Z')), "");
+    handler->setKeyForAction(type("н", u'Y'), "ZKCut"_zk);
+    EXPECT_EQ(getAction(type("y", u'Y')), "ZKCut");
+    EXPECT_FALSE(handler->getKeyForAction("play"_zk));
+    handler->setKeyForAction(type("ö", 0), "play"_zk);
+    EXPECT_EQ(getAction(type("ö", 0)) + getAction(type("ä", 0)), "play");
+
+    const ZKRef<ZKDictionary> formerKeys = ZKNew<ZKDictionary>();
+    formerKeys->setObjectForKey("play"_zk, type("Y", u'Y', ZKEvent::ShiftKey));
+    formerKeys->setObjectForKey("ZKCut"_zk, type("Н", u'Y', ZKEvent::ShiftKey));
+    ZKNew<ZKArchiver>()->getDataForRootObject(formerKeys)->writeToFile(product.pathOf("former.shortcuts"));
+    EXPECT_TRUE(handler->importFromFile(product.pathOf("former.shortcuts")));
+    EXPECT_EQ(press("Shift-y"), "ZKCut ");
+    handler->resetToFactoryDefaults();
+    ZKPreferences::getDefaultPreferences()->setObjectForKey(formerKeys, "ZKShortCuts"_zk);
+    restart();
+    EXPECT_EQ(getAction(type("y", u'Y', ZKEvent::ShiftKey)), "ZKCut");
+    EXPECT_EQ(press("F2"), "play ") << "which has lost its key to the other one";
+}
+
 TEST_F(ZKShortCutHandlerTest, KeepsTheKeysThatAnotherProgramHasStored) {
     handler->setKeyForAction(key("F6"), "play"_zk);
     ZKPreferences::getDefaultPreferences()->save();
