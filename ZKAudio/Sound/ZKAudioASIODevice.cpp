@@ -1,5 +1,6 @@
 #include "ZKAudio/Sound/ZKAudioASIODevice.h"
 
+#include "ZKAudio/SoundFiles/ZKRecordingProblem.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/ZKFoundation.h"
 
@@ -191,9 +192,21 @@ void ZKAudioASIODevice::close() {
     _card = nullptr;
 }
 
-// A card that went, or that somebody has set up anew.
+namespace {
+
+// Who plays to what he has in his ears may not notice.
+void tellThatRecordingHasEnded(ZKAudioDevice* device) {
+    ZKString* message = ZKLocalizedString(
+        "The recording has ended, as the sound card had to start anew. What was recorded until then is kept.", "Audio");
+    ZKRecordingProblem{message}.post(device);
+}
+
+} // namespace
+
+// A card that went, or that somebody has set up anew. It also does so when the machine was held up for seconds.
 void ZKAudioASIODevice::resetAfterRequest() {
     ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
+    const bool wasPlaying = timeManager->isPlaying();
     const bool goesOn = timeManager->stopForChange();
     const bool wasOpen = isOpen();
     const bool wasRunning = isRunning();
@@ -210,6 +223,8 @@ void ZKAudioASIODevice::resetAfterRequest() {
                                                                this, nullptr, ZKPostNow);
     if (wasOpen && !isOpen())
         tellFailure();
+    else if (wasPlaying && !goesOn)
+        tellThatRecordingHasEnded(this);
 }
 
 // -- Running

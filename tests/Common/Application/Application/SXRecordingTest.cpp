@@ -322,6 +322,19 @@ TEST_F(SXRecordingTest, KeepsWhatWasPlayedBeforeTheCardHasGone) {
     EXPECT_NEAR(application->getPlayingSongTime(), position + 1, 0.02);
 }
 
+// As after the machine was asleep for a moment.
+TEST_F(SXRecordingTest, SaysThatItHasEndedWhenTheCardStartsAnew) {
+    perform("SXToggleRecordingAction");
+    perform("SXStartPlayingAction");
+    pass(1.2);
+    cards.requestReset("Studio");
+    answer("OK");
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    EXPECT_THAT(takeQuestions(), ElementsAre(StartsWith("The recording has ended, as the sound card")));
+    EXPECT_FALSE(timeManager->isPlaying());
+    EXPECT_THAT(getNotes(1), SizeIs(3));
+}
+
 TEST_F(SXRecordingTest, KeepsWhatWasPlayedBeforeTheDiskWasFull) {
     constexpr size_t freeLength = 120000;
     perform("SXToggleRecordingAction");
