@@ -175,6 +175,9 @@ public:
     int32_t getDropoutCount() const;
     /// Writes what waits. The timer does it three times a second.
     void syncWriteBuffers();
+    /// The same on another thread, which saves what it can while this process crashes. Never waits for a thread that is
+    /// writing, and leaves the files to it.
+    void syncWriteBuffersInCrash();
     void closeWriteBuffers();
 
     /// Tells the musician, once, when there is a recording that takes no more.

@@ -15,6 +15,7 @@
 #include "ZKFoundation/Values/ZKNumber.h"
 
 #include <algorithm>
+#include <mutex>
 #include <utility>
 
 // How ZKSoundFile writes samples, at once or later.
@@ -82,6 +83,16 @@ void ZKSoundFile::secure() {
 
 // -- Later: the audio thread fills the buffers of a queue, and a timer writes them
 
+namespace {
+
+// One for all files: a disk that doesn't answer while one is written would hold up who saves another in a crash.
+std::recursive_mutex& queueWriting() {
+    static std::recursive_mutex& lock = *new std::recursive_mutex;
+    return lock;
+}
+
+} // namespace
+
 void ZKSoundFile::openWriteBuffers(int32_t framesPerBuffer, double seconds) {
     constexpr double writeInterval = 0.333333;
     ZKAssert(framesPerBuffer > 0);
@@ -119,11 +130,18 @@ int32_t ZKSoundFile::getDropoutCount() const {
 }
 
 void ZKSoundFile::syncWriteBuffers() {
+    const std::lock_guard lock(queueWriting());
     const std::shared_ptr<ZKSoundFileWriteQueue> queue = _writeQueue.get();
     if (!queue)
         return ZKError("ZKSoundFile: Write buffers are closed, cannot sync file.");
     queue->writeAll([this](float* const* channelBuffers, int32_t count) { appendSamples(channelBuffers, count); });
     secure();
+}
+
+void ZKSoundFile::syncWriteBuffersInCrash() {
+    const std::unique_lock lock(queueWriting(), std::try_to_lock);
+    if (lock && *_writeQueue.read())
+        syncWriteBuffers();
 }
 
 void ZKSoundFile::closeWriteBuffers() {
@@ -135,6 +153,7 @@ void ZKSoundFile::closeWriteBuffers() {
 }
 
 void ZKSoundFile::stopQueueing() {
+    const std::lock_guard lock(queueWriting());
     _writeTimer.stop();
     const std::shared_ptr<ZKSoundFileWriteQueue> queue = _writeQueue.get();
     _writeQueue.set(nullptr);

@@ -31,18 +31,20 @@ void wakeDesktop() noexcept {
         desktop->wake();
 }
 
-/// They are on the disk up to the crash, but in no song.
-void describeRunningTakes(ZKApplication* application, ZKList* sentences) {
+/// They are in no song. What the main thread has not come to write is still in memory.
+void keepRunningTakes(ZKApplication* application, ZKList* sentences) {
     for (ZKDocument* document : ZKEach<ZKDocument>(application->getDocuments())) {
         auto* song = ZKCast<SXArrangementDocument>(document);
         ZKAudioMixer* mixer = song && song->getArrangement() ? song->getArrangement()->getAudioMixer() : nullptr;
         if (!mixer || mixer->getRecordingMode() != ZKAudioMixer::PunchRecording)
             continue;
         for (const ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(mixer->getTracks()))
-            if (const ZKSoundFile* take = track->getRecordingSoundFile())
+            if (ZKSoundFile* take = track->getRecordingSoundFile()) {
                 sentences->addObject(ZKString::createWithFormatString(
                     ZKLocalizedString("The recording that was running is in %@.", "Application"),
                     take->getFilePath()->getPosixPath()));
+                ZKCallWithoutRaising([take] { take->syncWriteBuffersInCrash(); });
+            }
     }
 }
 
@@ -51,7 +53,7 @@ void describeRunningTakes(ZKApplication* application, ZKList* sentences) {
 void keepCopiesInCrash(ZKApplication* application) {
     const ZKScopeExit end([] { platform::letCrashGoOn(); });
     const ZKRef<ZKList> takes = ZKNew<ZKList>();
-    ZKCallWithoutRaising([&] { describeRunningTakes(application, takes); }); // who keeps a copy may stop them
+    ZKCallWithoutRaising([&] { keepRunningTakes(application, takes); }); // who keeps a copy may stop them
     ZKKeepCopiesForNextStart(application, takes);
     ZKAudioVSTPlugIn::findCrashedEffect();
 }

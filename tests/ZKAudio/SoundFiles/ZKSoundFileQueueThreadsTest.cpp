@@ -115,6 +115,39 @@ TEST_F(ZKSoundFileQueue, MakesRoomWhileNobodyWrites) {
     EXPECT_EQ(readFile(), countTo(1800));
 }
 
+TEST_F(ZKSoundFileQueue, IsWrittenInACrashUnlessAnotherThreadIsWriting) {
+    ZKPoolScope pool;
+    ZKSoundFile* file = createFile();
+    file->openWriteBuffers(2, 1);
+    const auto record = [file](int32_t number) {
+        const float samples[] = {static_cast<float>(number) * step, static_cast<float>(number + 1) * step};
+        const float* const buffers[] = {samples};
+        file->recordSamples(buffers, 2);
+    };
+    const auto saveInCrash = [file] {
+        std::thread([file] { ZKEnter([file] { file->syncWriteBuffersInCrash(); }); }).join();
+        return file->getSampleCount();
+    };
+    struct Writer : ZKObject {
+        void handleNotification(ZKNotification*) override { duringWriting(); }
+        std::function<void()> duringWriting;
+    };
+    record(0);
+    EXPECT_EQ(saveInCrash(), 2);
+    const ZKRef<Writer> writer = ZKNew<Writer>();
+    writer->duringWriting = [&] {
+        record(4);
+        EXPECT_EQ(saveInCrash(), 2);
+    };
+    ZKNotificationCenter::getDefaultCenter()->addObserver(writer, "ZKSoundFileWillAppendSamplesNotification"_zk, file);
+    record(2);
+    _timers.advance(0.4);
+    writer->duringWriting = [] {};
+    file->close();
+    EXPECT_EQ(saveInCrash(), 6) << "nothing waits any more";
+    EXPECT_EQ(readFile(), countTo(6));
+}
+
 // Keeps what musicians are told.
 class ProblemListener : public ZKObject {
 public:

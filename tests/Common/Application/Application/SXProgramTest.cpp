@@ -8,6 +8,7 @@
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Platform/CrashedThreads.h"
 #include "Platform/Sound/memory/MemorySoundCards.h"
+#include "ZKAudio/Sound/ZKAudioASIODevice.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
@@ -512,19 +513,44 @@ TEST_F(SXCrashTest, KeepsNoCopyOfWhatTheUserHasDiscardedWhenItCrashesAtTheEnd) {
     EXPECT_FALSE(std::filesystem::exists(folder / "Untitled (unsaved changes).sar"));
 }
 
-TEST_F(SXCrashTest, NamesTheRecordingThatWasRunning) {
-    const auto crash = [this] {
-        SXArrangementDocument* document = openNewSong();
-        ZKAudioMixer* mixer = document->getArrangement()->getAudioMixer();
-        document->getArrangement()->getTrackAtIndex(0)->getMixerTrack()->setIsRecording(true);
-        mixer->setRecordingDirectory(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder.path())));
-        mixer->setRecordingMode(ZKAudioMixer::PunchRecording);
-        playUntilTheCrash();
-    };
-    EXPECT_EXIT(crash(), KilledBySignal(SIGABRT), "");
-    launch();
-    EXPECT_THAT(answerAlert(desktop, "OK", [this] { ZKTellOfKeptCopies(program->getApplication()); }),
-                HasSubstr("The recording that was running is in " + folder / "Track 1_1.wav"));
+// Also what its main thread has not come to write, since it hung.
+TEST_F(SXCrashTest, KeepsAllOfTheRecordingThatWasRunning) {
+    constexpr int bufferCount = 700;
+    const std::function<void()> crashes[] = {[] { std::abort(); },
+                                             [this] {
+                                                 platform::Thread::start([] { std::abort(); });
+                                                 for (;;)
+                                                     program->runOnce(0.01);
+                                             }};
+    int number = 0;
+    for (const auto& crash : crashes) {
+        const auto recordAndCrash = [&] {
+            platform::MemorySoundCards cards;
+            cards.plugIn("Studio");
+            platform::SoundCards::install(&cards);
+            SXArrangement* phrase = openNewSong()->getArrangement();
+            ZKAudioDevice::getDefaultDevice()->stop();
+            ZKAudioDevice::setDefaultDevice(ZKAudioASIODevice::createWithDriverName("Studio"_zk));
+            phrase->getTrackAtIndex(0)->getMixerTrack()->setIsRecording(true);
+            ZKAudioMixer* mixer = phrase->getAudioMixer();
+            mixer->setRecordingDirectory(
+                ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder.path())));
+            mixer->setRecordingMode(ZKAudioMixer::PunchRecording);
+            program->getApplication()->startPlaying();
+            cards.run("Studio", bufferCount);
+            crash();
+        };
+        EXPECT_EXIT(recordAndCrash(), KilledBySignal(SIGABRT), "");
+        const std::string path = folder / "Track 1_" + std::to_string(++number) + ".wav";
+        launch();
+        EXPECT_THAT(answerAlert(desktop, "OK", [this] { ZKTellOfKeptCopies(program->getApplication()); }),
+                    HasSubstr("The recording that was running is in " + path));
+        ZKSoundFile* take =
+            ZKSoundFile::soundFileWithPath(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(path)));
+        ASSERT_TRUE(take);
+        EXPECT_EQ(take->getSampleCount(), bufferCount * 64);
+        program = nullptr;
+    }
 }
 
 // As with a second Control-C.
