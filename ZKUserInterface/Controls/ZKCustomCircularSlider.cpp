@@ -39,7 +39,7 @@ void ZKCustomCircularSlider::turn(ZKEvent* event) {
     ZKPoint lastPoint = convertPointFromScreen(event->getMouseLocation());
     showValueToolTip();
     ZKActionPhase phase = ZKActionPhase::Began;
-    while (const ZKRef<ZKEvent> next = waitForNextEvent()) {
+    while (const ZKRef<ZKEvent> next = getRootView() ? getRootView()->getNextEvent(-1) : nullptr) {
         if (next->getType() == ZKEvent::MouseUp || !getRootView())
             break;
         const bool isMove = next->getType() == ZKEvent::MouseMoved;

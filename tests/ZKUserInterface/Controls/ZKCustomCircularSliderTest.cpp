@@ -1,5 +1,7 @@
 #include "ZKUserInterface/Controls/ZKCustomCircularSlider.h"
 
+#include "ZKUserInterface/Views/ZKClipView.h"
+#include "ZKUserInterface/Views/ZKScrollView.h"
 #include "tests/ZKUserInterface/Controls/SampleTarget.h"
 
 #include <gtest/gtest.h>
@@ -58,6 +60,20 @@ TEST_F(ZKCustomCircularSliderTest, ComesBackToItsDefault) {
     knob->setIsEnabled(false);
     desktop.click({320, 220});
     EXPECT_EQ(target->takeLog(), "");
+}
+
+// As in a mixer with many tracks.
+TEST_F(ZKCustomCircularSliderTest, LeavesTheViewsAroundItWhereTheyAreWhenThePointerLeavesThem) {
+    const ZKRef<ZKScrollView> scrollView = ZKNew<ZKScrollView>();
+    scrollView->setFrame({0, 0, 100, 100});
+    window->addSubview(scrollView);
+    const ZKRef<SampleView> document = SampleView::make({0, 0, 1000, 1000});
+    scrollView->setDocumentView(document);
+    document->addSubview(knob);
+    knob->setFloatValue(1);
+    drag({0, 90});
+    EXPECT_EQ(target->takeLog(), "10:1 10:3 ");
+    EXPECT_EQ(scrollView->getClipView()->getScrollPosition(), ZKPoint{});
 }
 
 } // namespace
