@@ -95,7 +95,7 @@ private:
     void writeSizeHints() const;
     void raise() const;
     void activate() const;
-    void tellThatItIsWithdrawn() const;
+    void withdraw() const;
     void askForState(bool isSet, std::string_view first, std::string_view second) const;
     void usePointer(xcb_cursor_t pointer);
     void openEar();

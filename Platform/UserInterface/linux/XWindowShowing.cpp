@@ -35,8 +35,11 @@ void XWindow::appear() {
     xcb_flush(_connection);
 }
 
-// Mutter and Metacity show floating windows behind the others at first, whatever they were asked before.
+// Mutter and Metacity show floating windows behind the others at first, whatever they were asked before. When they are
+// busy, they and Xfwm show also what was hidden meanwhile.
 void XWindow::didAppear() {
+    if (!_isVisible)
+        return withdraw();
     if (std::exchange(_comesToFront, false) && _options.kind == WindowKind::Floating)
         raise();
     if (_system.keyboardHeir() == _id)
@@ -53,20 +56,21 @@ void XWindow::hide() {
         _system.setKeyboardHeir(noWindow);
     letPointerGo();
     letKeyboardGo();
-    xcb_unmap_window(_connection, _id);
-    if (_isManaged)
-        tellThatItIsWithdrawn();
+    withdraw();
     _system.passFloatingWindowsOn();
-    xcb_flush(_connection);
 }
 
-// A window manager that has not shown the window yet hears of it in no other way.
-void XWindow::tellThatItIsWithdrawn() const {
-    xcb_unmap_notify_event_t event{};
-    event.response_type = XCB_UNMAP_NOTIFY;
-    event.event = _connection.root();
-    event.window = _id;
-    _connection.sendToWindowManager(event);
+// A window manager that has not shown the window yet hears of it only by the message.
+void XWindow::withdraw() const {
+    xcb_unmap_window(_connection, _id);
+    if (_isManaged) {
+        xcb_unmap_notify_event_t event{};
+        event.response_type = XCB_UNMAP_NOTIFY;
+        event.event = _connection.root();
+        event.window = _id;
+        _connection.sendToWindowManager(event);
+    }
+    xcb_flush(_connection);
 }
 
 void XWindow::raise() const {

@@ -824,14 +824,17 @@ TEST_F(XWindowSystemTest, KnowsDigitsThatNeedShift) {
     }
 }
 
-TEST_F(XWindowSystemTest, TellsTheWindowManagerThatAWindowIsHiddenBeforeItWasShown) {
+TEST_F(XWindowSystemTest, StaysHiddenThoughTheWindowManagerShowsItLate) {
     SlowWindowManager manager;
     const auto window = desktop.system->createWindow({.frame = {0, 0, 9, 9}}, handler);
     window->showAtOnce();
     window->hide();
     desktop.settle();
     manager.work();
+    ASSERT_TRUE(manager.shows(window->handle()));
+    desktop.settle();
     EXPECT_EQ(manager.withdrawnWindow(), window->handle());
+    EXPECT_FALSE(manager.shows(window->handle()));
 }
 
 TEST_F(XWindowSystemTest, AppearsWhereItWasBefore) {
