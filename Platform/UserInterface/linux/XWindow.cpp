@@ -106,7 +106,8 @@ void XWindow::setGroup() const {
     _connection.setProperty(_id, _connection.atom("WM_CLIENT_LEADER"), XCB_ATOM_WINDOW, leader);
 }
 
-// Window managers put it aside together with its former owner; Openbox and Xfwm leave it behind the new one.
+// Window managers put it aside together with its former owner; Openbox and Xfwm leave it behind the new one. KWin
+// leaves it behind the former one when a panel is used.
 void XWindow::updateOwner() {
     if (!isSharedByDocuments())
         return;
@@ -116,17 +117,20 @@ void XWindow::updateOwner() {
         setMinimized(false);
         _returnTime = _system.now();
     }
+    const XWindow* panel = _system.find(_system.usedPanel());
     if (_isOnScreen && owner[0] != _connection.root())
-        askForPlaceAbove(owner[0]);
+        askForPlace(XCB_STACK_MODE_ABOVE, owner[0]);
+    else if (_isOnScreen && panel && panel->_isOnScreen && _system.hidesUtilityWindows())
+        askForPlace(XCB_STACK_MODE_BELOW, panel->_id);
     xcb_flush(_connection);
 }
 
 // Asked to put it above all, Xfwm would give it the keyboard as well. The server itself knows no order between windows
 // in frames, so that the window manager is asked by a message.
-void XWindow::askForPlaceAbove(xcb_window_t other) const {
+void XWindow::askForPlace(xcb_stack_mode_t place, xcb_window_t other) const {
     xcb_configure_request_event_t event{};
     event.response_type = XCB_CONFIGURE_REQUEST;
-    event.stack_mode = XCB_STACK_MODE_ABOVE;
+    event.stack_mode = static_cast<uint8_t>(place);
     event.parent = _connection.root();
     event.window = _id;
     event.sibling = other;

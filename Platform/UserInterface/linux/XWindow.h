@@ -86,7 +86,7 @@ private:
     bool isSharedByDocuments() const { return _options.kind == WindowKind::Floating && !_options.parent; }
     std::string_view typeForDesktop() const;
     void setGroup() const;
-    void askForPlaceAbove(xcb_window_t other) const;
+    void askForPlace(xcb_stack_mode_t place, xcb_window_t other) const;
     void takeDropsFromHost();
     void setProgramName() const;
     void makePicture();

@@ -125,12 +125,13 @@ void XWindowSystem::documentHasKeyboard(const XWindow& document) {
 }
 
 void XWindowSystem::panelHasKeyboard(const XWindow& panel) {
-    _isPanelUsed = _isPanelUsed || !isOtherDocumentExpected(panel);
+    if (!isOtherDocumentExpected(panel))
+        _usedPanel = panel.id();
     passFloatingWindowsOn();
 }
 
 void XWindowSystem::documentWasUsed(const XWindow& document) {
-    _isPanelUsed = false;
+    _usedPanel = noWindow;
     std::erase(_documents, document.id());
     _documents.insert(_documents.begin(), document.id());
     passFloatingWindowsOn();
@@ -143,7 +144,7 @@ void XWindowSystem::passFloatingWindowsOn() {
         const XWindow* window = find(id);
         return window && window->hasDesktopFrame() && !window->staysMinimized();
     });
-    const xcb_window_t owner = _isPanelUsed || document == _documents.end() ? _connection.root() : *document;
+    const xcb_window_t owner = _usedPanel != noWindow || document == _documents.end() ? _connection.root() : *document;
     if (std::exchange(_floatingWindowsOwner, owner) != owner)
         for (const auto& [id, window] : std::views::reverse(_windows))
             window->updateOwner();

@@ -65,6 +65,8 @@ public:
     void documentWasAskedFor(const XWindow& document);
     void documentHasKeyboard(const XWindow& document);
     void panelHasKeyboard(const XWindow& panel);
+    /// The last one that was used after the last document, or none.
+    xcb_window_t usedPanel() const { return _usedPanel; }
     void passFloatingWindowsOn();
     /// Where the user has the keyboard, too.
     bool isPointerOnUsedFloatingWindow() const;
@@ -121,7 +123,7 @@ private:
     xcb_window_t _windowGroup = noWindow;
     xcb_window_t _floatingWindowsOwner = noWindow;
     std::vector<xcb_window_t> _documents;   ///< the one that was used last first
-    bool _isPanelUsed = false;              ///< since then
+    xcb_window_t _usedPanel = noWindow;     ///< since then
     xcb_window_t _askedDocument = noWindow; ///< which was to come to the front last
     double _timeOfAsking = 0;
     std::vector<xcb_window_t> _newWindows;

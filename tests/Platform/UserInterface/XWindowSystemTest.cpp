@@ -70,14 +70,21 @@ public:
             if (request.value_mask == XCB_CONFIG_WINDOW_STACK_MODE)
                 stack(request.window, request.stack_mode);
             if (request.value_mask & XCB_CONFIG_WINDOW_SIBLING)
-                _lastPutAboveAnother = request.window;
+                putBeside(request.window, request.sibling, request.stack_mode);
         }
         finish();
     }
-    uintptr_t frontWindow() {
+    uintptr_t frontWindow() { return frontWindows(1).back(); }
+    /// That many, the foremost last.
+    std::vector<uintptr_t> frontWindows(int count) {
         const XReply<xcb_query_tree_reply_t> tree(
             xcb_query_tree_reply(_connection, xcb_query_tree(_connection, _connection.root()), nullptr));
-        return xcb_query_tree_children(tree.get())[tree->children_len - 1];
+        const xcb_window_t* end = xcb_query_tree_children(tree.get()) + tree->children_len;
+        return {end - count, end};
+    }
+    void raise(uintptr_t window) {
+        stack(static_cast<xcb_window_t>(window), XCB_STACK_MODE_ABOVE);
+        finish();
     }
     void setName(std::string_view name) {
         _connection.setProperty(_connection.root(), _connection.atom("_NET_WM_NAME"), _connection.atom("UTF8_STRING"),
@@ -159,6 +166,12 @@ private:
     }
     void stack(xcb_window_t window, uint32_t mode) {
         xcb_configure_window(_connection, window, XCB_CONFIG_WINDOW_STACK_MODE, &mode);
+    }
+    void putBeside(xcb_window_t window, xcb_window_t sibling, uint32_t mode) {
+        const uint32_t place[] = {sibling, mode};
+        xcb_configure_window(_connection, window, XCB_CONFIG_WINDOW_SIBLING | XCB_CONFIG_WINDOW_STACK_MODE, place);
+        if (mode == XCB_STACK_MODE_ABOVE)
+            _lastPutAboveAnother = window;
     }
 
     XConnection _connection;
@@ -681,6 +694,27 @@ TEST_F(XWindowSystemTest, AsksForFloatingWindowsThatStayWhileAnotherOneIsUsed) {
         desktop.settle();
         EXPECT_EQ(others.property(bar->handle(), "_NET_WM_WINDOW_TYPE").at(0), others.connection.atom(type)) << name;
     }
+}
+
+// KWin keeps it in front only of its owner, and forgets that as soon as it has another one.
+TEST_F(XWindowSystemTest, KeepsTheTransportBarInFrontOfTheSongWhenTheMixerIsOpened) {
+    SlowWindowManager manager;
+    manager.setName("KWin");
+    const auto song = open({0, 0, 100, 100}, handler);
+    const auto bar = desktop.system->createWindow({.kind = WindowKind::Floating, .frame = {0, 100, 90, 9}}, handler);
+    const auto mixer = desktop.system->createWindow({.frame = {0, 200, 90, 90}, .isPanel = true}, handler);
+    for (Window* window : {bar.get(), mixer.get()})
+        window->showAtOnce();
+    manager.work();
+    song->takeKeyboard();
+    desktop.settle();
+    manager.work();
+    manager.raise(song->handle());
+    manager.raise(mixer->handle());
+    mixer->takeKeyboard();
+    desktop.settle();
+    manager.work();
+    EXPECT_EQ(manager.frontWindows(3), (std::vector{song->handle(), bar->handle(), mixer->handle()}));
 }
 
 TEST_F(XWindowSystemTest, KeepsTheSongWhenOnlyAFloatingWindowIsToGo) {
