@@ -44,6 +44,19 @@ platform::PixelRect getNearest(const std::vector<platform::PixelRect>& areas, co
                                      [&](const platform::PixelRect& area) { return getDistance(rect, area); });
 }
 
+/// Of the monitor where it is, also within a host's window. Empty where none is known.
+ZKRect getMonitorWorkAreaAround(const ZKRootView* rootView) {
+    const platform::WindowSystem* desktop = platform::WindowSystem::current();
+    const platform::Window* window = rootView ? rootView->getPlatformWindow() : nullptr;
+    const auto areas = desktop && window ? getWorkAreas(*desktop) : std::vector<platform::PixelRect>();
+    if (areas.empty())
+        return {};
+    platform::PixelRect place = window->frame();
+    place.x = window->screenOrigin().x;
+    place.y = window->screenOrigin().y;
+    return toRect(getNearest(areas, place));
+}
+
 /// Monitors need not fill the rectangle around them, and may be gone since the place was chosen.
 platform::PixelRect moveTitleOntoMonitor(const platform::WindowSystem& desktop, platform::PixelRect outer,
                                          int titleHeight) {
@@ -72,12 +85,7 @@ ZKRect ZKWindow::getScreenArea() const {
     return area;
 }
 
-ZKRect ZKWindow::getMonitorWorkArea() const {
-    const platform::WindowSystem* desktop = platform::WindowSystem::current();
-    const platform::Window* window = _rootView ? _rootView->getPlatformWindow() : nullptr;
-    const auto areas = desktop && window ? getWorkAreas(*desktop) : std::vector<platform::PixelRect>();
-    return areas.empty() ? ZKRect{} : toRect(getNearest(areas, window->frame()));
-}
+ZKRect ZKWindow::getMonitorWorkArea() const { return getMonitorWorkAreaAround(_rootView); }
 
 ZKPoint ZKWindow::convertPointFromScreen(ZKPoint point) const {
     const ZKPoint origin = getFrameOrigin();
@@ -123,11 +131,12 @@ void ZKWindow::setContentRect(ZKRect rect) {
     setFrameOrigin({rect.x, rect.y});
 }
 
-// New panels come up where the user looks: on the monitor of the document.
+// New panels come up where the user looks: on the monitor of the document, or of the editor in a host.
 void ZKWindow::center() {
     const ZKApplication* application = ZKApplication::getApplication();
     const ZKWindow* document = application ? application->getMainWindow() : nullptr;
-    const ZKRect area = (document && document->isVisible() ? document : this)->getMonitorWorkArea();
+    const ZKRootView* place = document && document->isVisible() ? document->_rootView.get() : findOwner();
+    const ZKRect area = getMonitorWorkAreaAround(place ? place : _rootView.get());
     setFrameOrigin(
         {area.x + (area.width - _contentSize.width) * 0.5f, area.y + (area.height - _contentSize.height) * 0.5f});
 }

@@ -4,6 +4,7 @@
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Documents/ZKDocument.h"
+#include "ZKUserInterface/Windows/ZKHostedEditor.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
 #include "tests/Platform/TestFolder.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
@@ -121,6 +122,22 @@ TEST_F(ZKWindowTest, StandsWhereItFits) {
     EXPECT_EQ(window->getFrame(), (ZKRect{760, 450, 400, 300}));
     window->setFrameOrigin({-50, -50}); // the title bar stays on the screen
     EXPECT_EQ(window->getFrame(), (ZKRect{0, 24, 400, 300}));
+}
+
+TEST_F(ZKWindowTest, OpensOnTheMonitorOfTheEditorInAHost) {
+    TwoMonitors monitors(*this);
+    const auto host = ZKNew<ZKWindow>();
+    host->initWithStyleMask(ZKWindow::DocumentStyle);
+    host->setContentSize({800, 600});
+    host->setFrameOrigin({1500, 500});
+    const auto controller = ZKNew<ZKViewController>();
+    ZKHostedEditor editor;
+    ASSERT_TRUE(editor.open(controller, host->getRootView()->getPlatformWindow()->handle(), [] {}));
+    const auto panel = ZKNew<ZKWindow>();
+    panel->initWithStyleMask(ZKWindow::Panel | ZKWindow::Floating);
+    panel->setContentSize({400, 300});
+    panel->center();
+    EXPECT_EQ(panel->getFrame(), (ZKRect{2040, 790, 400, 300}));
 }
 
 TEST_F(SongWindowTest, StandsWholeOnOneMonitorUnlessTheUserWantsItAcross) {
