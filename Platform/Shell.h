@@ -33,9 +33,11 @@ std::string pathOfTemporaryFile(const std::string& name);
 /// Puts a file or folder where the desktop keeps what the user may want back. False when it stays where it was.
 bool moveToTrash(const std::string& path);
 
-/// Shows a page (http, https or mailto) or an existing file in the program that the user prefers for it. Empty when
-/// that can't even be tried. What is started looks for that program, and ends with another exit code than 0 when there
-/// is none.
+/// Whether this is an address on the net or for mail (http, https or mailto), and leads to no file on this machine.
+bool isPage(const std::string& url);
+
+/// Shows a page or an existing file in the program that the user prefers for it. Empty when that can't even be tried.
+/// What is started looks for that program, and ends with another exit code than 0 when there is none.
 Process openForUser(const std::string& urlOrPath);
 
 /// The language that the user wants to read, as its two or three letters in ISO 639: "de", "en".

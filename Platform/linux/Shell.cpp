@@ -50,14 +50,6 @@ std::string folderInHome(std::string_view key, const char* usualName) {
 
 std::string temporaryFolder() { return fromSystemPath(toSystemPath(folderIn("TMPDIR").value_or("/tmp"))); }
 
-bool isPage(const std::string& url) {
-    const size_t end = url.find(':');
-    std::string scheme = url.substr(0, end);
-    std::transform(scheme.begin(), scheme.end(), scheme.begin(),
-                   [](char c) { return c >= 'A' && c <= 'Z' ? c + 32 : c; });
-    return end != url.npos && (scheme == "http" || scheme == "https" || scheme == "mailto");
-}
-
 std::string environmentText(const char* variable) {
     const char* value = std::getenv(variable);
     return value ? value : "";
@@ -92,6 +84,14 @@ std::string makeTemporaryFolder() {
 
 std::string pathOfTemporaryFile(const std::string& name) {
     return temporaryFolder() + "/" + systemName + "-" + std::to_string(geteuid()) + "-" + name;
+}
+
+bool isPage(const std::string& url) {
+    const size_t end = url.find(':');
+    std::string scheme = url.substr(0, end);
+    std::transform(scheme.begin(), scheme.end(), scheme.begin(),
+                   [](char c) { return c >= 'A' && c <= 'Z' ? c + 32 : c; });
+    return end != url.npos && (scheme == "http" || scheme == "https" || scheme == "mailto");
 }
 
 Process openForUser(const std::string& urlOrPath) {

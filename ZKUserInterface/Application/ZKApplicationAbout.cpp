@@ -1,5 +1,6 @@
 // What the application tells the user of itself.
 
+#include "Platform/Shell.h"
 #include "Platform/UserInterface/WindowSystem.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
@@ -101,12 +102,6 @@ int32_t getVersionNumber(ZKString* version) {
     return version->getStringByReplacingOccurrencesOfString("."_zk, ""_zk)->getIntValue();
 }
 
-// The address comes from the net: it may lead to a page, and to nothing on this machine.
-bool isPage(ZKURL* url) {
-    const std::string text = url->getString()->getLowercaseString()->getUTF8String();
-    return text.starts_with("http://") || text.starts_with("https://");
-}
-
 } // namespace
 
 ZKDictionary* ZKApplication::getVersionInfo() {
@@ -162,6 +157,6 @@ void ZKApplication::checkForNewerVersion() {
     ZKURL* url = answer == Download           ? getVersionInfoURL("downloadURLWindows"_zk)
                  : answer == ShowReleaseNotes ? getVersionInfoURL("releaseNoteURL"_zk)
                                               : nullptr;
-    if (url && isPage(url))
+    if (url && platform::isPage(url->getString()->getUTF8String())) // it comes from the net
         ZKWorkspace::getSharedWorkspace()->openURL(url);
 }

@@ -30,18 +30,22 @@ void ZKWorkspace::openPendingURL(void* workspace) {
     constexpr std::string_view ownFiles = "file://localhost";
     if (text.starts_with(ownFiles))
         text.erase(0, ownFiles.size());
-    self->openPage(text);
+    self->open(text, platform::openForUser(text));
+}
+
+void ZKWorkspace::openPage(const std::string& url) {
+    open(url, platform::isPage(url) ? platform::openForUser(url) : platform::Process());
 }
 
 // What finds no program for a page says so within seconds. A browser that it has started may run for hours.
-void ZKWorkspace::openPage(const std::string& urlOrPath) {
+void ZKWorkspace::open(const std::string& page, platform::Process opener) {
     constexpr double interval = 0.2;
     constexpr int32_t checkCount = 50;
     if (_openerTimer)
         _openerTimer->invalidate();
     _openerTimer = nullptr;
-    _page = urlOrPath;
-    _opener = platform::openForUser(urlOrPath);
+    _page = page;
+    _opener = std::move(opener);
     if (!_opener)
         return tellThatNothingOpens();
     _checksLeft = checkCount;

@@ -14,11 +14,12 @@ public:
 
     /// Once the event is over that asks for it. Of several the last one counts.
     void openURL(ZKURL* url);
-    /// At once.
-    void openPage(const std::string& urlOrPath);
+    /// At once, and nothing but a page: the link may be a stranger's, and lead to a file of his on this machine.
+    void openPage(const std::string& url);
 
 private:
     static void openPendingURL(void* workspace);
+    void open(const std::string& page, platform::Process opener);
     static void checkOpener(void* workspace);
     void tellThatNothingOpens();
 

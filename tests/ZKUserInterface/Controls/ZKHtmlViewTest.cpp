@@ -146,6 +146,20 @@ TEST_F(ZKHtmlViewTest, LeavesOtherPagesAndMailToTheDesktop) {
     EXPECT_EQ(getText(), "There");
 }
 
+// Somebody may have sent it along with the page.
+TEST_F(ZKHtmlViewTest, HandsNoFileToTheDesktop) {
+    writeOpener("#!/bin/sh\necho \"$1\" >> \"$0.log\"\n");
+    const std::filesystem::path formerFolder = std::filesystem::current_path();
+    std::filesystem::create_directories(folder / "x:");
+    write("x:/song.desktop", "");
+    write("one.html", "<a href='x://song.desktop'>Song</a>");
+    std::filesystem::current_path(folder);
+    window->addSubview(view);
+    EXPECT_THAT(answerAlert(desktop, "OK", [&] { click(5); }), testing::HasSubstr("No program"));
+    std::filesystem::current_path(formerFolder);
+    EXPECT_EQ(programs.read("xdg-open.log"), "");
+}
+
 TEST_F(ZKHtmlViewTest, SaysWhenNothingOpensAPage) {
     writeOpener("#!/bin/sh\nexit 3\n");
     write("one.html", "<a href='https://example.org/'>There</a>");
