@@ -32,10 +32,12 @@ platform::File openOnDisk(ZKFilePath* path) {
 
 bool canOpen(ZKFilePath* path) { return !SXSourceWavePool::isOutsideFileArchive(path) || openOnDisk(path); }
 
-/// Closed again at once: a song may have hundreds.
+/// With something to hear: a recording program that has crashed leaves files without any content. Closed again at once,
+/// as a song may have hundreds.
 bool isSound(ZKFilePath* path) {
     const ZKPoolScope pool;
-    return ZKSoundFile::soundFileWithPath(path) != nullptr;
+    const ZKSoundFile* soundFile = ZKSoundFile::soundFileWithPath(path);
+    return soundFile && soundFile->getSampleCount() > 0;
 }
 
 } // namespace
@@ -99,6 +101,8 @@ SXSourceWave* SXSourceWavePool::findOrMakeSourceWave(SXDetectSoundfileParameters
             return nullptr;
         formerChecksum = SXReadSoundChecksum(sxdFilePath);
     }
+    if (!isSound(soundFilePath))
+        return nullptr;
     const ZKRef<SXDetectSoundfileParameters> chosen = chooseParameters(parameters);
     const ZKRef<SXSourceWave> detected = ZKNew<SXSourceWave>();
     detected->_soundFilePath = soundFilePath;

@@ -42,6 +42,13 @@ TEST_F(ScriptingActionsTest, AnalyseSoundFiles) {
               "Sound File " + folder / "Voice.wav" + " has already been detected.\n");
 }
 
+TEST_F(ScriptingActionsTest, LeaveASoundWithoutContentAsItIs) {
+    writeMonoSound(pathOf("Crashed.wav"), {});
+    EXPECT_THAT(getFault(R"({ action = DetectSoundfile; sourceSoundfile = "@/Crashed.wav"; })"),
+                HasSubstr("Crashed.wav cannot be opened."));
+    EXPECT_FALSE(pathOf("Crashed.wav.sxd")->isFile());
+}
+
 TEST_F(ScriptingActionsTest, RenderSoundFilesAnew) {
     const auto getDuration = [&](const char* name) {
         const ZKRef<ZKSoundFile> file = ZKNew<ZKSoundFile>();
@@ -112,12 +119,14 @@ TEST_F(ScriptingActionsTest, StopBeforeTheyTouchFilesThatAreNotReady) {
     std::filesystem::resize_file(folder / "Damaged.wav.sxd",
                                  std::filesystem::file_size(folder / "Damaged.wav.sxd") / 2);
     folder.write("Noise.wav", "no sound at all");
+    writeMonoSound(pathOf("Crashed.wav"), {});
     const struct {
         const char *check, *file, *fault;
     } cases[] = {{"CheckIfAllSoundfilesAreReadyToProcess", "Voice.wav", "Voice.wav has to be detected first!"},
                  {"CheckIfAllSoundfilesAreReadyToProcess", "Short.wav", "Short.wav cannot be opened!"},
                  {"CheckIfAllSoundfilePathsAreValid", "Damaged.wav", "Damaged.wav cannot be opened!"},
-                 {"CheckIfAllSoundfilePathsAreValid", "Noise.wav", "Noise.wav cannot be opened!"}};
+                 {"CheckIfAllSoundfilePathsAreValid", "Noise.wav", "Noise.wav cannot be opened!"},
+                 {"CheckIfAllSoundfilePathsAreValid", "Crashed.wav", "Crashed.wav cannot be opened!"}};
     for (const auto& [check, file, fault] : cases) {
         Child child([&] {
             answer("Quit");
