@@ -198,6 +198,8 @@ void SXSonopticApplication::detectSoundfile(ZKAction* action) {
 
 namespace {
 
+bool isSound(ZKFilePath* path) { return ZKSoundFile::getWritableFileTypes()->containsObject(path->getFileType()); }
+
 SXMelody* getFirstMelody(SXArrangement* arrangement) {
     return arrangement->getMelodiesWithNotes()->getFirstObject<SXMelody>();
 }
@@ -277,6 +279,7 @@ SXEditorController* showEditorForScript(SXArrangementDocument* document, ZKList*
 
 } // namespace
 
+// What it opens is its own, and closed in the end. A song, a page or another script would leave it the user's song.
 void SXSonopticApplication::processSoundfile(ZKAction* action) {
     const SXScriptParameters script(action);
     const ZKRef<SXProcessSoundfileParams> parameters = ZKNew<SXProcessSoundfileParams>();
@@ -285,7 +288,7 @@ void SXSonopticApplication::processSoundfile(ZKAction* action) {
     const ZKRef<ZKFilePath> destination = getDestinationSoundfilePath(action, parameters, true);
     if (destination->isFile() && parameters->_skipIfTargetExists)
         return;
-    if (!openDocumentWithFilePath(source))
+    if (!isSound(source) || getDocumentForFilePath(source) || !openDocumentWithFilePath(source))
         SXRaiseScriptingException("%s: %@ cannot be opened.", processCommand, source->getPosixPath());
     const ZKRef<SXArrangementDocument> document = getArrangementDocuments()->getLastObject<SXArrangementDocument>();
     SXArrangement* arrangement = document->getArrangement();

@@ -106,6 +106,24 @@ TEST_F(ScriptingActionsTest, TellWhatIsWrong) {
     EXPECT_FALSE(pathOf("New.wav")->isFile());
 }
 
+TEST_F(ScriptingActionsTest, TakeNothingButASoundForOne) {
+    writeMelody("Voice.wav");
+    chooser.answer = {folder / "Song.sar"};
+    ASSERT_TRUE(document->save());
+    document->getArrangement()->addNewTrack();
+    takeUndoTitle();
+    folder.write("Page.html", "<p>Read me</p>");
+    folder.write("Script.xml", "{ actions = ({ action = nobodyKnowsThis; }); }");
+    std::filesystem::create_symlink("Song.sar", folder / "Link.wav");
+    for (const char* source : {"Song.sar", "Page.html", "Script.xml", "Link.wav"})
+        EXPECT_THAT(getFault(std::string("{ action = ProcessSoundfile; soundFormatsFromSource = 0; ") +
+                             "sourceSoundfile = \"@/" + source + R"("; destinationSoundfile = "@/New.wav"; })"),
+                    HasSubstr(std::string(source) + " cannot be opened."));
+    EXPECT_FALSE(pathOf("New.wav")->isFile());
+    EXPECT_TRUE(application->getDocuments()->containsObjectIdenticalTo(document));
+    EXPECT_TRUE(document->isDocumentEdited());
+}
+
 TEST_F(ScriptingActionsTest, StopBeforeTheyTouchFilesThatAreNotReady) {
     for (const char* name : {"Voice.wav", "Short.wav", "Damaged.wav"})
         writeMelody(name);
