@@ -118,6 +118,8 @@ public:
     virtual void openScript();
     /// See ZKActionQueue. What "Batch.xml" logs is in "Batch.log.txt" beside it.
     virtual void runActionScript(ZKFilePath* filePath);
+    /// Raises ScriptingException when it can't now.
+    virtual void scriptWillBegin() {}
     /// What it has set for itself holds no longer.
     virtual void scriptDidEnd() {}
 

@@ -103,6 +103,8 @@ ZKAction* ZKActionQueue::getCurrentAction() const {
 void ZKActionQueue::run() {
     ZKAssert(_actions);
     const ZKRef<ZKActionQueue> self = this;
+    if (_currentIndex < 0)
+        ZKApplication::getApplication()->scriptWillBegin();
     runningQueue() = this;
     _isRunning = true;
     _isWaitingForModal = false;

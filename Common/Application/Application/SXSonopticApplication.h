@@ -237,6 +237,7 @@ public:
     // -- Scripts
 
     void setConfigurationParameters(ZKAction* action);
+    void scriptWillBegin() override;
     void scriptDidEnd() override;
     void checkIfAllSoundfilePathsAreValid(ZKAction* action);
     void checkIfAllSoundfilesAreReadyToProcess(ZKAction* action);
@@ -332,6 +333,7 @@ private:
     void showDefinitionDocument(SXDefArrangementDocument* document, ZKFilePath* definitionPath,
                                 SXMelody* referenceMelody);
     void letUserEditProcessedSound(ZKDocument* document);
+    void forgetSavedDocuments();
 
     std::unique_ptr<SXApplicationServices> _services;
     std::unique_ptr<SXApplicationPanels> _panels;
@@ -347,6 +349,7 @@ private:
     /// What scripts have set, and where they wait for the user.
     struct Scripting {
         bool checksChangedDocuments = true;
+        ZKRef<ZKList> unsavedDocuments = ZKNew<ZKList>(); ///< the user's work from before the script
         ZKRef<ZKList> definitionsToCheck;
         int32_t definitionIndex = -1;
         ZKRef<ZKDocument> processedDocument; ///< which the user edits, or null

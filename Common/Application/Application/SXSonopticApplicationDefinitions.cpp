@@ -147,13 +147,16 @@ void SXSonopticApplication::closeUntouchedInitialDocument() {
         first->closeWindows();
 }
 
-// A script may want to close what it has changed.
+// A script may want to close what it has changed, but not what the user had.
 int32_t SXSonopticApplication::askSaveChanges(ZKDocument* document) {
-    return _scripting.checksChangedDocuments ? Inherited::askSaveChanges(document) : int32_t{Discard};
+    return _scripting.checksChangedDocuments || _scripting.unsavedDocuments->containsObjectIdenticalTo(document)
+               ? Inherited::askSaveChanges(document)
+               : int32_t{Discard};
 }
 
 int32_t SXSonopticApplication::askQuit() {
     if (!SXEndRunningRecording(getCurrentArrangement()))
         return CancelQuitting;
-    return _scripting.checksChangedDocuments ? Inherited::askQuit() : int32_t{QuitAnyway};
+    return _scripting.checksChangedDocuments || _scripting.unsavedDocuments->getCount() > 0 ? Inherited::askQuit()
+                                                                                            : int32_t{QuitAnyway};
 }

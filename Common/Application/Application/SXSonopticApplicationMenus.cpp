@@ -69,6 +69,7 @@ void SXSonopticApplication::restoreSwitches() {
 
 void SXSonopticApplication::processPendingUpdates() {
     Inherited::processPendingUpdates();
+    forgetSavedDocuments();
     updateMenuItems();
 }
 

@@ -50,6 +50,22 @@ void SXSonopticApplication::setConfigurationParameters(ZKAction* action) {
     SXScriptParameters(action).take("shouldCheckChangedDocuments", _scripting.checksChangedDocuments);
 }
 
+void SXSonopticApplication::scriptWillBegin() {
+    for (ZKDocument* document : ZKEach<ZKDocument>(getDocuments())) {
+        document->gatherChanges();
+        if (document->isDocumentEdited())
+            _scripting.unsavedDocuments->addObjectIfAbsent(document);
+    }
+}
+
+/// What is changed after that is the script's.
+void SXSonopticApplication::forgetSavedDocuments() {
+    const ZKRef<ZKList> documents = ZKList::createWithList(_scripting.unsavedDocuments);
+    for (ZKDocument* document : ZKEach<ZKDocument>(documents))
+        if (!getDocuments()->containsObjectIdenticalTo(document) || !document->isDocumentEdited())
+            _scripting.unsavedDocuments->removeObject(document);
+}
+
 // It may have closed all that was open, and the program ends with its last window.
 void SXSonopticApplication::scriptDidEnd() {
     _scripting = {};

@@ -213,6 +213,40 @@ TEST_F(ScriptingActionsTest, KeepTheirSettingsToThemselves) {
     EXPECT_EQ(phrase->getMelodiesWithNotes()->getCount(), trackCount + 1);
 }
 
+TEST_F(ScriptingActionsTest, CloseWhatTheyHaveChangedButNotWhatTheUserHas) {
+    constexpr char changeAndClose[] =
+        R"({ action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; },
+           { action = AddSoundfileForProcessing; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "Solo"; },
+           { action = ZKCloseDocument; })";
+    writeMelody("Voice.wav");
+    chooser.answer = {folder / "Song.sar"};
+    ASSERT_TRUE(document->save());
+    const auto change = [&] {
+        document->getArrangement()->addNewTrack();
+        takeUndoTitle();
+    };
+    const auto isOpen = [&] { return application->getDocuments()->containsObjectIdenticalTo(document); };
+    change();
+    answer("Cancel");
+    run(changeAndClose);
+    EXPECT_THAT(takeQuestions(), ElementsAre("Song.sar has changes."));
+    EXPECT_TRUE(isOpen());
+    Child anotherDay([&] {
+        answer("Cancel");
+        run("{ action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; }, "
+            "{ action = ZKTerminateApplication; }");
+        folder.write("Still here", "");
+        return true;
+    });
+    ASSERT_TRUE(anotherDay.succeeds());
+    EXPECT_TRUE(pathOf("Still here")->isFile());
+
+    change();
+    run(std::string("{ action = ZKSaveDocument; }, ") + changeAndClose);
+    EXPECT_THAT(takeQuestions(), IsEmpty());
+    EXPECT_FALSE(isOpen());
+}
+
 TEST_F(ScriptingActionsTest, LetTheUserChangeEachResult) {
     for (const char* name : {"One.wav", "Two.wav"})
         writeMelody(name);
