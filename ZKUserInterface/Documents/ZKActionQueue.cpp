@@ -123,6 +123,8 @@ void ZKActionQueue::run() {
 }
 
 void ZKActionQueue::runNextAction() {
+    if (!runningQueue())
+        runningQueue() = this; // the last action has run another script
     if (_currentIndex >= _actions->getCount() - 1)
         return stop();
     performNextAction();

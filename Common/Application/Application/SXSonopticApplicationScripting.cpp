@@ -50,7 +50,10 @@ void SXSonopticApplication::setConfigurationParameters(ZKAction* action) {
     SXScriptParameters(action).take("shouldCheckChangedDocuments", _scripting.checksChangedDocuments);
 }
 
+// Where the user is in the midst of another one, the end of his work would find only the new one to go on with.
 void SXSonopticApplication::scriptWillBegin() {
+    if (ZKActionQueue::getRunningQueue() && (_scripting.definitionsToCheck || _scripting.processedDocument))
+        SXRaiseScriptingException("Another script waits until you have closed what it has opened for you.");
     for (ZKDocument* document : ZKEach<ZKDocument>(getDocuments())) {
         document->gatherChanges();
         if (document->isDocumentEdited())

@@ -26,12 +26,18 @@ public:
             queue->markCurrentActionRunsModal();
         else if (name == "stop")
             queue->stop();
+        else if (name == "run")
+            otherScript->run();
         else if (name == "fail")
             ZKRaiseException("SampleException", "It is late.");
     }
     std::string take() { return std::exchange(log, {}); }
 
+    void scriptDidEnd() override { ++endCount; }
+
     std::string log;
+    int32_t endCount = 0;
+    ZKRef<ZKActionQueue> otherScript;
 };
 
 class ZKActionQueueTest : public Test, protected WindowFixture {
@@ -76,6 +82,15 @@ TEST_F(ZKActionQueueTest, WaitsForTheUser) {
     ZKActionQueue::getRunningQueue()->run();
     EXPECT_EQ(application->take(), "open stop ");
     EXPECT_EQ(ZKActionQueue::getRunningQueue(), nullptr);
+}
+
+TEST_F(ZKActionQueueTest, GoesOnWhenAnActionHasRunAnotherScript) {
+    application->otherScript = read("{ actions = ({ action = open; }); }");
+    read("{ actions = ({ action = run; }, { action = ask; }); }")->run();
+    EXPECT_EQ(application->take(), "run open ask ");
+    ASSERT_NE(ZKActionQueue::getRunningQueue(), nullptr);
+    ZKActionQueue::getRunningQueue()->run();
+    EXPECT_EQ(application->endCount, 2);
 }
 
 TEST_F(ZKActionQueueTest, EndsWhenAnActionFails) {

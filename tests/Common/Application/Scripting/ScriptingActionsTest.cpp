@@ -272,4 +272,21 @@ TEST_F(ScriptingActionsTest, LetTheUserChangeEachResult) {
     EXPECT_EQ(ZKActionQueue::getRunningQueue(), nullptr);
 }
 
+TEST_F(ScriptingActionsTest, LetTheUserFinishBeforeAnotherOneBegins) {
+    for (const char* name : {"One.wav", "Two.wav"})
+        writeMelody(name);
+    run(R"({ action = ProcessSoundfile; sourceSoundfile = "@/One.wav"; destinationSoundfile = "@/First.wav";
+             shouldAllowUserEditing = 1; },
+           { action = DetectSoundfile; sourceSoundfile = "@/Two.wav"; })");
+    folder.write("Other.xml", "{ actions = ({ action = ZKCloseDocument; }); }");
+    answer("OK");
+    EXPECT_FALSE(application->openDocumentWithFilePath(pathOf("Other.xml")));
+    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("Another script waits")));
+    answer("OK");
+    application->getDocuments()->getLastObject<ZKDocument>()->closeWindows();
+    EXPECT_THAT(takeQuestions(), ElementsAre("Process next Sound File?"));
+    EXPECT_TRUE(pathOf("Two.wav.sxd")->isFile());
+    EXPECT_TRUE(application->openDocumentWithFilePath(pathOf("Other.xml")));
+}
+
 } // namespace
