@@ -111,9 +111,13 @@ void SXSonopticApplication::checkSoundfiles(ZKList* paths, ZKList* invalid, ZKLi
 
 namespace {
 
+/// Each file stands there once, whatever the script does with it.
 struct CheckedFiles {
     CheckedFiles(SXSonopticApplication& application, ZKList* paths) {
-        application.checkSoundfiles(paths, invalid, undetected, unchecked);
+        const ZKRef<ZKList> files = ZKNew<ZKList>();
+        for (ZKObject* path : ZKEach<ZKObject>(paths))
+            files->addObjectIfAbsent(path);
+        application.checkSoundfiles(files, invalid, undetected, unchecked);
     }
     const ZKRef<ZKList> invalid = ZKNew<ZKList>();
     const ZKRef<ZKList> undetected = ZKNew<ZKList>();

@@ -165,7 +165,8 @@ TEST_F(ScriptingActionsTest, LetTheUserCheckEachAnalysis) {
     answer("OK");
     run(R"({ action = RunDefinitionEditorForAllSoundfiles; },
            { action = DetectSoundfile; sourceSoundfile = "@/One.wav"; },
-           { action = DetectSoundfile; sourceSoundfile = "@/Two.wav"; })");
+           { action = DetectSoundfile; sourceSoundfile = "@/Two.wav"; },
+           { action = DetectSoundfile; sourceSoundfile = "@/One.wav"; })");
     EXPECT_THAT(takeQuestions(), ElementsAre("Start Checking Melody Definitions?"));
     EXPECT_NE(ZKActionQueue::getRunningQueue(), nullptr);
     const auto closeEditor = [&] { application->getDocuments()->getLastObject<ZKDocument>()->closeWindows(); };
