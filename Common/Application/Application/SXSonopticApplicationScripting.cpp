@@ -146,6 +146,14 @@ bool quitForUndetectedFiles(const CheckedFiles& files, const char* title) {
                         "There are undetected Soundfiles. See Logfile for Details!");
 }
 
+/// Where another take has its name now, the user says which notes it has. He may not be there when it is processed.
+void askForNotesOfChangedFiles(ZKList* paths) {
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    for (ZKString* path : ZKEach<ZKString>(paths))
+        if (SXSourceWave* sourceWave = pool->openSourceWave(nullptr, nullptr, ZKFilePath::createWithPosixPath(path)))
+            pool->removeSourceWaveIfUnused(sourceWave);
+}
+
 /// Whether the script wants the user to be asked.
 bool showsPanel(ZKAction* action) {
     bool shows = true;
@@ -169,11 +177,14 @@ void SXSonopticApplication::checkIfAllSoundfilePathsAreValid(ZKAction* action) {
 }
 
 void SXSonopticApplication::checkIfAllSoundfilesAreReadyToProcess(ZKAction* action) {
-    const CheckedFiles files(*this, getScriptSourceSoundfiles());
-    if (!quitForInvalidFiles(files, checkTitle) && !quitForUndetectedFiles(files, checkTitle) &&
-        !quitForFiles(files.unchecked, "Melody Definition %@ has to be checked first!", checkTitle,
-                      "There are unchecked Melody Definitions. See Logfile for Details!"))
-        askToGoOn(action, "All Soundfiles are valid for Processing. Go on?");
+    const ZKRef<ZKList> paths = getScriptSourceSoundfiles();
+    const CheckedFiles files(*this, paths);
+    if (quitForInvalidFiles(files, checkTitle) || quitForUndetectedFiles(files, checkTitle) ||
+        quitForFiles(files.unchecked, "Melody Definition %@ has to be checked first!", checkTitle,
+                     "There are unchecked Melody Definitions. See Logfile for Details!"))
+        return;
+    askForNotesOfChangedFiles(paths);
+    askToGoOn(action, "All Soundfiles are valid for Processing. Go on?");
 }
 
 // -- The user looks at one analysis after the other, while the script waits

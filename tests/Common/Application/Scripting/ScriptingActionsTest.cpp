@@ -157,6 +157,23 @@ TEST_F(ScriptingActionsTest, StopBeforeTheyTouchFilesThatAreNotReady) {
     }
 }
 
+TEST_F(ScriptingActionsTest, AskForTheNotesOfAnotherTakeBeforeTheWorkBegins) {
+    writeMelody("Voice.wav");
+    Child anotherDay([&] {
+        run(R"({ action = DetectSoundfile; sourceSoundfile = "@/Voice.wav"; needsChecking = 0; })");
+        return true;
+    });
+    ASSERT_TRUE(anotherDay.succeeds());
+    writeMelody("Voice.wav", ZKSoundFileWAVE, {{0, 1, 62}, {1, 2, 65}});
+    answer("Keep Notes");
+    answer("OK");
+    run(R"({ action = CheckIfAllSoundfilesAreReadyToProcess; },
+           { action = ProcessSoundfile; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "@/New.wav"; })");
+    EXPECT_THAT(takeQuestions(), ElementsAre("Sound File Voice.wav has changed since its notes were detected.",
+                                             "All Soundfiles are valid for Processing. Go on?"));
+    EXPECT_TRUE(pathOf("New.wav")->isFile());
+}
+
 TEST_F(ScriptingActionsTest, LetTheUserCheckEachAnalysis) {
     for (const char* name : {"One.wav", "Two.wav"})
         writeMelody(name);
