@@ -46,6 +46,8 @@ public:
     virtual void recordToFile(ZKFilePath* path);
     bool save() override;
     bool saveAs() override;
+    /// Otherwise its takes go where those of a new song do, and are taken along when it is saved.
+    bool recordsBesideFile() const;
     /// Sounds that are put beside it then would be hidden when its disk is back. The title may be null.
     bool tellIfFileIsMissing(ZKString* title);
     /// For changes to files, which can't be undone. What was to be saved still is.

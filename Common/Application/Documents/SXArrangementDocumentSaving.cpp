@@ -208,6 +208,14 @@ bool SXArrangementDocument::isOtherSongInItsPlace() const {
     return hasSounds;
 }
 
+/// A song without takes doesn't show whether somebody else has saved it, or another one in its place.
+bool SXArrangementDocument::recordsBesideFile() const {
+    const ZKRef<ZKFilePath> folder = getSoundFolder(getFilePath());
+    const auto liesThere = [&](SXSourceWave* sound) { return liesInFolder(sound, folder); };
+    return folder &&
+           (!isFileOfOthers() || std::ranges::any_of(ZKEach<SXSourceWave>(_arrangement->getSourceWaves()), liesThere));
+}
+
 bool SXArrangementDocument::tellIfFileIsMissing(ZKString* title) {
     if (getFilePath() && !isFileMissing() && !isOtherSongInItsPlace())
         return false;

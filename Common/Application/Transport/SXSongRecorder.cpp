@@ -45,7 +45,7 @@ ZKFilePath* SXSongRecorder::getRecordingFolder() {
     SXArrangementDocument* document = _work.getCurrentDocument();
     if (document && document->tellIfFileIsMissing(ZKLocalizedString("Recording", "Application")))
         return nullptr;
-    if (!getArrangement() || !document || !document->getFilePath()) {
+    if (!getArrangement() || !document || !document->recordsBesideFile()) {
         ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
         auto* folder =
             ZKCast<ZKFilePath>(preferences ? preferences->getObjectForKey("SXDefaultRecordingDirectory"_zk) : nullptr);
@@ -103,8 +103,8 @@ void SXSongRecorder::setRecording(bool records) {
     if (!records)
         return mixer->setRecordingMode(ZKAudioMixer::NoRecording);
     SXArrangementDocument* document = _work.getCurrentDocument();
-    const bool hasFile = document && document->getFilePath();
-    if (!hasFile && !SXHasRecordingDirectory() && !SXChooseRecordingDirectory())
+    const bool recordsBesideFile = document && document->recordsBesideFile();
+    if (!recordsBesideFile && !SXHasRecordingDirectory() && !SXChooseRecordingDirectory())
         return;
     ZKFilePath* folder = getRecordingFolder();
     if (!folder)

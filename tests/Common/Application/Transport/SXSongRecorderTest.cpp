@@ -95,6 +95,17 @@ TEST_F(SXSongRecorderTest, RecordsNothingBesideAnotherSongThatHasItsName) {
     EXPECT_FALSE(pathOf("Today/Song.sar Audio")->isDirectory());
 }
 
+// It may be another song, as above, or its own that a colleague has saved: without takes, nothing tells them apart.
+TEST_F(SXSongRecorderTest, RecordsApartFromAFileThatSomebodyElseHasSaved) {
+    const ZKRef<ZKFilePath> take = writeTake(); // in the folder for new songs
+    ASSERT_TRUE(save("Song.sar"));
+    folder.write("Song.sar", "another one");
+    perform("SXToggleRecordingAction");
+    EXPECT_TRUE(application->isRecording());
+    EXPECT_TRUE(getMixer()->getRecordingDirectory()->isEqual(take->getDirectory()));
+    EXPECT_FALSE(pathOf("Song.sar Audio")->isDirectory());
+}
+
 TEST_F(SXSongRecorderTest, RecordsOnBeyondTheCycle) {
     ASSERT_TRUE(save("Song.sar"));
     phrase->setPlayRangeUnsnapped(1, 2, true);
