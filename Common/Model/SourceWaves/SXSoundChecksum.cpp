@@ -44,19 +44,33 @@ uint32_t SXCalcSoundChecksum(ZKSoundFile* soundFile) {
     return checksum.getValue();
 }
 
-uint32_t SXReadSoundChecksum(ZKFilePath* sxdFilePath) {
+namespace {
+
+std::vector<uint32_t> readChecksums(ZKFilePath* sxdFilePath, ZKString* key) {
     const ZKRef<ZKUnarchiver> unarchiver = ZKNew<ZKUnarchiver>();
     ZKData* data = nullptr;
     try {
-        if (unarchiver->hasChunk(sxdFilePath, "CSUM"_zk))
-            data = unarchiver->getDataForChunk("CSUM"_zk, sxdFilePath);
+        if (unarchiver->hasChunk(sxdFilePath, key))
+            data = unarchiver->getDataForChunk(key, sxdFilePath);
     } catch (ZKException* exception) {
         exception->log();
     }
-    uint32_t checksum = 0;
-    if (!data || data->getLength() != sizeof checksum)
-        return 0;
-    std::memcpy(&checksum, ZKLockedBytes(data).data(), sizeof checksum);
-    ZKSwapBytes32(&checksum);
-    return checksum;
+    if (!data || data->getLength() == 0 || data->getLength() % sizeof(uint32_t) != 0)
+        return {};
+    std::vector<uint32_t> checksums(data->getLength() / sizeof(uint32_t));
+    std::memcpy(checksums.data(), ZKLockedBytes(data).data(), checksums.size() * sizeof(uint32_t));
+    for (uint32_t& checksum : checksums)
+        ZKSwapBytes32(&checksum);
+    return checksums;
+}
+
+} // namespace
+
+uint32_t SXReadSoundChecksum(ZKFilePath* sxdFilePath) {
+    const std::vector<uint32_t> checksums = readChecksums(sxdFilePath, "CSUM"_zk);
+    return checksums.size() == 1 ? checksums.front() : 0;
+}
+
+std::vector<uint32_t> SXReadFormerSoundChecksums(ZKFilePath* sxdFilePath) {
+    return readChecksums(sxdFilePath, "FSUM"_zk);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 class ZKFilePath;
 class ZKSoundFile;
@@ -12,3 +13,6 @@ uint32_t SXCalcSoundChecksum(ZKSoundFile* soundFile);
 /// That of the sound for which an analysis file was written, though it may not fit the present one. 0 where it has
 /// none.
 uint32_t SXReadSoundChecksum(ZKFilePath* sxdFilePath);
+
+/// Those of the sounds that it was before another program worked it over.
+std::vector<uint32_t> SXReadFormerSoundChecksums(ZKFilePath* sxdFilePath);

@@ -247,21 +247,25 @@ bool SXSourceWavePool::containsFile(ZKList* files, ZKFilePath* file) {
 
 namespace {
 
-/// Whether the document means the sound that lies where it was, and not the one that lies beside it now.
-bool isLeftBehind(ZKString* path, SXSourceWave* beside, ZKDictionary* documentInfo, ZKString* formerDocument) {
+/// The checksum of the sound that lies where it was, if the document means that one, and not the one that lies beside
+/// it now. 0 otherwise.
+uint32_t findChecksumLeftBehind(ZKString* path, SXSourceWave* beside, ZKDictionary* documentInfo,
+                                ZKString* formerDocument) {
     const ZKNumber* count = getNumber(documentInfo, getSampleCountsKey(), path);
     if (!count)
-        return false;
+        return 0;
     const uint32_t checksum = getChecksum(documentInfo, path);
     // Without one, what still lies where no document is any more has been left behind.
     const bool mayBeOther = checksum != 0 ? checksum != beside->getSoundChecksum()
                                           : !ZKFilePath::createWithPosixPath(formerDocument)->isFile();
     if (!mayBeOther && !hasOtherLength(beside, path, documentInfo))
-        return false;
+        return 0;
     const ZKRef<ZKSoundFile> former = SXSourceWave::openSoundFileAtPath(ZKFilePath::createWithPosixPath(path));
     const uint32_t formerChecksum = former ? SXCalcSoundChecksum(former) : 0;
-    return formerChecksum != 0 && formerChecksum != beside->getSoundChecksum() &&
-           former->getSampleCount() == count->getIntValue() && (checksum == 0 || checksum == formerChecksum);
+    const bool isMeant = formerChecksum != 0 && formerChecksum != beside->getSoundChecksum() &&
+                         former->getSampleCount() == count->getIntValue() &&
+                         (checksum == 0 || checksum == formerChecksum);
+    return isMeant ? formerChecksum : 0;
 }
 
 } // namespace
@@ -273,10 +277,12 @@ void SXSourceWavePool::refuseFileBesideDocument(ZKFilePath* soundFilePath, ZKStr
     ZKFilePath* former = ZKFilePath::createWithPosixPath(path);
     if (!_storedDocumentPath || !_currentDocumentPath || !beside || !former->isFile() ||
         ZKIsSameFile(former, soundFilePath) ||
-        !soundFilePath->getDirectory()->getPosixPath()->isEqual(getSoundFolderOfDocument(_currentDocumentPath)) ||
-        !isLeftBehind(path, beside, documentInfo, _storedDocumentPath))
+        !soundFilePath->getDirectory()->getPosixPath()->isEqual(getSoundFolderOfDocument(_currentDocumentPath)))
         return;
-    if (isDetectedAnew(beside) || _readingQuestions.isAnswered(getKeyOfChange(soundFilePath)))
+    const uint32_t checksum = findChecksumLeftBehind(path, beside, documentInfo, _storedDocumentPath);
+    if (checksum == 0)
+        return;
+    if (beside->comesFromSound(checksum))
         _chosenSoundFilePaths->addObjectIfAbsent(path); // the user has worked it over for this document
     else
         readWithoutFile(soundFilePath, path, [] {});

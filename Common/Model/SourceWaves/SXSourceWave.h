@@ -79,6 +79,8 @@ public:
 
     /// Tells the analysed sound from others of the same length.
     uint32_t getSoundChecksum();
+    /// Whether it is the sound with this checksum, or what another program has made of that.
+    bool comesFromSound(uint32_t checksum);
     /// Whether another sound lies at its path now, as far as the analysis tells, and the user hasn't refused it.
     bool hasOtherSoundFile() const;
     /// Goes on with the sound that lies there, if it is as long as the analysed one; else with the one that it has.
@@ -366,6 +368,7 @@ private:
     bool moveToSoundFile(ZKFilePath* path);
     /// 0 when the analysed one lies at its path, or none.
     uint32_t findOtherSoundChecksum() const;
+    void takeSoundChecksum(uint32_t checksum);
     bool isAsLongAs(ZKSoundFile* soundFile) const;
     static bool copyFile(ZKFilePath* source, ZKFilePath* destination);
     void defineTempo();
@@ -406,8 +409,9 @@ private:
     ZKRef<ZKString> _soundFilePosixPath; ///< as references store it
     ZKRef<ZKString> _fileArchiveIdentifier;
     int32_t _sampleCount = 0;
-    uint32_t _soundChecksum = 0;        ///< 0 until somebody asks for it
-    uint32_t _refusedSoundChecksum = 0; ///< of one that lies at the path, and is not to be taken
+    uint32_t _soundChecksum = 0;                 ///< 0 until somebody asks for it
+    uint32_t _refusedSoundChecksum = 0;          ///< of one that lies at the path, and is not to be taken
+    std::vector<uint32_t> _formerSoundChecksums; ///< documents may know the sound by them
     double _sampleRate = 0;
     double _duration = 0;
     std::unique_ptr<ZKAudioSampleRing> _channel0Ring;

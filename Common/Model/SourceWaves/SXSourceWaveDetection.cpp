@@ -144,7 +144,7 @@ bool SXSourceWave::storeAnalysis() {
 
 void SXSourceWave::takePropertiesOfSoundFile() {
     _isClipCheckDone = false;
-    _soundChecksum = SXCalcSoundChecksum(_soundFile);
+    takeSoundChecksum(SXCalcSoundChecksum(_soundFile));
     _sampleRate = _soundFile->getSampleRate();
     _sampleCount = _soundFile->getSampleCount();
     _duration = _soundFile->getDuration();

@@ -162,6 +162,18 @@ uint32_t SXSourceWave::getSoundChecksum() {
     return _soundChecksum;
 }
 
+bool SXSourceWave::comesFromSound(uint32_t checksum) {
+    return checksum == getSoundChecksum() ||
+           std::ranges::find(_formerSoundChecksums, checksum) != _formerSoundChecksums.end();
+}
+
+/// Of the sound that lies where the former one did.
+void SXSourceWave::takeSoundChecksum(uint32_t checksum) {
+    if (_soundChecksum != 0 && _soundChecksum != checksum)
+        _formerSoundChecksums.push_back(_soundChecksum);
+    _soundChecksum = checksum;
+}
+
 bool SXSourceWave::isAsLongAs(ZKSoundFile* soundFile) const {
     return soundFile->getSampleCount() == _soundFile->getSampleCount() &&
            soundFile->getSampleRate() == _soundFile->getSampleRate();
@@ -190,7 +202,7 @@ void SXSourceWave::takeOtherSoundFile() {
         return;
     }
     _soundFile = soundFile;
-    _soundChecksum = checksum;
+    takeSoundChecksum(checksum);
     for (SXWaveSegment* segment : _waveSegments)
         segment->syncPlaySegment();
 }

@@ -232,6 +232,7 @@ private:
     static void tellOfWriteFailure(SXSourceWave* sourceWave);
     static ZKRef<ZKDictionary> createEntriesOfSXDFile(SXSourceWave* sourceWave);
     SXSourceWave* decodeSXDFile(ZKFilePath* sxdFilePath);
+    static void readSoundChecksums(SXSourceWave* sourceWave, ZKFilePath* sxdFilePath);
     SXSourceWave* readAnalysis(ZKFilePath* soundFilePath, const std::function<SXSourceWave*()>& decode);
     void readAnalysisBeside(SXSourceWave* present, const std::function<SXSourceWave*()>& decode,
                             const std::function<void(SXSourceWave*)>& use);

@@ -93,19 +93,21 @@ SXSourceWave* SXSourceWavePool::findOrMakeSourceWave(SXDetectSoundfileParameters
         return sourceWave;
 
     ZKFilePath* sxdFilePath = getSXDFilePath(soundFilePath);
-    uint32_t formerChecksum = 0;
-    if (sxdFilePath && sxdFilePath->isFile()) {
+    const bool hasAnalysis = sxdFilePath && sxdFilePath->isFile();
+    if (hasAnalysis) {
         if (SXSourceWave* sourceWave = readSXDFile(fileArchiveIdentifier, sxdFilePath, soundFilePath))
             return sourceWave;
         if (getReadingProblem(soundFilePath) || !wantsNewDetection(soundFilePath))
             return nullptr;
-        formerChecksum = SXReadSoundChecksum(sxdFilePath);
     }
     if (!isSound(soundFilePath))
         return nullptr;
     const ZKRef<SXDetectSoundfileParameters> chosen = chooseParameters(parameters);
     const ZKRef<SXSourceWave> detected = ZKNew<SXSourceWave>();
     detected->_soundFilePath = soundFilePath;
+    if (hasAnalysis) // it doesn't fit, but tells what the sound was before
+        readSoundChecksums(detected, sxdFilePath);
+    const uint32_t formerChecksum = detected->_soundChecksum;
     takeSXDFileVersion(detected);
     SXSourceWave* sourceWave = SXSourceWave::detect(soundFilePath, detected, fileArchiveIdentifier, chosen);
     // Somebody else may have detected it meanwhile, and have corrected what came out.

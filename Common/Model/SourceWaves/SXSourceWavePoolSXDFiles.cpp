@@ -29,6 +29,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <vector>
 
 // The analysis file of a sound. Beside the archived wave it has small entries that others read by themselves: a
 // version, two flags, the notes as a MIDI file and, on request, the periods.
@@ -71,9 +72,10 @@ ZKData* createBigEndianData(double value) {
     return ZKData::createWithBytes(&value, sizeof value);
 }
 
-ZKData* createBigEndianData(uint32_t value) {
-    ZKSwapBytes32(&value);
-    return ZKData::createWithBytes(&value, sizeof value);
+ZKData* createChecksumData(std::vector<uint32_t> checksums) {
+    for (uint32_t& checksum : checksums)
+        ZKSwapBytes32(&checksum);
+    return ZKData::createWithBytes(checksums.data(), static_cast<int32_t>(checksums.size() * sizeof(uint32_t)));
 }
 
 } // namespace
@@ -278,7 +280,9 @@ ZKRef<ZKDictionary> SXSourceWavePool::createEntriesOfSXDFile(SXSourceWave* sourc
         entries->setObjectForKey(SXCreateDataOfTable(sourceWave->getPeriodTable()), "PCCV"_zk);
         entries->setObjectForKey(sourceWave->createNotePitchData(), "NPCH"_zk);
     }
-    entries->setObjectForKey(createBigEndianData(sourceWave->getSoundChecksum()), "CSUM"_zk);
+    entries->setObjectForKey(createChecksumData({sourceWave->getSoundChecksum()}), "CSUM"_zk);
+    if (!sourceWave->_formerSoundChecksums.empty())
+        entries->setObjectForKey(createChecksumData(sourceWave->_formerSoundChecksums), "FSUM"_zk);
     double timeOffset = 0;
     ZKList* song = sourceWave->createMidiTracks(&timeOffset);
     if (!song && sourceWave->isDetected()) // whoever reads the notes sees that there are none
@@ -414,8 +418,13 @@ SXSourceWave* SXSourceWavePool::decodeSXDFile(ZKFilePath* sxdFilePath) {
         ZKRaiseExceptionWithName("SXUserCancelException");
     auto* sourceWave = ZKCast<SXSourceWave>(unarchiver->decodeObjectForChunk("DATA"_zk, sxdFilePath));
     if (sourceWave)
-        sourceWave->_soundChecksum = SXReadSoundChecksum(sxdFilePath);
+        readSoundChecksums(sourceWave, sxdFilePath);
     return sourceWave;
+}
+
+void SXSourceWavePool::readSoundChecksums(SXSourceWave* sourceWave, ZKFilePath* sxdFilePath) {
+    sourceWave->_soundChecksum = SXReadSoundChecksum(sxdFilePath);
+    sourceWave->_formerSoundChecksums = SXReadFormerSoundChecksums(sxdFilePath);
 }
 
 /// A wave may have joined the pool before the rest of its file turned out to be damaged.

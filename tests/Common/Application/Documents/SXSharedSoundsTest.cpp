@@ -509,13 +509,14 @@ TEST_F(SXSharedSoundsTest, StayApartWhereASongGetsBackItsFormerName) {
     EXPECT_THAT(getSounds(opened), areBoth);
 }
 
-// While the original can still be reached.
+// While the original can still be reached. Who doesn't save the copy then finds it as before when he opens it again.
 TEST_F(SXSharedSoundsTest, ArePlayedAsAWaveEditorHasLeftThemBesideACopyOfTheSong) {
     ASSERT_TRUE(save(songs[0], "Gig.sar"));
     for (const auto& song : songs)
         song->closeWindows();
-    for (const auto& [name, end, button] :
-         {std::tuple{"Same.sar", 2.0, "Keep Notes"}, {"Short.sar", 1.5, "Redetect Sound File"}}) {
+    for (const auto& [name, end, button] : {std::tuple{"Same.sar", 2.0, "Keep Notes"},
+                                            {"New.sar", 2.0, "Redetect Sound File"},
+                                            {"Short.sar", 1.5, "Redetect Sound File"}}) {
         SCOPED_TRACE(name);
         const std::string take = std::string(name) + " Audio/Take.wav";
         std::filesystem::copy(folder / "Gig.sar", folder / name);
@@ -528,6 +529,15 @@ TEST_F(SXSharedSoundsTest, ArePlayedAsAWaveEditorHasLeftThemBesideACopyOfTheSong
         EXPECT_THAT(getSounds(opened), ElementsAre(take));
         EXPECT_TRUE(opened->isDocumentEdited()) << "its file refers to the original";
         opened->closeWindows();
+
+        EXPECT_THAT(readSounds(name), ElementsAre(take)) << "or it would count as unused";
+        const ZKRef<SXArrangementDocument> reopened = openNewDocument();
+        if (end < 2)
+            answer("Keep Notes");
+        ASSERT_TRUE(reopened->readFromFile(pathOf(name)));
+        EXPECT_THAT(takeQuestions(), SizeIs(end < 2 ? 1 : 0));
+        EXPECT_THAT(getSounds(reopened), ElementsAre(take));
+        reopened->closeWindows();
     }
 }
 
