@@ -200,6 +200,7 @@ void SXSourceWavePool::checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictiona
                 continue;
             if (!isSearched) {
                 refuseFileBesideDocument(file, path, documentInfo);
+                refuseFileOfNamesake(file, path, documentInfo);
                 askForNewNotes(findSourceWave(file), path, documentInfo);
             } else if (isInteractive() &&
                        (containsFile(usedFiles, file) || hasOtherLength(findSourceWave(file), path, documentInfo))) {
@@ -211,14 +212,15 @@ void SXSourceWavePool::checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictiona
 }
 
 /// A sound that is where it was may have been replaced by a longer or a shorter one, and detected, while another
-/// document was open. For a missing one, the user may choose its next version.
+/// document was open. For a missing one, the user may choose its next version. Either may be as long as before.
 void SXSourceWavePool::askForNewNotes(SXSourceWave* sourceWave, ZKString* path, ZKDictionary* documentInfo) {
     if (!isInteractive() || !sourceWave || isDetectedAnew(sourceWave))
         return;
     const bool isChosen = _locatedFiles->containsKey(path) && _chosenSoundFilePaths->containsObject(path);
-    const uint32_t checksum = isChosen ? getChecksum(documentInfo, path) : 0;
-    if (!hasOtherLength(sourceWave, path, documentInfo) &&
-        (checksum == 0 || checksum == sourceWave->getSoundChecksum()))
+    const uint32_t checksum = getChecksum(documentInfo, path);
+    const bool isOther = isChosen ? checksum != 0 && checksum != sourceWave->getSoundChecksum()
+                                  : isTakenByNamesake(sourceWave, path, documentInfo);
+    if (!isOther && !hasOtherLength(sourceWave, path, documentInfo))
         return;
     ZKFilePath* soundFilePath = sourceWave->getSoundFilePath(); // by which another song may have opened it
     const char* format = isChosen ? "Sound File %@ differs from the one that this arrangement was saved with."
@@ -286,6 +288,48 @@ void SXSourceWavePool::refuseFileBesideDocument(ZKFilePath* soundFilePath, ZKStr
         _chosenSoundFilePaths->addObjectIfAbsent(path); // the user has worked it over for this document
     else
         readWithoutFile(soundFilePath, path, [] {});
+}
+
+namespace {
+
+bool isSoundFolder(ZKFilePath* folder) {
+    return folder->getPosixPath()->hasSuffix(SXSourceWavePool::getSoundFolderOfDocument(""_zk));
+}
+
+/// In the folders that documents have beside this one. Null when it isn't there.
+ZKFilePath* findSoundInFoldersBeside(ZKFilePath* folder, ZKString* name, uint32_t checksum) {
+    for (ZKFilePath* other : ZKEach<ZKFilePath>(folder->getDirectory()->getDirectoryContent())) {
+        ZKFilePath* file = isSoundFolder(other) ? other->getPathToFileWithName(name) : nullptr;
+        const ZKRef<ZKSoundFile> sound = file && file->isFile() ? SXSourceWave::openSoundFileAtPath(file) : nullptr;
+        if (sound && SXCalcSoundChecksum(sound) == checksum)
+            return file;
+    }
+    return nullptr;
+}
+
+} // namespace
+
+/// It belongs to another document, which shared it with this one.
+bool SXSourceWavePool::isTakenByNamesake(SXSourceWave* sourceWave, ZKString* path, ZKDictionary* documentInfo) const {
+    const uint32_t checksum = getChecksum(documentInfo, path);
+    const ZKRef<ZKFilePath> folder = sourceWave->getSoundFilePath()->getDirectory();
+    return checksum != 0 && !sourceWave->comesFromSound(checksum) && _currentDocumentPath && isSoundFolder(folder) &&
+           !folder->getPosixPath()->isEqual(getSoundFolderOfDocument(_currentDocumentPath));
+}
+
+/// The document may play takes of another one. That was renamed with its sounds, and a new one has its name now, with
+/// takes that are called like the former ones.
+void SXSourceWavePool::refuseFileOfNamesake(ZKFilePath* soundFilePath, ZKString* path, ZKDictionary* documentInfo) {
+    SXSourceWave* there = findSourceWave(soundFilePath);
+    if (!there || !isTakenByNamesake(there, path, documentInfo))
+        return;
+    ZKFilePath* moved = findSoundInFoldersBeside(soundFilePath->getDirectory(), soundFilePath->getLastPathComponent(),
+                                                 getChecksum(documentInfo, path));
+    if (moved)
+        readWithoutFile(soundFilePath, path, [this, file = ZKRef<ZKFilePath>(moved), former = ZKRef<ZKString>(path)] {
+            _locatedFiles->setObjectForKey(file, former);
+            _chosenSoundFilePaths->addObjectIfAbsent(former);
+        });
 }
 
 void SXSourceWavePool::refuseFoundFile(ZKFilePath* soundFilePath, ZKString* path) {

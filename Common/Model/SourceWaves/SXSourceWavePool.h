@@ -254,6 +254,8 @@ private:
     void checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictionary* documentInfo);
     void askForNewNotes(SXSourceWave* sourceWave, ZKString* path, ZKDictionary* documentInfo);
     static bool containsFile(ZKList* files, ZKFilePath* file);
+    bool isTakenByNamesake(SXSourceWave* sourceWave, ZKString* path, ZKDictionary* documentInfo) const;
+    void refuseFileOfNamesake(ZKFilePath* soundFilePath, ZKString* path, ZKDictionary* documentInfo);
     void refuseFoundFile(ZKFilePath* soundFilePath, ZKString* path);
     void refuseFileBesideDocument(ZKFilePath* soundFilePath, ZKString* path, ZKDictionary* documentInfo);
     void readWithoutFile(ZKFilePath* soundFilePath, ZKString* path, const std::function<void()>& note);

@@ -541,6 +541,65 @@ TEST_F(SXSharedSoundsTest, ArePlayedAsAWaveEditorHasLeftThemBesideACopyOfTheSong
     }
 }
 
+/// A song that was saved under another name, and plays a take beside the first one.
+class SXTakesOfAnotherSongTest : public SXSharedSoundsTest {
+protected:
+    SXTakesOfAnotherSongTest() {
+        closeAllButFirst();
+        removeTake(songs[0]);
+        EXPECT_TRUE(save(songs[0], "Gig.sar"));
+        std::filesystem::create_directory(folder / "Gig.sar Audio");
+        EXPECT_TRUE(songs[0]->importSoundFile(writeMelody(take)));
+        EXPECT_TRUE(songs[0]->save());
+        EXPECT_TRUE(save(songs[0], "Encore.sar"));
+        close(songs[0]);
+        EXPECT_THAT(readSounds("Encore.sar"), ElementsAre(take));
+    }
+    /// With its sounds: the next one reads them from their files.
+    static void close(SXArrangementDocument* song) {
+        song->closeWindows();
+        ZKAutoreleasePool::getCurrentPool()->drain();
+    }
+    /// As long as the first one.
+    void writeOtherTake() { writeMelody(take, ZKSoundFileWAVE, {{0, 1, 50}, {1, 1.5, 53}, {1.5, 2, 50}}); }
+    /// The questions that came.
+    std::vector<std::string> open(const char* button, const std::string& sound) {
+        const ZKRef<SXArrangementDocument> opened = openNewDocument();
+        if (button)
+            answer(button);
+        EXPECT_TRUE(opened->readFromFile(pathOf("Encore.sar")));
+        EXPECT_THAT(getSounds(opened), ElementsAre(sound));
+        close(opened);
+        return takeQuestions();
+    }
+
+    const std::string take = "Gig.sar Audio/Punch.wav";
+};
+
+// The first one is renamed in the file manager, with its sounds, and another one gets its name.
+TEST_F(SXTakesOfAnotherSongTest, AreFoundBesideItsNewName) {
+    std::filesystem::rename(folder / "Gig.sar", folder / "Monday.sar");
+    std::filesystem::rename(folder / "Gig.sar Audio", folder / "Monday.sar Audio");
+    std::filesystem::create_directory(folder / "Gig.sar Audio");
+    writeOtherTake();
+    const ZKRef<SXArrangementDocument> other = openNewDocument();
+    ASSERT_TRUE(other->importSoundFile(pathOf(take)));
+    ASSERT_TRUE(save(other, "Gig.sar"));
+    close(other);
+    EXPECT_THAT(readSounds("Encore.sar"), ElementsAre("Monday.sar Audio/Punch.wav"));
+    EXPECT_THAT(open(nullptr, "Monday.sar Audio/Punch.wav"), IsEmpty());
+
+    std::filesystem::remove_all(folder / "Monday.sar Audio");
+    EXPECT_THAT(open("Keep Notes", take), ElementsAre(HasSubstr("has changed since this arrangement was saved")));
+}
+
+TEST_F(SXTakesOfAnotherSongTest, AreAskedForOnceWhereAWaveEditorHasWorkedThemOver) {
+    std::filesystem::copy(folder / "Gig.sar Audio", folder / "Backup.sar Audio");
+    writeOtherTake();
+    EXPECT_THAT(open("Keep Notes", take), ElementsAre(HasSubstr("has changed since its notes were detected")));
+    EXPECT_THAT(open(nullptr, take), IsEmpty());
+}
+
 // It is renamed in the file manager, with its sounds, and somebody begins another one with its name.
 TEST_F(SXSharedSoundsTest, StayWithASongThatIsRenamedWhileItIsOpen) {
     const std::string take = folder.read("Recordings/Take.wav");
