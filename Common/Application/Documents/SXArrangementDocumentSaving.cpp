@@ -4,6 +4,7 @@
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Documents/SXMakeAudioFolder.h"
 #include "Common/Application/Documents/SXPanelServices.h"
+#include "Common/Application/Preferences/SXRecordingDirectory.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
@@ -208,12 +209,13 @@ bool SXArrangementDocument::isOtherSongInItsPlace() const {
     return hasSounds;
 }
 
-/// A song without takes doesn't show whether somebody else has saved it, or another one in its place.
+/// A song without takes doesn't show whether somebody else has saved it, or another one in its place. Nobody is asked
+/// for a folder on that account.
 bool SXArrangementDocument::recordsBesideFile() const {
     const ZKRef<ZKFilePath> folder = getSoundFolder(getFilePath());
     const auto liesThere = [&](SXSourceWave* sound) { return liesInFolder(sound, folder); };
-    return folder &&
-           (!isFileOfOthers() || std::ranges::any_of(ZKEach<SXSourceWave>(_arrangement->getSourceWaves()), liesThere));
+    return folder && (!isFileOfOthers() || !SXHasRecordingDirectory() ||
+                      std::ranges::any_of(ZKEach<SXSourceWave>(_arrangement->getSourceWaves()), liesThere));
 }
 
 bool SXArrangementDocument::tellIfFileIsMissing(ZKString* title) {

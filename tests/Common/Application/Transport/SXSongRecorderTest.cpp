@@ -106,6 +106,15 @@ TEST_F(SXSongRecorderTest, RecordsApartFromAFileThatSomebodyElseHasSaved) {
     EXPECT_FALSE(pathOf("Song.sar Audio")->isDirectory());
 }
 
+TEST_F(SXSongRecorderTest, AsksForNoFolderWhereTheSongHasAFile) {
+    ASSERT_TRUE(save("Song.sar"));
+    folder.write("Song.sar", "of a colleague");
+    answer("Cancel");
+    perform("SXToggleRecordingAction");
+    EXPECT_TRUE(application->isRecording());
+    EXPECT_THAT(takeQuestions(), IsEmpty());
+}
+
 TEST_F(SXSongRecorderTest, RecordsOnBeyondTheCycle) {
     ASSERT_TRUE(save("Song.sar"));
     phrase->setPlayRangeUnsnapped(1, 2, true);
