@@ -325,10 +325,11 @@ void SXSourceWavePool::refuseFileOfNamesake(ZKFilePath* soundFilePath, ZKString*
         return;
     ZKFilePath* moved = findSoundInFoldersBeside(soundFilePath->getDirectory(), soundFilePath->getLastPathComponent(),
                                                  getChecksum(documentInfo, path));
+    const ZKRef<ZKString> place = soundFilePath->getPosixPath(); // other than the stored one where all has moved
     if (moved)
-        readWithoutFile(soundFilePath, path, [this, file = ZKRef<ZKFilePath>(moved), former = ZKRef<ZKString>(path)] {
-            _locatedFiles->setObjectForKey(file, former);
-            _chosenSoundFilePaths->addObjectIfAbsent(former);
+        readWithoutFile(soundFilePath, place, [this, file = ZKRef<ZKFilePath>(moved), place] {
+            _locatedFiles->setObjectForKey(file, place);
+            _chosenSoundFilePaths->addObjectIfAbsent(place);
         });
 }
 

@@ -206,7 +206,7 @@ SXSourceWaveReference SXSourceWavePool::findSourceWaveOnDisk(ZKCoder* coder, ZKS
     ZKString* path = relocatePathForMovedDocument(storedPath);
     ZKFilePath* soundFilePath = ZKFilePath::createWithPosixPath(path);
     bool isSearched = false;
-    if (_readingQuestions.isAnswered(getKeyOfRefusal(soundFilePath, storedPath)) || !isSoundFileThere(soundFilePath))
+    if (_readingQuestions.isAnswered(getKeyOfRefusal(soundFilePath, path)) || !isSoundFileThere(soundFilePath))
         soundFilePath = getLocatedFile(path);
     if (!soundFilePath) {
         isSearched = true;

@@ -589,6 +589,12 @@ TEST_F(SXTakesOfAnotherSongTest, AreFoundBesideItsNewName) {
     EXPECT_THAT(readSounds("Encore.sar"), ElementsAre("Monday.sar Audio/Punch.wav"));
     EXPECT_THAT(open(nullptr, "Monday.sar Audio/Punch.wav"), IsEmpty());
 
+    // Also where all was copied, and can still be reached.
+    std::filesystem::create_directory(folder / "Stick");
+    for (const std::string name : {"Encore.sar", "Gig.sar Audio", "Monday.sar Audio"})
+        std::filesystem::copy(folder / name, folder / ("Stick/" + name));
+    EXPECT_THAT(readSounds("Stick/Encore.sar"), ElementsAre("Stick/Monday.sar Audio/Punch.wav"));
+
     std::filesystem::remove_all(folder / "Monday.sar Audio");
     EXPECT_THAT(open("Keep Notes", take), ElementsAre(HasSubstr("has changed since this arrangement was saved")));
 }
