@@ -72,5 +72,6 @@ uint32_t SXReadSoundChecksum(ZKFilePath* sxdFilePath) {
 }
 
 std::vector<uint32_t> SXReadFormerSoundChecksums(ZKFilePath* sxdFilePath) {
-    return readChecksums(sxdFilePath, "FSUM"_zk);
+    const bool isKept = ZKNew<ZKUnarchiver>()->hasChunk(sxdFilePath, "FSUM"_zk);
+    return isKept ? readChecksums(sxdFilePath, "FSUM"_zk) : std::vector<uint32_t>{0};
 }

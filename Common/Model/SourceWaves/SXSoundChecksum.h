@@ -14,5 +14,6 @@ uint32_t SXCalcSoundChecksum(ZKSoundFile* soundFile);
 /// none.
 uint32_t SXReadSoundChecksum(ZKFilePath* sxdFilePath);
 
-/// Those of the sounds that it was before another program worked it over.
+/// Those of the sounds that it was before another program worked it over. 0 among them stands for any: earlier versions
+/// kept none.
 std::vector<uint32_t> SXReadFormerSoundChecksums(ZKFilePath* sxdFilePath);

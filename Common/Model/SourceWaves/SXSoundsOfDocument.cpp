@@ -313,7 +313,7 @@ ZKFilePath* findSoundInFoldersBeside(ZKFilePath* folder, ZKString* name, uint32_
 bool SXSourceWavePool::isTakenByNamesake(SXSourceWave* sourceWave, ZKString* path, ZKDictionary* documentInfo) const {
     const uint32_t checksum = getChecksum(documentInfo, path);
     const ZKRef<ZKFilePath> folder = sourceWave->getSoundFilePath()->getDirectory();
-    return checksum != 0 && !sourceWave->comesFromSound(checksum) && _currentDocumentPath && isSoundFolder(folder) &&
+    return checksum != 0 && !sourceWave->mayComeFromSound(checksum) && _currentDocumentPath && isSoundFolder(folder) &&
            !folder->getPosixPath()->isEqual(getSoundFolderOfDocument(_currentDocumentPath));
 }
 

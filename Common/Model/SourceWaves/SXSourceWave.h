@@ -81,6 +81,8 @@ public:
     uint32_t getSoundChecksum();
     /// Whether it is the sound with this checksum, or what another program has made of that.
     bool comesFromSound(uint32_t checksum);
+    /// The same, as far as its analysis file tells: earlier versions kept nothing of what it was.
+    bool mayComeFromSound(uint32_t checksum);
     /// Whether another sound lies at its path now, as far as the analysis tells, and the user hasn't refused it.
     bool hasOtherSoundFile() const;
     /// Goes on with the sound that lies there, if it is as long as the analysed one; else with the one that it has.

@@ -167,6 +167,8 @@ bool SXSourceWave::comesFromSound(uint32_t checksum) {
            std::ranges::find(_formerSoundChecksums, checksum) != _formerSoundChecksums.end();
 }
 
+bool SXSourceWave::mayComeFromSound(uint32_t checksum) { return comesFromSound(checksum) || comesFromSound(0); }
+
 /// Of the sound that lies where the former one did.
 void SXSourceWave::takeSoundChecksum(uint32_t checksum) {
     if (_soundChecksum != 0 && _soundChecksum != checksum)

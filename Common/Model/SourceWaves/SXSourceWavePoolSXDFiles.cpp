@@ -281,8 +281,7 @@ ZKRef<ZKDictionary> SXSourceWavePool::createEntriesOfSXDFile(SXSourceWave* sourc
         entries->setObjectForKey(sourceWave->createNotePitchData(), "NPCH"_zk);
     }
     entries->setObjectForKey(createChecksumData({sourceWave->getSoundChecksum()}), "CSUM"_zk);
-    if (!sourceWave->_formerSoundChecksums.empty())
-        entries->setObjectForKey(createChecksumData(sourceWave->_formerSoundChecksums), "FSUM"_zk);
+    entries->setObjectForKey(createChecksumData(sourceWave->_formerSoundChecksums), "FSUM"_zk);
     double timeOffset = 0;
     ZKList* song = sourceWave->createMidiTracks(&timeOffset);
     if (!song && sourceWave->isDetected()) // whoever reads the notes sees that there are none
@@ -314,7 +313,12 @@ SXSourceWave* SXSourceWavePool::readSXDFile(ZKString* fileArchiveIdentifier, ZKF
     SXModelServices::get()->showProgress(ZKString::createWithFormatString(ZKLocalizedString("Reading %@", "SourceWave"),
                                                                           sxdFilePath->getLastPathComponent()));
     const std::optional<platform::FileVersion> version = getVersion(sxdFilePath); // somebody may save it meanwhile
-    SXSourceWave* sourceWave = readAnalysis(soundFilePath, [&] { return decodeSXDFile(sxdFilePath); });
+    SXSourceWave* sourceWave = readAnalysis(soundFilePath, [&] {
+        SXSourceWave* decoded = decodeSXDFile(sxdFilePath);
+        if (decoded)
+            readSoundChecksums(decoded, sxdFilePath);
+        return decoded;
+    });
     if (sourceWave && !sourceWave->_sxdFileVersion)
         sourceWave->_sxdFileVersion = version;
     return sourceWave;
@@ -416,10 +420,7 @@ SXSourceWave* SXSourceWavePool::decodeSXDFile(ZKFilePath* sxdFilePath) {
     if (version && version->getIntValue() > sxdVersionNumber &&
         _readingQuestions.ask(sxdFilePath->getPosixPath()->getUTF8String(), askToOpen) != 0)
         ZKRaiseExceptionWithName("SXUserCancelException");
-    auto* sourceWave = ZKCast<SXSourceWave>(unarchiver->decodeObjectForChunk("DATA"_zk, sxdFilePath));
-    if (sourceWave)
-        readSoundChecksums(sourceWave, sxdFilePath);
-    return sourceWave;
+    return ZKCast<SXSourceWave>(unarchiver->decodeObjectForChunk("DATA"_zk, sxdFilePath));
 }
 
 void SXSourceWavePool::readSoundChecksums(SXSourceWave* sourceWave, ZKFilePath* sxdFilePath) {

@@ -604,6 +604,12 @@ TEST_F(SXTakesOfAnotherSongTest, AreAskedForOnceWhereAWaveEditorHasWorkedThemOve
     writeOtherTake();
     EXPECT_THAT(open("Keep Notes", take), ElementsAre(HasSubstr("has changed since its notes were detected")));
     EXPECT_THAT(open(nullptr, take), IsEmpty());
+
+    // As an earlier version has left it, which kept nothing of the former sound.
+    std::string analysis = folder.read(take + ".sxd");
+    analysis.replace(analysis.find("FSUM"), 4, "NONE");
+    folder.write(take + ".sxd", analysis);
+    EXPECT_THAT(open(nullptr, take), IsEmpty());
 }
 
 // It is renamed in the file manager, with its sounds, and somebody begins another one with its name.
