@@ -171,7 +171,10 @@ const ZKFileArchiveEntry& ZKFileArchive::addEntry(const uint8_t* record, int64_t
 
 // -- Paths
 
-ZKFilePath* ZKFileArchive::getFilePath() { return _file ? _file->getFilePath() : nullptr; }
+ZKFilePath* ZKFileArchive::getFilePath() {
+    std::lock_guard guard(*_lock);
+    return _file ? ZKRef<ZKFilePath>(_file->getFilePath()).autorelease() : nullptr; // the file may be let go meanwhile
+}
 
 ZKFileArchiveFilePath* ZKFileArchive::getFilePathForPosixPath(ZKString* posixPath) {
     ZKAssert(posixPath->getLength() > 0);

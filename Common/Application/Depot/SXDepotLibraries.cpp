@@ -28,8 +28,8 @@ ZKFilePath* SXDepotLibraries::getListedFolder(ZKFilePath* item) {
     return archive ? archive->getRootFilePath() : nullptr;
 }
 
-bool SXDepotLibraries::forget(ZKFilePath* path) {
-    SXFolderContents::forgetDirectory(path);
+void SXDepotLibraries::forget(ZKFilePath* path) {
+    SXFolderContents::forgetVolume(path); // with the folders in it
     _soundbankArchives->removeObjectForKey(path);
-    return _failedSoundbankFiles->removeObjectIfPresent(path);
+    _failedSoundbankFiles->removeObjectIfPresent(path);
 }

@@ -12,8 +12,8 @@ public:
     ZKFileArchive* getArchiveForSoundbankFile(ZKFilePath* path);
     /// Where the browser finds what to list for the item: in a folder itself, or in a library. Null for any other file.
     ZKFilePath* getListedFolder(ZKFilePath* item);
-    /// To be called when the user has added the library. Answers whether it could not be opened before.
-    bool forget(ZKFilePath* path);
+    /// To be called when the library's sounds can be opened since.
+    void forget(ZKFilePath* path);
 
 private:
     ZKRef<ZKList> _failedSoundbankFiles = ZKNew<ZKList>();

@@ -183,7 +183,8 @@ void SXFileBrowserController::soundbankWasRegistered(ZKObject* sender) {
     const ZKRef<ZKFilePath> path = soundbank ? soundbank->getFilePath() : nullptr;
     if (!path)
         return;
-    if (_libraries.forget(path) && path->isEqual(getSingleSelectedPath()))
+    _libraries.forget(path);
+    if (path->isEqual(getSingleSelectedPath()))
         reselect(path);
 }
 

@@ -6,6 +6,8 @@
 #include "ZKFoundation/Files/ZKNewFileType.h"
 #include "ZKFoundation/ZKFoundation.h"
 
+#include <mutex>
+
 ZK_DESCRIBE(SXSoundbank)
     .toOne<&SXSoundbank::_filePath>("_filePath", "ZKFilePath")
     .toOne<&SXSoundbank::_infoDictionary>("_infoDictionary", "ZKDictionary")
@@ -65,7 +67,30 @@ ZKRef<SXSoundbank> makeSoundbank(ZKString* identifier) {
 ZKDictionary* readDictionary(ZKFilePath* path, ZKString* pathInArchive) {
     ZKFileArchive* archive = path && path->isFile() ? ZKFileArchive::createWithFilePath(path) : nullptr;
     ZKFilePath* file = archive ? archive->getFilePathForPosixPath(pathInArchive) : nullptr;
-    return file && file->isFile() ? ZKDictionary::createWithContentsOfFile(file) : nullptr;
+    try {
+        return file && file->isFile() ? ZKDictionary::createWithContentsOfFile(file) : nullptr;
+    } catch (ZKException* exception) {
+        exception->log();
+        return nullptr;
+    }
+}
+
+/// A path keeps its first answer, and the file may have come or gone since.
+ZKFilePath* getPresentPath(ZKFilePath* path) {
+    return path ? ZKFilePath::createWithPosixPath(path->getPosixPath()) : nullptr;
+}
+
+/// Another library may have taken its place.
+bool isLibraryAtPath(ZKFilePath* path, ZKString* identifier) {
+    return identifier->isEqual(getIdentifierIn(SXSoundbank::readInfoDictionary(getPresentPath(path))));
+}
+
+/// For all who read from it, as if it had always been there.
+void moveArchive(ZKFileArchive* archive, ZKFilePath* path) {
+    const std::lock_guard guard(*archive->getLock());
+    if (archive->isOpen())
+        archive->close();
+    archive->openForReading(path);
 }
 
 } // namespace
@@ -193,25 +218,39 @@ void SXSoundbank::setFilePath(ZKFilePath* path) {
 }
 
 void SXSoundbank::setFilePathAndRegister(ZKFilePath* path) {
-    if (!path || path->isEqual(_filePath))
+    if (!path)
         return;
-    readStoredSoundbanks();
-    getSoundbanks()->addObjectIfAbsent(this);
-    setFilePath(path);
-    registerArchive();
+    if (!path->isEqual(_filePath)) {
+        readStoredSoundbanks();
+        getSoundbanks()->addObjectIfAbsent(this);
+        setFilePath(path);
+    }
+    registerArchive(); // its disk may have come since
 }
 
 void SXSoundbank::registerArchive() {
+    if (hasFile() && getIdentifier() && openArchive())
+        ZKNotificationCenter::getDefaultCenter()->postNotification(
+            "SXSoundbankRegisteredArchiveNotification"_zk, this, nullptr, ZKPostWhenIdle,
+            ZKNotificationCoalescingOnName | ZKNotificationCoalescingOnSender);
+}
+
+/// False when nothing is new: an open archive stays where it is as long as the library is there, too.
+bool SXSoundbank::openArchive() {
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
-    if (!hasFile() || !getIdentifier() || pool->findRelocatedArchive(getIdentifier()))
-        return;
+    if (ZKFileArchive* open = pool->findRelocatedArchive(getIdentifier())) {
+        const bool isOwn = getIdentifier()->isEqual(pool->getIdentifierOfFileArchive(open));
+        const bool isGone =
+            isOwn && !_filePath->isEqual(open->getFilePath()) && !isLibraryAtPath(open->getFilePath(), getIdentifier());
+        if (!isGone || !isLibraryAtPath(_filePath, getIdentifier()))
+            return false;
+        moveArchive(open, _filePath);
+        return true;
+    }
     ZKFileArchive* archive = ZKFileArchive::createWithFilePath(_filePath);
-    if (!archive)
-        return;
-    pool->resetArchiveEntry(archive, getIdentifier());
-    ZKNotificationCenter::getDefaultCenter()->postNotification(
-        "SXSoundbankRegisteredArchiveNotification"_zk, this, nullptr, ZKPostWhenIdle,
-        ZKNotificationCoalescingOnName | ZKNotificationCoalescingOnSender);
+    if (archive)
+        pool->resetArchiveEntry(archive, getIdentifier());
+    return archive;
 }
 
 // -- What it says of itself
@@ -222,9 +261,6 @@ ZKString* SXSoundbank::getIdentifier() { return getIdentifierIn(_infoDictionary)
 
 ZKString* SXSoundbank::getVendorTitle() { return "Unknown"_zk; }
 
-/// The path keeps its first answer, and the file may have come or gone since.
-bool SXSoundbank::hasFile() const {
-    return _filePath && ZKFilePath::createWithPosixPath(_filePath->getPosixPath())->isFile();
-}
+bool SXSoundbank::hasFile() const { return _filePath && getPresentPath(_filePath)->isFile(); }
 
 ZKString* SXSoundbank::getStatusDescription() { return ZKLocalizedString(hasFile() ? "OK" : "not found", "Soundbank"); }

@@ -47,9 +47,10 @@ public:
     ZKFilePath* getFilePath() const { return _filePath; }
     /// A file that is no library changes nothing.
     virtual void setFilePath(ZKFilePath* path);
-    /// The same for another file than before, whose sounds can then be opened.
+    /// The same, and its sounds can then be opened.
     virtual void setFilePathAndRegister(ZKFilePath* path);
-    /// Lets the pool of source waves open the library's sounds. Who shows the library's folders hears of it.
+    /// Lets the pool of source waves open the library's sounds. Those that are open go on from here when the library is
+    /// no longer where they were opened. Who shows the library's folders hears of it.
     void registerArchive();
 
     /// Null where the library does not say.
@@ -66,6 +67,7 @@ public:
 private:
     static void readStoredSoundbanks();
     bool hasFile() const;
+    bool openArchive();
 
     ZKRef<ZKFilePath> _filePath;
     ZKRef<ZKDictionary> _infoDictionary;

@@ -10,6 +10,7 @@
 #include "ZKUserInterface/Transfer/ZKPasteboard.h"
 #include "tests/Common/Application/Depot/SampleDepot.h"
 #include "tests/Common/Application/SoundLibrary/SampleLibrary.h"
+#include "tests/Platform/LostFile.h"
 
 #include <gmock/gmock.h>
 
@@ -304,6 +305,21 @@ TEST_F(SXFileBrowserControllerTest, ShowsNewFilesWhenAskedTo) {
     passTime(0.1);
     EXPECT_EQ(getSelectedName(), "Drums"); // its own folder was not read again
     EXPECT_EQ(describeColumns(), "Drums | ");
+}
+
+TEST_F(SXFileBrowserControllerTest, ShowsTheSoundsOfALibraryWhoseDiskHasComeBackElsewhere) {
+    const std::string sound = bytesOf(ZKData::createWithContentsOfFile(writeSound("Kick.wav", {{0, 0.2, 40}})));
+    std::filesystem::create_directory(folder / "Stick");
+    SXSoundbank::addSoundbankWithFilePath(
+        writeLibrary(folder / "Stick/Drums.sbl", {{"/Info.plist", "{ identifier = \"com.tarvinox.drums\"; }"},
+                                                  {"/Kicks/Deep.wav", sound},
+                                                  {"/Snare.wav", sound}}));
+    const LostFile stick(folder / "Stick/Drums.sbl");
+    std::filesystem::rename(folder / "Stick/Drums.sbl.away", folder / "Sounds/Drums.sbl");
+    openDepot();
+    click("Drums.sbl");
+    passTime(0.1);
+    EXPECT_EQ(describeColumns(), "Drums.sbl | Kicks, Snare.wav");
 }
 
 TEST_F(SXFileBrowserControllerTest, OpensASoundLibraryLikeAFolder) {

@@ -3,6 +3,7 @@
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "tests/Common/Application/SoundLibrary/SampleLibrary.h"
 #include "tests/Platform/Child.h"
+#include "tests/Platform/LostFile.h"
 
 #include <gmock/gmock.h>
 
@@ -108,6 +109,36 @@ TEST_F(SXSoundbankTest, FollowsALibraryToAnotherPlace) {
     EXPECT_EQ(SXSoundbank::addSoundbankWithFilePath(newPlace), soundbank);
     EXPECT_THAT(describeCatalogue(), ElementsAre("Cello II / Unknown / OK"));
     EXPECT_EQ(textOf(soundbank->getFilePath()), textOf(newPlace));
+}
+
+TEST_F(SXSoundbankTest, GoesOnFromAnotherPlaceOnlyWhenItIsGoneFromTheFormerOne) {
+    const auto write = [&](const std::string& name, const std::string& sound) {
+        return writeLibrary(folder / name, {{"/Info.plist", R"({ identifier = "org.cello"; })"}, {"/Soft", sound}});
+    };
+    SXSoundbank* cello = SXSoundbank::addSoundbankWithFilePath(write("Cello.sbl", "soft"));
+    const ZKRef<ZKFileArchive> archive = SXSourceWavePool::getSharedPool()->findRelocatedArchive("org.cello"_zk);
+    ASSERT_TRUE(archive);
+    ZKFilePath* sound = archive->getFilePathForPosixPath("/Soft"_zk);
+    const auto read = [&] { return bytesOf(ZKData::createWithContentsOfFile(sound)); };
+    const auto choose = [&](const char* name) {
+        cello->setFilePathAndRegister(pathOf(folder / name));
+        return std::filesystem::path(textOf(archive->getFilePath())).filename().string();
+    };
+    write("Copy.sbl", "copied");
+    EXPECT_EQ(choose("Copy.sbl"), "Cello.sbl");
+    EXPECT_EQ(read(), "soft");
+
+    const LostFile lost(folder / "Cello.sbl");
+    writeLibrary(folder / "Cello.sbl", "org.flute", "Flute"); // which has its name now
+    EXPECT_EQ(choose("Copy.sbl"), "Copy.sbl");
+    EXPECT_EQ(read(), "copied");
+
+    std::filesystem::rename(folder / "Copy.sbl", folder / "Renamed.sbl");
+    EXPECT_EQ(choose("Renamed.sbl"), "Renamed.sbl");
+    write("New.sbl", "a newer version");
+    std::filesystem::copy_file(folder / "New.sbl", folder / "Renamed.sbl",
+                               std::filesystem::copy_options::overwrite_existing);
+    EXPECT_EQ(read(), "a newer version");
 }
 
 TEST_F(SXSoundbankTest, ComesBackAtTheNextStartWithItsSounds) {
