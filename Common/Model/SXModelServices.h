@@ -25,6 +25,10 @@ public:
     /// Answers 0 to read an analysis file that a newer version has written.
     virtual int32_t askToOpenNewerSXDFile(ZKFilePath* path);
 
+    /// Gives the pool of source waves the file archives that have come since, or lie elsewhere now. The neutral one
+    /// knows none.
+    virtual void lookForFileArchives() {}
+
     /// In bytes: what an analysis may take.
     virtual uint64_t getFreeMemory();
 

@@ -2,6 +2,7 @@
 
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/SoundLibrary/SXSoundbank.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
@@ -54,6 +55,8 @@ ZKList* SXApplicationServices::chooseFiles(ZKList* fileTypes) {
 int32_t SXApplicationServices::askToOpenNewerSXDFile(ZKFilePath* path) {
     return _application.askToOpenNewerSXDFile(path);
 }
+
+void SXApplicationServices::lookForFileArchives() { SXSoundbank::lookForSoundbanks(); }
 
 // -- Progress
 

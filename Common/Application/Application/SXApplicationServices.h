@@ -19,6 +19,7 @@ public:
     int32_t ask(ZKString* title, ZKString* message, ZKList* buttonTitles) override;
     ZKList* chooseFiles(ZKList* fileTypes) override;
     int32_t askToOpenNewerSXDFile(ZKFilePath* path) override;
+    void lookForFileArchives() override;
 
     void beginProgress(ZKString* title) override;
     void showProgress(ZKString* text) override;

@@ -187,6 +187,11 @@ void SXSoundbank::registerArchives() {
         soundbank->registerArchive();
 }
 
+void SXSoundbank::lookForSoundbanks() {
+    readStoredSoundbanks();
+    registerArchives();
+}
+
 // -- Files
 
 ZKFileType* SXSoundbank::getSoundbankFileType() {

@@ -29,8 +29,9 @@ public:
     static bool storeChangedSoundbanks();
     /// At launch: what was stored, with each library's sounds ready to be opened.
     static void loadSoundbanks();
-    /// Lets the sounds of all libraries be opened whose files are there now.
-    static void registerArchives();
+    /// Takes over what another program has stored since, and lets the sounds of all libraries be opened whose files are
+    /// there now.
+    static void lookForSoundbanks();
 
     // -- Files
 
@@ -66,6 +67,7 @@ public:
 
 private:
     static void readStoredSoundbanks();
+    static void registerArchives();
     bool hasFile() const;
     bool openArchive();
 

@@ -37,7 +37,8 @@ void SXSoundbankController::openWindow() {
 void SXSoundbankController::showWindow() {
     constexpr double interval = 1;
     Inherited::showWindow();
-    SXSoundbank::registerArchives(); // the disks of some may have come since
+    SXSoundbank::lookForSoundbanks();
+    showCatalogue();
     if (!_refreshTimer)
         _refreshTimer = ZKTimer::scheduledTimerWithFunction(refresh, this, interval, true);
 }

@@ -147,6 +147,11 @@ SXSourceWave* SXSourceWavePool::findSourceWaveOfOldReference(ZKCoder* coder, ZKF
 
 SXSourceWaveReference SXSourceWavePool::findSourceWaveInArchive(ZKCoder* coder, ZKString* identifier, ZKString* path) {
     ZKFileArchive* archive = findRelocatedArchive(identifier);
+    const bool isThere = archive && isSoundFileThere(archive->getFilePathForPosixPath(path));
+    if (!isThere && !_droppedFileArchiveIdentifiers->containsObject(identifier)) {
+        SXModelServices::get()->lookForFileArchives();
+        archive = findRelocatedArchive(identifier);
+    }
     if (!archive)
         return askToDropArchive(coder, identifier, formatMessage("File archive %@ not registered.", identifier));
     ZKFilePath* soundFilePath = archive->getFilePathForPosixPath(path);
