@@ -3,6 +3,8 @@
 
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Scripting/SXScriptParameters.h"
+#include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
@@ -111,14 +113,13 @@ void SXSonopticApplication::checkSoundfiles(ZKList* paths, ZKList* invalid, ZKLi
 
 namespace {
 
-/// Each file stands there once, whatever the script does with it.
 struct CheckedFiles {
-    CheckedFiles(SXSonopticApplication& application, ZKList* paths) {
-        const ZKRef<ZKList> files = ZKNew<ZKList>();
-        for (ZKObject* path : ZKEach<ZKObject>(paths))
-            files->addObjectIfAbsent(path);
-        application.checkSoundfiles(files, invalid, undetected, unchecked);
+    CheckedFiles(SXSonopticApplication& application, ZKList* givenPaths) {
+        for (ZKObject* path : ZKEach<ZKObject>(givenPaths))
+            paths->addObjectIfAbsent(path);
+        application.checkSoundfiles(paths, invalid, undetected, unchecked);
     }
+    const ZKRef<ZKList> paths = ZKNew<ZKList>(); ///< each once, whatever the script does with it
     const ZKRef<ZKList> invalid = ZKNew<ZKList>();
     const ZKRef<ZKList> undetected = ZKNew<ZKList>();
     const ZKRef<ZKList> unchecked = ZKNew<ZKList>();
@@ -146,12 +147,24 @@ bool quitForUndetectedFiles(const CheckedFiles& files, const char* title) {
                         "There are undetected Soundfiles. See Logfile for Details!");
 }
 
-/// Where another take has its name now, the user says which notes it has. He may not be there when it is processed.
-void askForNotesOfChangedFiles(ZKList* paths) {
+bool quitForUncheckedFiles(const CheckedFiles& files) {
+    return quitForFiles(files.unchecked, "Melody Definition %@ has to be checked first!", checkTitle,
+                        "There are unchecked Melody Definitions. See Logfile for Details!");
+}
+
+/// Where another take has its name now, the user says which notes it has. He may not be there when it is processed. New
+/// ones are unchecked.
+void askForNotesOfChangedFiles(const CheckedFiles& files) {
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
-    for (ZKString* path : ZKEach<ZKString>(paths))
-        if (SXSourceWave* sourceWave = pool->openSourceWave(nullptr, nullptr, ZKFilePath::createWithPosixPath(path)))
-            pool->removeSourceWaveIfUnused(sourceWave);
+    for (ZKString* text : ZKEach<ZKString>(files.paths)) {
+        ZKFilePath* path = ZKFilePath::createWithPosixPath(text);
+        SXSourceWave* sourceWave = pool->openSourceWave(nullptr, nullptr, path);
+        if (!sourceWave)
+            continue;
+        if (sourceWave->getDetectSoundfileParameters()->needsChecking())
+            files.unchecked->addObject(path);
+        pool->removeSourceWaveIfUnused(sourceWave);
+    }
 }
 
 /// Whether the script wants the user to be asked.
@@ -177,14 +190,13 @@ void SXSonopticApplication::checkIfAllSoundfilePathsAreValid(ZKAction* action) {
 }
 
 void SXSonopticApplication::checkIfAllSoundfilesAreReadyToProcess(ZKAction* action) {
-    const ZKRef<ZKList> paths = getScriptSourceSoundfiles();
-    const CheckedFiles files(*this, paths);
+    const CheckedFiles files(*this, getScriptSourceSoundfiles());
     if (quitForInvalidFiles(files, checkTitle) || quitForUndetectedFiles(files, checkTitle) ||
-        quitForFiles(files.unchecked, "Melody Definition %@ has to be checked first!", checkTitle,
-                     "There are unchecked Melody Definitions. See Logfile for Details!"))
+        quitForUncheckedFiles(files))
         return;
-    askForNotesOfChangedFiles(paths);
-    askToGoOn(action, "All Soundfiles are valid for Processing. Go on?");
+    askForNotesOfChangedFiles(files);
+    if (!quitForUncheckedFiles(files))
+        askToGoOn(action, "All Soundfiles are valid for Processing. Go on?");
 }
 
 // -- The user looks at one analysis after the other, while the script waits

@@ -165,6 +165,18 @@ TEST_F(ScriptingActionsTest, AskForTheNotesOfAnotherTakeBeforeTheWorkBegins) {
     });
     ASSERT_TRUE(anotherDay.succeeds());
     writeMelody("Voice.wav", ZKSoundFileWAVE, {{0, 1, 62}, {1, 2, 65}});
+    const std::string analysis = folder.read("Voice.wav.sxd");
+    Child child([&] {
+        answer("Redetect Sound File");
+        answer("Quit");
+        run(R"({ action = CheckIfAllSoundfilesAreReadyToProcess; },
+               { action = nothing; sourceSoundfile = "@/Voice.wav"; })");
+        return false; // else the program has ended
+    });
+    EXPECT_TRUE(child.succeeds());
+    EXPECT_THAT(folder.read("Batch.log"), HasSubstr("Voice.wav has to be checked first!")) << "nobody has seen them";
+
+    folder.write("Voice.wav.sxd", analysis);
     answer("Keep Notes");
     answer("OK");
     run(R"({ action = CheckIfAllSoundfilesAreReadyToProcess; },
