@@ -22,6 +22,7 @@ public:
     void performNextAction();
     void stop();
     bool isRunning() const { return _isRunning; }
+    bool isWaitingForUser() const { return _isRunning && _isWaitingForModal; }
     ZKList* getActions() const;
     ZKAction* getCurrentAction() const;
     /// Said by an action that the next one must wait for.

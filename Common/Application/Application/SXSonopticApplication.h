@@ -333,7 +333,8 @@ private:
     void showDefinitionDocument(SXDefArrangementDocument* document, ZKFilePath* definitionPath,
                                 SXMelody* referenceMelody);
     void letUserEditProcessedSound(ZKDocument* document);
-    void forgetSavedDocuments();
+    void noteUnsavedDocuments();
+    void updateUnsavedDocuments();
 
     std::unique_ptr<SXApplicationServices> _services;
     std::unique_ptr<SXApplicationPanels> _panels;
@@ -349,7 +350,7 @@ private:
     /// What scripts have set, and where they wait for the user.
     struct Scripting {
         bool checksChangedDocuments = true;
-        ZKRef<ZKList> unsavedDocuments = ZKNew<ZKList>(); ///< the user's work from before the script
+        ZKRef<ZKList> unsavedDocuments = ZKNew<ZKList>(); ///< the user's work, which no script throws away
         ZKRef<ZKList> definitionsToCheck;
         int32_t definitionIndex = -1;
         ZKRef<ZKDocument> processedDocument; ///< which the user edits, or null

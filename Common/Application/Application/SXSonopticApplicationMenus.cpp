@@ -69,7 +69,7 @@ void SXSonopticApplication::restoreSwitches() {
 
 void SXSonopticApplication::processPendingUpdates() {
     Inherited::processPendingUpdates();
-    forgetSavedDocuments();
+    updateUnsavedDocuments();
     updateMenuItems();
 }
 

@@ -2,6 +2,7 @@
 // at each analysis.
 
 #include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Documents/SXDefArrangementDocument.h"
 #include "Common/Application/Scripting/SXScriptParameters.h"
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
@@ -56,15 +57,25 @@ void SXSonopticApplication::setConfigurationParameters(ZKAction* action) {
 void SXSonopticApplication::scriptWillBegin() {
     if (ZKActionQueue::getRunningQueue() && (_scripting.definitionsToCheck || _scripting.processedDocument))
         SXRaiseScriptingException("Another script waits until you have closed what it has opened for you.");
-    for (ZKDocument* document : ZKEach<ZKDocument>(getDocuments())) {
+    for (ZKDocument* document : ZKEach<ZKDocument>(getDocuments()))
         document->gatherChanges();
-        if (document->isDocumentEdited())
+    noteUnsavedDocuments();
+}
+
+/// What a script has opened for the user is not his: its settings say whether he is asked.
+void SXSonopticApplication::noteUnsavedDocuments() {
+    for (ZKDocument* document : ZKEach<ZKDocument>(getDocuments())) {
+        const bool isOpenedByScript = document == _scripting.processedDocument ||
+                                      (_scripting.definitionsToCheck && ZKCast<SXDefArrangementDocument>(document));
+        if (!isOpenedByScript && document->isDocumentEdited())
             _scripting.unsavedDocuments->addObjectIfAbsent(document);
     }
 }
 
-/// What is changed after that is the script's.
-void SXSonopticApplication::forgetSavedDocuments() {
+/// While a script waits, the user may change other songs. What is changed after they are saved is the script's again.
+void SXSonopticApplication::updateUnsavedDocuments() {
+    if (const ZKActionQueue* queue = ZKActionQueue::getRunningQueue(); queue && queue->isWaitingForUser())
+        noteUnsavedDocuments();
     const ZKRef<ZKList> documents = ZKList::createWithList(_scripting.unsavedDocuments);
     for (ZKDocument* document : ZKEach<ZKDocument>(documents))
         if (!getDocuments()->containsObjectIdenticalTo(document) || !document->isDocumentEdited())
@@ -265,9 +276,9 @@ void SXSonopticApplication::processingEditorDidClose(ZKWindowController* control
     const ZKDocument* document = controller->getDocument();
     if (!document || document != _scripting.processedDocument || document->getWindowControllers()->getCount() > 1)
         return;
-    _scripting.processedDocument = nullptr;
     if (runAlertPanel(textOf("Process Soundfiles"), textOf("Process next Sound File?"), textOf("OK"),
                       textOf("Go on later...")) == 1)
         quit(this);
+    _scripting.processedDocument = nullptr;
     continueScript();
 }

@@ -319,4 +319,28 @@ TEST_F(ScriptingActionsTest, LetTheUserFinishBeforeAnotherOneBegins) {
     EXPECT_TRUE(application->openDocumentWithFilePath(pathOf("Other.xml")));
 }
 
+TEST_F(ScriptingActionsTest, KeepWhatTheUserChangesWhileTheyWait) {
+    writeMelody("Voice.wav");
+    chooser.answer = {folder / "Song.sar"};
+    document->getArrangement()->addNewTrack();
+    ASSERT_TRUE(document->save());
+    run(R"({ action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; },
+           { action = ProcessSoundfile; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "@/First.wav";
+             shouldAllowUserEditing = 1; },
+           { action = ZKCloseDocument; })");
+    const ZKRef<SXArrangementDocument> result =
+        application->getArrangementDocuments()->getLastObject<SXArrangementDocument>();
+    for (SXArrangementDocument* changed : {document.get(), result.get()}) {
+        changed->getArrangement()->addNewTrack();
+        changed->getUndoManager()->closeCurrentFrame();
+    }
+    application->processPendingUpdates(); // as after each of his steps
+    EXPECT_TRUE(result->shouldCloseDocument(nullptr));
+    answer("OK");
+    answer("Cancel");
+    result->closeWindows();
+    EXPECT_THAT(takeQuestions(), ElementsAre("Process next Sound File?", "Song.sar has changes."));
+    EXPECT_TRUE(application->getDocuments()->containsObjectIdenticalTo(document));
+}
+
 } // namespace
