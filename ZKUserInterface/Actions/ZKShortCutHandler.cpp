@@ -30,18 +30,30 @@ bool isShortCutTable(ZKDictionary* dictionary) {
     return true;
 }
 
-// A key types something else with Caps Lock, and with another keyboard layout. Letters such as "ö" have no other name.
-ZKEvent* withoutText(ZKEvent* key) {
-    const char16_t title = key->getKeyTitleCharacter();
-    return title ? ZKEvent::createKeyEvent(ZKEvent::KeyDown, nullptr, key->getKeyFlags(), title) : key;
+constexpr bool isLatinCapital(char16_t character) { return character >= u'A' && character <= u'Z'; }
+
+bool isSign(ZKString* text) {
+    const char16_t character = text && text->getLength() == 1 ? text->getCharacterAtIndex(0) : u'\0';
+    return character > u' ' && character < 0x7F && !isLatinCapital(ZKUppercaseCharacter(character));
 }
 
-// Those of earlier days have their text. Where it told two apart that are one key, the one that was given last stays.
-ZKDictionary* withoutTexts(ZKDictionary* shortCuts) {
+// The key of a letter types something else with Caps Lock, and in another alphabet: it is known by its title. Signs are
+// known by themselves, as many keyboards have "@" on the key "Q" and "[" on the "8".
+ZKEvent* identify(ZKEvent* key) {
+    const char16_t title = key->getKeyTitleCharacter();
+    if (!isLatinCapital(title))
+        return key;
+    ZKString* text = key->getKeySequence();
+    return isSign(text) ? ZKEvent::createKeyEvent(ZKEvent::KeyDown, text, key->getKeyFlags(), 0)
+                        : ZKEvent::createKeyEvent(ZKEvent::KeyDown, nullptr, key->getKeyFlags(), title);
+}
+
+// Letters of earlier days have their text. Where it told two apart that are one key, the one that was given last stays.
+ZKDictionary* identifyAll(ZKDictionary* shortCuts) {
     ZKDictionary* result = ZKNew<ZKDictionary>().autorelease();
     for (int32_t index = 0; index < shortCuts->getCount(); ++index)
         result->setObjectForKey(shortCuts->getObjects()->getObjectAtIndex(index),
-                                withoutText(shortCuts->getKeys()->getObjectAtIndex<ZKEvent>(index)));
+                                identify(shortCuts->getKeys()->getObjectAtIndex<ZKEvent>(index)));
     return result;
 }
 
@@ -66,7 +78,7 @@ void ZKShortCutHandler::read() {
     auto* kept = preferences ? ZKCast<ZKDictionary>(preferences->getStoredObjectForKey(preferencesKey())) : nullptr;
     if (!isShortCutTable(kept))
         return;
-    _shortCuts = withoutTexts(kept);
+    _shortCuts = identifyAll(kept);
     auto* withoutKey = ZKCast<ZKList>(preferences->getStoredObjectForKey(withoutKeyPreferencesKey()));
     _actionsWithoutKey = withoutKey ? withoutKey : ZKSharedList();
     for (int32_t index = 0; index < _defaults->getCount(); ++index)
@@ -99,7 +111,7 @@ void ZKShortCutHandler::setKeyForAction(ZKEvent* key, ZKString* actionName) {
     while (ZKEvent* formerKey = getKeyForAction(actionName))
         _shortCuts->removeObjectForKey(formerKey);
     if (key)
-        _shortCuts->setObjectForKey(actionName, withoutText(key));
+        _shortCuts->setObjectForKey(actionName, identify(key));
     store();
 }
 
@@ -110,7 +122,9 @@ ZKEvent* ZKShortCutHandler::getKeyForAction(ZKString* actionName) {
     return nullptr;
 }
 
-ZKString* ZKShortCutHandler::getActionForKey(ZKEvent* key) { return _shortCuts->getObjectForKey<ZKString>(key); }
+ZKString* ZKShortCutHandler::getActionForKey(ZKEvent* key) {
+    return _shortCuts->getObjectForKey<ZKString>(identify(key));
+}
 
 void ZKShortCutHandler::fillGap(ZKEvent* key, ZKString* actionName) {
     if (!_shortCuts->containsKey(key) && !hasAction(actionName) && !_actionsWithoutKey->containsObject(actionName))
@@ -169,7 +183,7 @@ bool ZKShortCutHandler::importFromFile(ZKFilePath* path) {
     }
     if (!isShortCutTable(shortCuts))
         return false;
-    _shortCuts = withoutTexts(shortCuts);
+    _shortCuts = identifyAll(shortCuts);
     store();
     return true;
 }

@@ -133,6 +133,28 @@ TEST_F(ZKShortCutHandlerTest, KnowsAKeyWhateverItTypes) {
     EXPECT_EQ(press("F2"), "play ") << "which has lost its key to the other one";
 }
 
+// Many keyboards have "[" on the key "8" and "@" on the "Q", where nothing but the text tells the two apart.
+TEST_F(ZKShortCutHandlerTest, TellsApartTheSignsOfOneKey) {
+    struct Sign {
+        const char* text;
+        char16_t title;
+    };
+    constexpr std::pair<Sign, Sign> signs[] = {
+        {{"8", u'8'}, {"[", u'8'}}, {{"q", u'Q'}, {"@", u'Q'}}, {{"=", u'+'}, {"+", u'+'}}};
+    const auto type = [](const Sign& sign) {
+        return ZKEvent::createKeyEvent(ZKEvent::KeyDown, ZKString::createWithUTF8String(sign.text), 0, sign.title);
+    };
+    for (const auto& [first, second] : signs) {
+        SCOPED_TRACE(second.text);
+        handler->setKeyForAction(type(first), "play"_zk);
+        EXPECT_FALSE(handler->getActionForKey(type(second)));
+        handler->setKeyForAction(type(second), "ZKCut"_zk);
+        restart();
+        EXPECT_TRUE("play"_zk->isEqual(handler->getActionForKey(type(first))));
+        EXPECT_TRUE("ZKCut"_zk->isEqual(handler->getActionForKey(type(second))));
+    }
+}
+
 TEST_F(ZKShortCutHandlerTest, KeepsTheKeysThatAnotherProgramHasStored) {
     handler->setKeyForAction(key("F6"), "play"_zk);
     ZKPreferences::getDefaultPreferences()->save();
