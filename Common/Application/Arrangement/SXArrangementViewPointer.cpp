@@ -9,6 +9,7 @@
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Views/Gestures/SXTempoGesture.h"
+#include "Common/UserInterface/Views/Melody/SXLocatorHold.h"
 #include "Common/UserInterface/Views/SXNoteTools.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -133,15 +134,17 @@ void SXArrangementView::toggleTempoChange(double time, bool shiftsFollowing) {
     arrangement->saveTimeScale();
     const ZKRef<ZKList> changed = arrangement->getTimeTrack()->toggleBarPositionAtTime(shiftsFollowing, time);
     setUndoActionName(getText("Setting Tempo Change"), false);
+    const bool notesStay = _activeTool == SXDefineScoreTimeTool;
+    const SXLocatorHold hold(arrangement, notesStay, true);
     bool canFollow = true;
-    if (changed->getCount() > 0 && _activeTool == SXDefineScoreTimeTool)
+    if (changed->getCount() > 0 && notesStay)
         retimeNotesForTimeChanges(changed);
     else if (changed->getCount() > 0)
         canFollow = applyTimeChangesToNotes(nullptr, changed);
     if (!canFollow)
         SXTempoGesture::takeChangeBack(arrangement);
-    closeUndoStep();
     timeTrackDidChange();
+    closeUndoStep();
     timeScaleDidChange(true);
     if (!canFollow)
         tellThatTimeCannotChange();

@@ -268,8 +268,7 @@ void SXSongRecorder::finishTempoTapping() {
 
 void SXSongRecorder::takeTempoFromBeats(ZKList* beats, int32_t source, bool stretches) {
     SXEditAssistantPanel::workWithoutPreview([=, this] {
-        const SXLocatorHold hold(getArrangement(),
-                                 !stretches && _work.getTimeDisplayMode() != SXZoroView::BarsAndBeats);
+        const SXLocatorHold hold(getArrangement(), !stretches, _work.getTimeDisplayMode() == SXZoroView::BarsAndBeats);
         getArrangement()->rebuildTimeScaleFromTimingEvents(
             beats, source, 1, 1, stretches ? SXArrangement::MoveNotes : SXArrangement::FindScorePositions);
         if (SXArrangementDocument* document = _work.getCurrentDocument())

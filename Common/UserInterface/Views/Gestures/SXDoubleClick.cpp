@@ -6,6 +6,7 @@
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Views/Gestures/SXTempoGesture.h"
+#include "Common/UserInterface/Views/Melody/SXLocatorHold.h"
 #include "Common/UserInterface/Views/SXNoteTools.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -203,6 +204,7 @@ void SXDoubleClick::toggleTempoChange(double time, bool shiftsFollowing) {
 }
 
 void SXDoubleClick::followTempoChange(ZKList* barPositions) {
+    const SXLocatorHold hold(_view->getArrangement(), _tool == SXDefineScoreTimeTool, true);
     if (_tool == SXDefineScoreTimeTool) {
         _view->retimeNotesForTimeChanges(barPositions);
     } else if (!_view->applyTimeChangesToNotes(nullptr, barPositions)) {

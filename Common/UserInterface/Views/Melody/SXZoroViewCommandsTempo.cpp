@@ -70,7 +70,7 @@ void SXZoroView::changeTimeTrack(TimeTrackChange change, bool takesNotesAlong) {
     changeFromHere(*trial);
     if (haveSameBeats(timeTrack, *trial))
         return;
-    const SXLocatorHold hold(arrangement, !takesNotesAlong && !isMusicalTime());
+    const SXLocatorHold hold(arrangement, !takesNotesAlong, isMusicalTime());
     if (!takesNotesAlong)
         retimeNotesForTimeChanges(changeFromHere(timeTrack));
     else if (!changeTimeTrackWithNotes(nullptr, [&] { return changeFromHere(timeTrack); }))
@@ -117,7 +117,7 @@ void SXZoroView::fitTimeTrackToMelody(TimeTrackFit fit) {
     SXWaveSegment* waveSegment = melody ? melody->getWaveSegmentOfFirstNote() : nullptr;
     if (!arrangement || !waveSegment)
         return;
-    const SXLocatorHold hold(arrangement, !isMusicalTime());
+    const SXLocatorHold hold(arrangement, true, isMusicalTime());
     if (!fit(*this, *arrangement->getTimeTrack(), waveSegment))
         return;
     retimeNotesForTimeChanges(nullptr);
@@ -141,7 +141,7 @@ void SXZoroView::takeDetectedTimeTrack(bool takesNotesAlong) {
     const ZKRef<SXMelody> melody = getCurrentMelody();
     if (!arrangement || !melody)
         return;
-    const SXLocatorHold hold(arrangement, !takesNotesAlong && !isMusicalTime());
+    const SXLocatorHold hold(arrangement, !takesNotesAlong, isMusicalTime());
     constexpr int32_t eighthNote = SXQuantaPerQuarterNote / 2;
     const bool isInOnePiece = melody->getAllWaveSegments()->getCount() == 1;
     const auto takeTimeTrack = [&]() -> ZKList* {

@@ -40,7 +40,7 @@ void SXZoroView::changeTempo(float tempo, SXBarTimeDefinition* barPosition, bool
     if (!arrangement || !(tempo >= SXLowestTempo) || !std::isfinite(tempo))
         return;
     const ZKRef<SXTimeTrack> timeTrack = arrangement->getTimeTrack();
-    const SXLocatorHold hold(arrangement, !isMusicalTime()); // they were set by the clock that is shown
+    const SXLocatorHold hold(arrangement, !adaptsNotesToTempo(), isMusicalTime());
     const double position = getCurrentPosition();
     if (!barPosition)
         barPosition = timeTrack->getShownBarPositionForTime(position);
@@ -63,7 +63,10 @@ void SXZoroView::changeTempo(float tempo, SXBarTimeDefinition* barPosition, bool
             tellThatTimeCannotChange();
     } else
         retimeNotesForTimeChanges(change());
-    setUndoActionName(ZKLocalizedString("Changing Tempo", "Melody"), false); // the step may end here
+    setUndoActionName(ZKLocalizedString("Changing Tempo", "Melody"), false);
+    ZKUndoManager* undoManager = arrangement->getUndoManager();
+    if (undoManager && undoManager->hasUncommittedChanges())
+        arrangement->_keepPlayRange(arrangement->playRangeIsMusical()); // the step may end here
     continueFrom(playedPlace);
     finishTimeTrackChange("Changing Tempo");
     if (adaptsNotesToTempo())
@@ -130,6 +133,7 @@ void SXZoroView::setSignatureDenominator(SXBarTimeDefinition* barPosition, int32
 }
 
 void SXZoroView::finishSignatureChange(ZKList* barPositions) {
+    const SXLocatorHold hold(getArrangement(), true, isMusicalTime());
     retimeNotesForTimeChanges(barPositions);
     finishTimeTrackChange("Changing Signature");
 }
@@ -147,7 +151,6 @@ void SXZoroView::setNoteAdaptionToTempoActive(bool isActive) {
     if (!host || !arrangement)
         return;
     host->setNoteAdaptionToTempoActive(isActive);
-    arrangement->setPlayRangeIsMusical(isActive);
     redrawHorizontalRuler();
     selectionDidChange(false);
 }

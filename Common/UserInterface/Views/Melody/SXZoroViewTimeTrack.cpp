@@ -4,6 +4,7 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Views/Melody/SXLocatorHold.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "Common/UserInterface/Views/SXMelodyViewHost.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
@@ -52,11 +53,13 @@ bool SXZoroView::applyChangedBarPositions() {
         return true;
     const ZKRef<ZKList> barPositions = ZKList::createWithList(_changedBarPositions);
     _changedBarPositions.removeAll();
-    timeTrackDidChange();
-    SXArrangement* arrangement = getArrangement();
+    const ZKRef<SXArrangement> arrangement = getArrangement();
     if (!arrangement)
         return false;
-    if (adaptsNotesToTempo() || _activeTool == SXEditScoreTimeTool)
+    const bool notesFollow = adaptsNotesToTempo() || _activeTool == SXEditScoreTimeTool;
+    const SXLocatorHold hold(arrangement, !notesFollow, isMusicalTime());
+    timeTrackDidChange();
+    if (notesFollow)
         return applyTimeChangesToNotes(nullptr, barPositions);
     retimeNotesForTimeChanges(barPositions);
     return true;

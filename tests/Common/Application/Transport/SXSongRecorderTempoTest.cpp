@@ -127,6 +127,70 @@ TEST_F(SXSongRecorderTempoTest, PlaysStraightOnWhileTheUserTaps) {
     EXPECT_EQ(timeManager->getCycleMode(), 1);
 }
 
+// -- Where the bars move below the notes
+
+TEST_F(SXSongRecorderTempoTest, KeepsTheCycleAroundTheSongAndOthersOnTheirBars) {
+    SXZoroView* view = application->getCurrentZoroView();
+    ZKUndoManager* undoManager = phrase->getUndoManager();
+    const auto getRange = [this] {
+        return std::vector{phrase->getArrPlayRangeStartPos(), phrase->getArrPlayRangeEndPos()};
+    };
+    const std::vector<double> imported = getRange();
+    ASSERT_NEAR(imported[1], phrase->getLastNoteEndTime(), 0.2);
+    struct Case {
+        const char* title;
+        std::function<void()> changeTempo;
+    };
+    const Case cases[] = {
+        {"typed", [&] { view->changeTempo(100, nullptr, true, true); }},
+        {"typed while it plays",
+         [&] {
+             perform("SXStartPlayingAction");
+             device->render(0.1);
+             view->changeTempo(100, nullptr, true, true);
+             perform("SXStopPlayingAction");
+         }},
+        {"tapped",
+         [&] {
+             perform("SXTakeTimeFromTempoTappingAction");
+             tapWhilePlaying();
+             perform("SXStopPlayingAction");
+         }},
+        {"a bar line pulled",
+         [&] {
+             view->editTimeTrack(1, 1.2F, 1);
+             view->applyChangedBarPositions();
+         }},
+    };
+    for (const auto& [title, changeTempo] : cases)
+        for (const bool wasStretchOn : {false, true}) {
+            SCOPED_TRACE(testing::Message() << title << (wasStretchOn ? ", Stretch was on before" : ""));
+            view->setNoteAdaptionToTempoActive(wasStretchOn);
+            view->setNoteAdaptionToTempoActive(false);
+            for (const std::vector<double>& range : {imported, {0, 1}}) {
+                application->setCurrentPosition(0);
+                phrase->setPlayRangeUnsnapped(range[0], range[1], true);
+                const int32_t bars = phrase->getArrPlayRangeEndQuanta();
+                const auto expectRange = [&] {
+                    if (range == imported)
+                        EXPECT_THAT(getRange(), Pointwise(DoubleNear(1e-6), imported));
+                    else
+                        EXPECT_NEAR(phrase->getArrPlayRangeEndQuanta(), bars, 1);
+                };
+                changeTempo();
+                undoManager->closeCurrentFrame();
+                EXPECT_GT(phrase->getTimeTrack()->getTimeForQuarterNotes(2), 1.1);
+                expectRange();
+                undoManager->undo();
+                EXPECT_NEAR(phrase->getTimeTrack()->getTimeForQuarterNotes(2), 1, 0.01);
+                EXPECT_THAT(getRange(), Pointwise(DoubleNear(0.001), range));
+                undoManager->redo();
+                expectRange();
+                undoManager->undo();
+            }
+        }
+}
+
 // -- Typing
 
 TEST_F(SXSongRecorderTempoTest, LeavesLocatorsThatWereSetByTheClockWhereTheyAre) {
