@@ -264,4 +264,5 @@ void SXArrangementDocument::setPlayRangeToBarsOfNotes() {
             end += bar;
     }
     _arrangement->setPlayRange(SXQuantaPerQuarterNote, start, end, false);
+    _arrangement->setPlayRangeIsAroundSound();
 }

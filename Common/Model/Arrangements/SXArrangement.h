@@ -206,6 +206,9 @@ public:
     /// Whether the play range keeps its bars when the tempo map changes, and not its seconds.
     void setPlayRangeIsMusical(bool isMusical) { _playRangeIsMusical = isMusical; }
     bool playRangeIsMusical() const { return _playRangeIsMusical; }
+    /// It was put around the first sound of the song. That ends when somebody sets another one.
+    void setPlayRangeIsAroundSound() { _playRangeIsAroundSound = true; }
+    bool playRangeIsAroundSound() const { return _playRangeIsAroundSound && !isEmpty(); }
     void setPlayRangeStartTime(double time);
     void setPlayRangeEndTime(double time);
     void setPlayRange(int32_t snap, double startTime, double endTime, bool notifies);
@@ -320,6 +323,7 @@ private:
     std::shared_ptr<void> _mixerEditOfUndo; ///< what the audio thread sees of a step changes at once
     bool _wasToneScaleTakenBack = false;
     bool _playRangeIsMusical = true;
+    bool _playRangeIsAroundSound = false;
     std::optional<bool> _playRangeKeptBars; ///< in the step that is being undone
     bool _soundRangeLocked = false;
     bool _toneScaleChangesWillChangeAllNotes = false;

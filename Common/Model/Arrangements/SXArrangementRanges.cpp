@@ -76,6 +76,8 @@ void SXArrangement::changePlayRange(double startTime, double endTime) {
         return;
     startTime = limitTime(startTime);
     endTime = limitTime(endTime);
+    if (startTime != _arrPlayRangeStartPos || endTime != _arrPlayRangeEndPos)
+        _playRangeIsAroundSound = false;
     _arrPlayRangeStartPos = startTime;
     _arrPlayRangeEndPos = endTime;
     _arrPlayRangeStartQuanta = _timeTrack->getQuantaForTime(startTime);
@@ -185,11 +187,13 @@ void SXArrangement::postTimeScaleChange(int32_t kind) {
     const bool keepsBars = _playRangeKeptBars.value_or(_playRangeIsMusical);
     if (!_isUndoing && _undoManager && _undoManager->hasUncommittedChanges())
         _keepPlayRange(keepsBars);
+    const bool isAroundSound = _playRangeIsAroundSound; // and still is, whatever its bars are now
     if (keepsBars)
         setPlayRangeUnsnapped(_timeTrack->getTimeForQuanta(_arrPlayRangeStartQuanta),
                               _timeTrack->getTimeForQuanta(_arrPlayRangeEndQuanta), false);
     else
         setPlayRangeUnsnapped(_arrPlayRangeStartPos, _arrPlayRangeEndPos, false); // which finds its new bars
+    _playRangeIsAroundSound = isAroundSound;
     post(kind == 1 ? "ArrangementTimeScaleDidTempChangeNotification" : "ArrangementTimeScaleDidChangeNotification");
 }
 

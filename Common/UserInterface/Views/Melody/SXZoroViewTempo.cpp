@@ -151,6 +151,7 @@ void SXZoroView::setNoteAdaptionToTempoActive(bool isActive) {
     if (!host || !arrangement)
         return;
     host->setNoteAdaptionToTempoActive(isActive);
+    arrangement->setPlayRangeIsMusical(isActive);
     redrawHorizontalRuler();
     selectionDidChange(false);
 }

@@ -129,7 +129,7 @@ TEST_F(SXSongRecorderTempoTest, PlaysStraightOnWhileTheUserTaps) {
 
 // -- Where the bars move below the notes
 
-TEST_F(SXSongRecorderTempoTest, KeepsTheCycleAroundTheSongAndOthersOnTheirBars) {
+TEST_F(SXSongRecorderTempoTest, KeepsTheCycleAroundTheSoundUntilTheUserSetsOneOnBars) {
     SXZoroView* view = application->getCurrentZoroView();
     ZKUndoManager* undoManager = phrase->getUndoManager();
     const auto getRange = [this] {
@@ -162,18 +162,24 @@ TEST_F(SXSongRecorderTempoTest, KeepsTheCycleAroundTheSongAndOthersOnTheirBars) 
              view->applyChangedBarPositions();
          }},
     };
-    for (const auto& [title, changeTempo] : cases)
-        for (const bool wasStretchOn : {false, true}) {
-            SCOPED_TRACE(testing::Message() << title << (wasStretchOn ? ", Stretch was on before" : ""));
-            view->setNoteAdaptionToTempoActive(wasStretchOn);
-            view->setNoteAdaptionToTempoActive(false);
-            for (const std::vector<double>& range : {imported, {0, 1}}) {
+    const std::vector<double> around = {0, phrase->getTimeTrack()->getTimeForQuarterNotes(4)};
+    for (const std::vector<double>& range : {imported, {0, 1}, around})
+        for (const auto& [title, changeTempo] : cases)
+            for (const bool wasStretchOn : {false, true}) {
+                SCOPED_TRACE(testing::Message()
+                             << title << (wasStretchOn ? ", Stretch was on before" : "") << ", cycle to " << range[1]);
+                phrase->setPlayRangeIsMusical(true);
+                if (wasStretchOn) {
+                    view->setNoteAdaptionToTempoActive(true);
+                    view->setNoteAdaptionToTempoActive(false);
+                }
                 application->setCurrentPosition(0);
-                phrase->setPlayRangeUnsnapped(range[0], range[1], true);
+                if (range != imported)
+                    phrase->setPlayRangeUnsnapped(range[0], range[1], true);
                 const int32_t bars = phrase->getArrPlayRangeEndQuanta();
                 const auto expectRange = [&] {
-                    if (range == imported)
-                        EXPECT_THAT(getRange(), Pointwise(DoubleNear(1e-6), imported));
+                    if (range == imported || wasStretchOn) // whoever switches it off leaves the locators with the notes
+                        EXPECT_THAT(getRange(), Pointwise(DoubleNear(1e-6), range));
                     else
                         EXPECT_NEAR(phrase->getArrPlayRangeEndQuanta(), bars, 1);
                 };
@@ -188,7 +194,6 @@ TEST_F(SXSongRecorderTempoTest, KeepsTheCycleAroundTheSongAndOthersOnTheirBars) 
                 expectRange();
                 undoManager->undo();
             }
-        }
 }
 
 // -- Typing
