@@ -274,6 +274,12 @@ void XKeyboard::translate(const xcb_key_press_event_t& event, InputEvent& input)
     input.text = symbol == XKB_KEY_ISO_Left_Tab ? u"\t" : textOf(xkb_keysym_to_utf32(symbol));
 }
 
+void XKeyboard::forgetReleasedKeys(const xcb_keymap_notify_event_t& event) {
+    constexpr int firstCode = 8; // is in the first byte
+    std::erase_if(_codesDown,
+                  [&](xcb_keycode_t code) { return !(event.keys[(code - firstCode) / 8] & 1 << code % 8); });
+}
+
 bool XKeyboard::isKeyDown(Key key) const {
     const XReply<xcb_query_keymap_reply_t> reply(
         xcb_query_keymap_reply(_connection, xcb_query_keymap(_connection), nullptr));

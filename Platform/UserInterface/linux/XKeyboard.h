@@ -23,6 +23,9 @@ public:
 
     /// Fills in the key, its text and whether it repeats.
     void translate(const xcb_key_press_event_t& event, InputEvent& input);
+    /// Another program may have had the keyboard as they were let go. They would only seem to repeat when they are
+    /// pressed next.
+    void forgetReleasedKeys(const xcb_keymap_notify_event_t& event);
     static uint8_t modifiersOf(uint16_t state);
     bool isKeyDown(Key key) const;
 

@@ -59,7 +59,8 @@ XWindow* XWindow::findWindowAround() const {
 // one lies nothing.
 void XWindow::openEar() {
     _ear = xcb_generate_id(_connection);
-    const uint32_t events[] = {XCB_EVENT_MASK_KEY_PRESS | XCB_EVENT_MASK_KEY_RELEASE | XCB_EVENT_MASK_FOCUS_CHANGE};
+    const uint32_t events[] = {XCB_EVENT_MASK_KEY_PRESS | XCB_EVENT_MASK_KEY_RELEASE | XCB_EVENT_MASK_KEYMAP_STATE |
+                               XCB_EVENT_MASK_FOCUS_CHANGE};
     xcb_create_window(_connection, 0, _ear, _id, 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT,
                       XCB_CW_EVENT_MASK, events);
     const uint32_t below[] = {XCB_STACK_MODE_BELOW};

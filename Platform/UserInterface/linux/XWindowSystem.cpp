@@ -138,16 +138,20 @@ void XWindowSystem::documentWasUsed(const XWindow& document) {
 }
 
 // The newest first: each is put right above the owner, below those before it. Xfwm takes the last one for raised
-// already, and that must not be a panel that waits for the user.
+// already, and that must not be a panel that waits for the user. Right below a panel, the newest comes last.
 void XWindowSystem::passFloatingWindowsOn() {
     const auto document = std::ranges::find_if(_documents, [this](xcb_window_t id) {
         const XWindow* window = find(id);
         return window && window->hasDesktopFrame() && !window->staysMinimized();
     });
     const xcb_window_t owner = _usedPanel != noWindow || document == _documents.end() ? _connection.root() : *document;
-    if (std::exchange(_floatingWindowsOwner, owner) != owner)
-        for (const auto& [id, window] : std::views::reverse(_windows))
-            window->updateOwner();
+    if (std::exchange(_floatingWindowsOwner, owner) == owner)
+        return;
+    const auto update = [](const auto& entry) { entry.second->updateOwner(); };
+    if (_usedPanel != noWindow && hidesUtilityWindows())
+        std::ranges::for_each(_windows, update);
+    else
+        std::ranges::for_each(std::views::reverse(_windows), update);
 }
 
 bool XWindowSystem::isPointerOnUsedFloatingWindow() const {
@@ -275,6 +279,9 @@ void XWindowSystem::handle(const xcb_generic_event_t& event) {
             window->keyboardWasMoved((event.response_type & 0x7F) == XCB_FOCUS_IN);
         break;
     }
+    case XCB_KEYMAP_NOTIFY:
+        _keyboard.forgetReleasedKeys(reinterpret_cast<const xcb_keymap_notify_event_t&>(event));
+        break;
     case XCB_LEAVE_NOTIFY: {
         const auto& leaving = reinterpret_cast<const xcb_leave_notify_event_t&>(event);
         if (XWindow* window = leaving.mode == XCB_NOTIFY_MODE_NORMAL ? find(leaving.event) : nullptr)

@@ -211,6 +211,10 @@ public:
         connection.setProperty(id, connection.atom("XdndAware"), XCB_ATOM_ATOM, version);
         finish();
     }
+    void takeKeyboard() {
+        xcb_set_input_focus(connection, XCB_INPUT_FOCUS_PARENT, id, XCB_CURRENT_TIME);
+        finish();
+    }
     void tell(xcb_window_t receiver, std::string_view message, const uint32_t (&values)[5]) {
         connection.sendMessage(receiver, id, connection.atom(message), values);
         finish();
@@ -333,6 +337,22 @@ TEST_F(XWindowSystemTest, PutsAccentsOnTheLettersThatFollow) {
         ASSERT_TRUE(event) << letter;
         EXPECT_EQ(event->text, text) << letter;
     }
+}
+
+TEST_F(XWindowSystemTest, TakesAKeyForPressedAnewThatWasLetGoInAnotherProgram) {
+    const auto window = open({0, 0, 100, 100}, handler);
+    Stranger otherProgram({200, 0, 100, 100});
+    window->takeKeyboard();
+    hand({"keydown", "Return"});
+    ASSERT_TRUE(handler.last(InputEvent::Kind::KeyDown));
+    otherProgram.takeKeyboard();
+    hand({"keyup", "Return"});
+    window->takeKeyboard();
+    desktop.settle();
+    handler.events.clear();
+    hand({"key", "Return"});
+    ASSERT_TRUE(handler.last(InputEvent::Kind::KeyDown));
+    EXPECT_FALSE(handler.last(InputEvent::Kind::KeyDown)->isRepeat);
 }
 
 TEST_F(XWindowSystemTest, GivesKeysThatNobodyWantsToTheSurroundingWindow) {
@@ -702,8 +722,9 @@ TEST_F(XWindowSystemTest, KeepsTheTransportBarInFrontOfTheSongWhenTheMixerIsOpen
     manager.setName("KWin");
     const auto song = open({0, 0, 100, 100}, handler);
     const auto bar = desktop.system->createWindow({.kind = WindowKind::Floating, .frame = {0, 100, 90, 9}}, handler);
+    const auto tools = desktop.system->createWindow({.kind = WindowKind::Floating, .frame = {0, 110, 90, 9}}, handler);
     const auto mixer = desktop.system->createWindow({.frame = {0, 200, 90, 90}, .isPanel = true}, handler);
-    for (Window* window : {bar.get(), mixer.get()})
+    for (Window* window : {bar.get(), tools.get(), mixer.get()})
         window->showAtOnce();
     manager.work();
     song->takeKeyboard();
@@ -714,7 +735,7 @@ TEST_F(XWindowSystemTest, KeepsTheTransportBarInFrontOfTheSongWhenTheMixerIsOpen
     mixer->takeKeyboard();
     desktop.settle();
     manager.work();
-    EXPECT_EQ(manager.frontWindows(3), (std::vector{song->handle(), bar->handle(), mixer->handle()}));
+    EXPECT_EQ(manager.frontWindows(4), (std::vector{song->handle(), bar->handle(), tools->handle(), mixer->handle()}));
 }
 
 TEST_F(XWindowSystemTest, KeepsTheSongWhenOnlyAFloatingWindowIsToGo) {
