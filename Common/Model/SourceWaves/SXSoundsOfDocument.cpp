@@ -227,7 +227,7 @@ void SXSourceWavePool::askForNewNotes(SXSourceWave* sourceWave, ZKString* path, 
                                   : "Sound File %@ has changed since this arrangement was saved.";
     const ZKRef<ZKString> message = ZKString::createWithFormatString(ZKLocalizedString(format, "SourceWave"),
                                                                      soundFilePath->getLastPathComponent());
-    const auto ask = [this, file = ZKRef<ZKFilePath>(soundFilePath), message] {
+    const auto ask = [this, file = ZKRef<ZKFilePath>(soundFilePath), stored = ZKRef<ZKString>(path), message] {
         enum { KeepNotes, TakeNewNotes };
         ZKList* buttons = ZKList::createWithObjects(ZKLocalizedString("Keep Notes", "SourceWave"),
                                                     ZKLocalizedString("Take New Notes", "SourceWave"));
@@ -235,6 +235,8 @@ void SXSourceWavePool::askForNewNotes(SXSourceWave* sourceWave, ZKString* path, 
             SXModelServices::get()->ask(ZKLocalizedString("Open Arrangement", "SourceWave"), message, buttons);
         if (answer == TakeNewNotes)
             _newSoundFiles->addObject(file);
+        else
+            _chosenSoundFilePaths->addObjectIfAbsent(stored); // which saving remembers
         return answer;
     };
     // The message has only its name, which others have in other folders.

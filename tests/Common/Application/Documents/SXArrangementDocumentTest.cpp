@@ -493,6 +493,10 @@ TEST_F(SXMissingSoundsTest, MayHaveBecomeLongerSinceSongsWereSaved) {
         EXPECT_THAT(open(song, static_cast<Button>(answer)),
                     ElementsAre("Sound File Bass.wav has changed since this arrangement was saved."));
         EXPECT_EQ(countNotes(document), answer == KeepNotes ? 4 : 2);
+        EXPECT_TRUE(document->isDocumentEdited());
+        ASSERT_TRUE(document->writeToFile(pathOf(song)));
+        document->closeDocument();
+        EXPECT_THAT(open(song, Cancel), IsEmpty()) << "the answer was saved";
         document->closeDocument();
     }
     first->closeDocument();
