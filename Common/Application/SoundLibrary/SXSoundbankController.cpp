@@ -87,10 +87,12 @@ void SXSoundbankController::showSoundbankAtPath(ZKFilePath* path) {
 }
 
 void SXSoundbankController::openSoundbankFile(ZKFilePath* path) {
-    if (SXSoundbank* soundbank = SXSoundbank::getSoundbankForFilePath(path))
+    if (SXSoundbank* soundbank = SXSoundbank::getSoundbankForFilePath(path)) {
         soundbank->setFilePathAndRegister(path);
-    else if (!isWindowVisible())
+        SXSoundbank::storeChangedSoundbanks(); // until then, nothing is read of what other programs add
+    } else if (!isWindowVisible()) {
         showSoundbankAtPath(path);
+    }
 }
 
 // -- Libraries that go

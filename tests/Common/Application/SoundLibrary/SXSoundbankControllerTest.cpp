@@ -113,6 +113,7 @@ TEST_F(SXSoundbankControllerTest, ShowsALibraryThatIsOpenedElsewhereUnlessTheLis
     controller->openSoundbankFile(writeLibrary(folder / "Cello 2.sbl", "org.cello", "Cello"));
     EXPECT_FALSE(controller->isWindowVisible());
     EXPECT_EQ(textOf(SXSoundbank::getSoundbankWithIdentifier("org.cello"_zk)->getFilePath()), folder / "Cello 2.sbl");
+    EXPECT_TRUE(isStored("Cello 2.sbl")) << "other programs add theirs to what is stored";
 }
 
 } // namespace
