@@ -71,8 +71,6 @@ public:
     void setSelectable(bool isSelectable) { _isSelectable = isSelectable; }
     void setHorizontallyResizable(bool isResizable) { _isHorizontallyResizable = isResizable; }
     void setVerticallyResizable(bool isResizable) { _isVerticallyResizable = isResizable; }
-    /// Whether the Tab key goes on to the next view.
-    void setInterpretsTabAsKeyboardNavigation(bool interprets) { _interpretTabAsKeyboardNavigation = interprets; }
     void setIsFieldEditor(bool isFieldEditor);
     bool isFieldEditor() const { return _isFieldEditor; }
     /// Not retained.
@@ -193,7 +191,7 @@ private:
     int32_t _trackingAnchorIndex = -1;
     ZKRange _trackingInitialRange;
     ZKTextViewDelegate* _delegate = nullptr;
-    bool _interpretTabAsKeyboardNavigation = false;
+    bool _interpretTabAsKeyboardNavigation = false; ///< stored windows say so: Tab goes on to the next view
     ZKRef<ZKTextAutoCompleter> _autoCompleter;
     bool _isMarked = false;
     int32_t _lastClickedLine = -1; ///< at whose end the insertion point may stand, where a line was broken
