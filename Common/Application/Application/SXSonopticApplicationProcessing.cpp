@@ -198,8 +198,6 @@ void SXSonopticApplication::detectSoundfile(ZKAction* action) {
 
 namespace {
 
-bool isSound(ZKFilePath* path) { return ZKSoundFile::getWritableFileTypes()->containsObject(path->getFileType()); }
-
 SXMelody* getFirstMelody(SXArrangement* arrangement) {
     return arrangement->getMelodiesWithNotes()->getFirstObject<SXMelody>();
 }
@@ -288,7 +286,8 @@ void SXSonopticApplication::processSoundfile(ZKAction* action) {
     const ZKRef<ZKFilePath> destination = getDestinationSoundfilePath(action, parameters, true);
     if (destination->isFile() && parameters->_skipIfTargetExists)
         return;
-    if (!isSound(source) || getDocumentForFilePath(source) || !openDocumentWithFilePath(source))
+    if (!SXArrangementDocument::isImportable(source) || getDocumentForFilePath(source) ||
+        !openDocumentWithFilePath(source))
         SXRaiseScriptingException("%s: %@ cannot be opened.", processCommand, source->getPosixPath());
     const ZKRef<SXArrangementDocument> document = getArrangementDocuments()->getLastObject<SXArrangementDocument>();
     SXArrangement* arrangement = document->getArrangement();

@@ -36,6 +36,8 @@ public:
     // -- Its file
 
     static ZKFileType* getArrangementFileType();
+    /// Whether it is a sound by its name.
+    static bool isImportable(ZKFilePath* path);
     ZKFileType* getFileType() override { return getArrangementFileType(); }
     ZKList* getFileTypes() override;
     /// Writes the phrase, after the analyses of its sounds and the sounds that were recorded for it.

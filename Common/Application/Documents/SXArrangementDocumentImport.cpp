@@ -74,8 +74,6 @@ bool isReWireClient() {
     return ZKAudioTimeManager::getDefaultTimeManager()->getClientMode() == ZKAudioTimeManager::ReWire2Client;
 }
 
-bool isImportable(ZKFilePath* path) { return ZKSoundFile::getWritableFileTypes()->containsObject(path->getFileType()); }
-
 /// Whoever works with regions also wants to hand them on: the menu for it comes by itself, but only once.
 void offerRegionMenu() {
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
@@ -103,6 +101,10 @@ ZKString* SXArrangementDocument::explainUnreadableFile(ZKFilePath* path) {
     ZKString* problem = SXSourceWavePool::getSharedPool()->getReadingProblem(path);
     return problem ? formatText("Sound file %@ cannot be opened: %@.", name, problem)
                    : formatText("Sound file %@ cannot be opened.", name);
+}
+
+bool SXArrangementDocument::isImportable(ZKFilePath* path) {
+    return ZKSoundFile::getWritableFileTypes()->containsObject(path->getFileType());
 }
 
 bool SXArrangementDocument::importSoundFile(ZKFilePath* path) {
