@@ -16,3 +16,5 @@ int32_t OVServices::askToOpenNewerSXDFile(ZKFilePath* path) {
     OVSoundbankRegistry::getSharedRegistry()->reportNewerSoundbank(path);
     return 0;
 }
+
+void OVServices::lookForFileArchives() { OVSoundbankRegistry::getSharedRegistry()->lookForSoundbanks(); }

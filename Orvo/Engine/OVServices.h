@@ -7,4 +7,5 @@ class OVServices : public SXModelServices {
 public:
     int32_t ask(ZKString* title, ZKString* message, ZKList* buttonTitles) override;
     int32_t askToOpenNewerSXDFile(ZKFilePath* path) override;
+    void lookForFileArchives() override;
 };

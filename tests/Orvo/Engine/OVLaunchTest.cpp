@@ -68,6 +68,18 @@ protected:
         return {reinterpret_cast<const char*>(sound.data()), sound.size() * sizeof(float)};
     }
 
+    /// One program plays both soundbanks.
+    void writeSession() {
+        inAnotherProcess([&] {
+            const OVLaunch launch;
+            SampleInstrument instrument;
+            playSoundbank(instrument, "org.A", 60);
+            playSoundbank(instrument, "org.B", 61);
+            folder.write("state", bytesOf(instrument->getParameterState()));
+            folder.write("sound", playBothKeys(instrument));
+        });
+    }
+
     /// Which knows nothing of what other ones have opened.
     static void inAnotherProcess(const std::function<void()>& work) {
         const auto workAndExit = [&] {
@@ -115,14 +127,7 @@ TEST_F(OVLaunchTest, PlaysNotesHoweverFarTheyAreFromTheBeginning) {
 }
 
 TEST_F(OVLaunchTest, PlaysWhatIsLeftOfTheSoundbanks) {
-    inAnotherProcess([&] {
-        const OVLaunch launch;
-        SampleInstrument instrument;
-        playSoundbank(instrument, "org.A", 60);
-        playSoundbank(instrument, "org.B", 61);
-        folder.write("state", bytesOf(instrument->getParameterState()));
-        folder.write("sound", playBothKeys(instrument));
-    });
+    writeSession();
     const std::string path = folder / "A.vaspen";
     const std::string content = folder.read("A.vaspen");
     const struct {
@@ -166,6 +171,23 @@ TEST_F(OVLaunchTest, PlaysWhatIsLeftOfTheSoundbanks) {
             EXPECT_TRUE(playBothKeys(instrument) == folder.read("sound"));
         });
     }
+}
+
+TEST_F(OVLaunchTest, FindsSoundbanksWhoseDiskHasComeSinceForEveryInstrument) {
+    writeSession();
+    std::filesystem::rename(folder / "A.vaspen", folder / "away");
+    inAnotherProcess([&] {
+        const OVLaunch launch;
+        SampleInstrument first;
+        first->setParameterState(dataOf(folder.read("state")));
+        EXPECT_FALSE(isHeard(first, 60));
+        std::filesystem::rename(folder / "away", folder / "A.vaspen");
+        SampleInstrument second;
+        second->setParameterState(dataOf(folder.read("state")));
+        first->updateWhileIdle();
+        for (SampleInstrument* instrument : {&first, &second})
+            EXPECT_TRUE(playBothKeys(*instrument) == folder.read("sound"));
+    });
 }
 
 } // namespace
