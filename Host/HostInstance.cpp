@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <limits>
 
 HostInstance::HostInstance(const PlugInType& type, double sampleRate)
     : _stateId(type.productId), _channelCount(type.channelCount), _sampleRate(sampleRate), _process(type.create(this)) {
@@ -23,18 +24,18 @@ HostInstance::~HostInstance() { _process->destroy(); }
 
 void HostInstance::play(const HostSong& song, int64_t startFrame, std::span<float* const> channels,
                         int32_t frameCount) {
-    if (!_cycle)
-        return playPart(song, startFrame, channels, frameCount);
     const auto findFrame = [&](double quarterNote) {
         return std::llround(song.getSecondsAt(quarterNote) * _sampleRate);
     };
-    const int64_t first = findFrame(_cycle->start);
-    const int64_t end = std::max<int64_t>(findFrame(_cycle->end), first + 1);
+    const int64_t first = _cycle ? findFrame(_cycle->start) : 0;
+    const int64_t end =
+        _cycle ? std::max<int64_t>(findFrame(_cycle->end), first + 1) : std::numeric_limits<int64_t>::max();
     _outputs.assign(channels.begin(), channels.end());
     while (frameCount > 0) {
         const int64_t frame = startFrame < end ? startFrame : first + (startFrame - first) % (end - first);
-        const auto count = static_cast<int32_t>(std::min<int64_t>(frameCount, end - frame));
-        if (frame == first)
+        const auto count =
+            static_cast<int32_t>(std::min<int64_t>(countFramesOfOneTempo(song, frame, frameCount), end - frame));
+        if (_cycle && frame == first)
             releaseHeldNotes();
         playPart(song, frame, _outputs, count);
         for (float*& channel : _outputs)
@@ -42,6 +43,13 @@ void HostInstance::play(const HostSong& song, int64_t startFrame, std::span<floa
         startFrame += count;
         frameCount -= count;
     }
+}
+
+/// The plug-in hears of the tempo once a part, and a buffer may last for seconds.
+int32_t HostInstance::countFramesOfOneTempo(const HostSong& song, int64_t startFrame, int32_t frameCount) const {
+    const auto start = static_cast<double>(startFrame);
+    const double end = std::ceil(song.findNextTempo(start / _sampleRate) * _sampleRate);
+    return static_cast<int32_t>(std::clamp<double>(end - start, 1, frameCount));
 }
 
 /// The song does not end them any more: it has gone elsewhere.

@@ -77,6 +77,7 @@ private:
         double end;
     };
 
+    int32_t countFramesOfOneTempo(const HostSong& song, int64_t startFrame, int32_t frameCount) const;
     void playPart(const HostSong& song, int64_t startFrame, std::span<float* const> channels, int32_t frameCount);
     void followNote(const PlugInMidiPacket& packet);
     void releaseHeldNotes();

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 /// Puts what the tracks of a file hold into one order.
 class HostSongReader : public ZKMidiFileReaderDelegate {
@@ -112,6 +113,11 @@ double HostSong::getQuarterNoteAt(double seconds) const {
     const auto next = std::ranges::upper_bound(_tempos, seconds, {}, &Tempo::seconds);
     const Tempo& tempo = next == _tempos.begin() ? *next : *(next - 1);
     return tempo.quarterNote + (seconds - tempo.seconds) * tempo.quarterNotesPerMinute / 60;
+}
+
+double HostSong::findNextTempo(double seconds) const {
+    const auto next = std::ranges::upper_bound(_tempos, seconds, {}, &Tempo::seconds);
+    return next == _tempos.end() ? std::numeric_limits<double>::infinity() : next->seconds;
 }
 
 PlugInTransport HostSong::getTransportAt(double seconds) const {

@@ -33,6 +33,8 @@ public:
 
     double getQuarterNoteAt(double seconds) const;
     double getSecondsAt(double quarterNote) const;
+    /// In seconds: where the tempo changes next after that moment. Infinite after the last change.
+    double findNextTempo(double seconds) const;
     /// Tempo, meter and position when the song has played for so long.
     PlugInTransport getTransportAt(double seconds) const;
 

@@ -47,7 +47,7 @@ TEST_F(PlugInPlayingTest, StaysOnTheBeatOfTheSong) {
     const HostSong song = written.read();
     std::vector<double> beats(40);
     std::iota(beats.begin(), beats.end(), 1);
-    for (const int32_t bufferSize : {64, 512, 2048}) {
+    for (const int32_t bufferSize : {64, 512, 2048, 100000}) {
         SCOPED_TRACE(bufferSize);
         SampleTrack track(plugIn);
         ASSERT_TRUE(track->setState(state));
