@@ -82,9 +82,10 @@ void SXSonopticApplication::updateUnsavedDocuments() {
             _scripting.unsavedDocuments->removeObject(document);
 }
 
-// It may have closed all that was open, and the program ends with its last window.
+// Another one may have run it, and goes on: what the user had changed is still his. It may have closed all that was
+// open, and the program ends with its last window.
 void SXSonopticApplication::scriptDidEnd() {
-    _scripting = {};
+    _scripting = {.unsavedDocuments = _scripting.unsavedDocuments};
     ZKProgressPanel::getSharedProgressPanel()->closeAndDetach(); // it would go by itself a moment later
     if (ZKWindow::getOpenWindows()->getCount() == 0)
         beginWithEmptyDocument();

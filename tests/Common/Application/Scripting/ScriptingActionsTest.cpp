@@ -277,6 +277,21 @@ TEST_F(ScriptingActionsTest, CloseWhatTheyHaveChangedButNotWhatTheUserHas) {
     EXPECT_FALSE(isOpen());
 }
 
+TEST_F(ScriptingActionsTest, KeepWhatTheUserHadChangedAlsoWhenTheyHaveRunAnotherOne) {
+    chooser.answer = {folder / "Song.sar"};
+    ASSERT_TRUE(document->save());
+    document->getArrangement()->addNewTrack();
+    takeUndoTitle();
+    folder.write("Other.xml", "{ actions = (); }");
+    chooser.answer = {folder / "Other.xml"};
+    answer("Cancel");
+    run(R"({ action = ZKOpenScript; },
+           { action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; },
+           { action = ZKCloseDocument; })");
+    EXPECT_THAT(takeQuestions(), ElementsAre("Song.sar has changes."));
+    EXPECT_TRUE(application->getDocuments()->containsObjectIdenticalTo(document));
+}
+
 TEST_F(ScriptingActionsTest, LetTheUserChangeEachResult) {
     for (const char* name : {"One.wav", "Two.wav"})
         writeMelody(name);
