@@ -42,6 +42,7 @@ void SXDefArrangementDocument::showDefinitionEditor() {
         return;
     ZKList* melodies = _arrangement->getMelodiesWithNotes();
     SXDefEditorView* view = _definitionController->getDefinitionView();
+    _arrangement->getAudioMixer()->setSuperobject(nullptr); // nobody saves it: its faders correct nothing
     if (view && melodies->getCount() > 0)
         view->setDefinitionMelody(melodies->getObjectAtIndex<SXMelody>(0));
     _definitionController->setTitleWithDocumentName(nullptr); // the melody names it

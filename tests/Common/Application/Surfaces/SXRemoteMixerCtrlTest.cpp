@@ -1,4 +1,5 @@
 #include "Common/Application/Assistants/SXEditAssistantPanel.h"
+#include "Common/Application/Documents/SXDefArrangementDocument.h"
 #include "Common/Application/Surfaces/SXRemoteMixerLogic.h"
 #include "Common/Application/Surfaces/SXRemoteMixerSAC.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
@@ -75,6 +76,23 @@ TEST_F(SXRemoteMixerCtrlTest, MakesStepsOfItsOwnInAPanelThatPreviewsAnother) {
     EXPECT_EQ(note->getPitch(), pitch);
     EXPECT_FALSE(getTrack(0)->isMuted());
     EXPECT_EQ(takeUndoTitle(), "Unmute Track");
+}
+
+TEST_F(SXRemoteMixerCtrlTest, CorrectsNothingOfASoundWhoseDefinitionIsInFront) {
+    start();
+    application->openDefinitionEditor(pathOf("Lead.wav"));
+    const ZKRef<SXDefArrangementDocument> definition =
+        application->getDocuments()->getLastObject<SXDefArrangementDocument>();
+    ASSERT_TRUE(definition);
+    const ZKAudioMixerTrack* track = definition->getArrangement()->getAudioMixer()->getVisibleTrackAtIndex(0);
+    const float gain = track->getGainFloatValue();
+    send({0xE0, 0, 40});
+    passTime(2);
+    EXPECT_LT(track->getGainFloatValue(), gain);
+    if (definition->isDocumentEdited())
+        answer("Don't save");
+    definition->closeWindows();
+    EXPECT_THAT(takeQuestions(), IsEmpty());
 }
 
 TEST_F(SXRemoteMixerCtrlTest, NeedsBothPorts) {
