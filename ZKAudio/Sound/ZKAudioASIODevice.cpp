@@ -197,7 +197,7 @@ namespace {
 // Who plays to what he has in his ears may not notice.
 void tellThatRecordingHasEnded(ZKAudioDevice* device) {
     ZKString* message = ZKLocalizedString(
-        "The recording has ended, as the sound card had to start anew. What was recorded until then is kept.", "Audio");
+        "The recording has ended, as the sound card had to start anew. Anything recorded until then is kept.", "Audio");
     ZKRecordingProblem{message}.post(device);
 }
 
