@@ -53,11 +53,14 @@ double SXMelody::getQuantizeMasterOffset(int32_t quanta) {
 
 // -- Ratios
 
-/// Gives each note the ratio that the function answers for it.
+/// Gives each note the ratio that the function answers for it. The master itself goes to the grid, as its notes would
+/// only follow themselves.
 template <class GetRatio>
 void SXMelody::quantizeNotes(ZKList* notes, SXMelody* master, GetRatio getRatio) {
     if (!notes || notes->getCount() == 0)
         return;
+    if (master == this)
+        master = nullptr;
     SXTimeEdit edit(this);
     edit.prepare(notes);
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
@@ -78,7 +81,7 @@ void SXMelody::applyQuantizeRatio(ZKList* notes, SXMelody* master, double ratio)
 }
 
 void SXMelody::changeSelectedNotesQuantize(SXMelody* master, double percent) {
-    quantizeNotes(ZKList::createWithList(getSelectedNotes()), master == this ? nullptr : master,
+    quantizeNotes(ZKList::createWithList(getSelectedNotes()), master,
                   [=](SXMelodyNote* note) { return note->getQuantizeRatio() + percent / 100; });
 }
 

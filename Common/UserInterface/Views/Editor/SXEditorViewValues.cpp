@@ -196,9 +196,8 @@ void SXEditorView::moveNotesByGrid(const SentValue& sent, int32_t direction) {
 }
 
 void SXEditorView::takeQuantizeAmount(const SentValue& sent) {
-    SXMelody* master = getCurrentTrackMelody();
-    sent.melody->applyQuantizeRatio(ZKList::createWithList(sent.melody->getSelectedNotes()),
-                                    master == sent.melody ? nullptr : master, sent.number);
+    sent.melody->applyQuantizeRatio(ZKList::createWithList(sent.melody->getSelectedNotes()), getCurrentTrackMelody(),
+                                    sent.number);
     nameEdit("Changing Note Quantize");
 }
 

@@ -176,6 +176,26 @@ TEST_F(SXEditorViewValues, QuantizeToATrackOrToTheGrid) {
     EXPECT_EQ(getUndoTitle(), "Changing Note Quantize");
 }
 
+TEST_F(SXEditorViewValues, QuantizeTheTrackThatOthersFollowToTheGrid) {
+    SXTrack* track = sample.phrase->getTrackAtIndex(0);
+    sample.phrase->setCurrentTrack(track);
+    const std::function<void()> ways[] = {
+        [&] { view->quantizeCurrentMelody(view->getSelectedNotes(), 1, 4); },
+        [&] { sample.melody->quantizeSelectedNotesPermanently(sample.melody); }, // a double click
+    };
+    for (const auto& quantize : ways) {
+        select({1});
+        sample.melody->moveSelectedNotesTime(0, 0.05);
+        endUserAction();
+        EXPECT_NEAR(getNote(1)->getStartTime(), 0.55, 0.01);
+        select({1});
+        quantize();
+        endUserAction();
+        EXPECT_NEAR(getNote(1)->getStartTime(), 0.5, 0.01);
+    }
+    EXPECT_EQ(sample.phrase->getCurrentTrack(), track);
+}
+
 TEST_F(SXEditorViewValues, DoNothingWithoutSelectedNotes) {
     getNote(1)->_setAmplitude(0.5F);
     endUserAction();
