@@ -52,10 +52,10 @@ void createMarker(SXZoroView& view) {
     marker->setEndPositionQuanta(getQuanta(arrangement->getArrPlayRangeEndPos()));
     timeTrack->addTimeMarker(marker);
     marker->setUniqueTitle(getText("Marker"));
+    nameMarkerStep(timeTrack, "Create Marker"); // which ends where the song stops to go there
     view.scrollToMarker(marker);
     if (SXZoroHorizRulerView* ruler = view.getTimeRuler())
         ruler->beginEditingMarkerTitle(marker);
-    nameMarkerStep(timeTrack, "Create Marker");
 }
 
 void deleteMarker(SXZoroView& view, ZKAction* action) {

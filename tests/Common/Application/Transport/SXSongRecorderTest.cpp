@@ -277,6 +277,17 @@ TEST_F(SXSongRecorderTest, TakesTemposBackByTheirNameThatWereChosenWhileTheSongP
     }
 }
 
+TEST_F(SXSongRecorderTest, TakesAMarkerBackByItsNameThatWasMadeWhileTheSongPlayed) {
+    perform("SXStartPlayingAction");
+    device->render(0.5);
+    SampleApplication::perform(application->getCurrentZoroView(), "SXCreateMarkerAction");
+    EXPECT_TRUE(timeManager->isPlaying());
+    EXPECT_EQ(phrase->getTimeTrack()->getTimeMarkers()->getCount(), 1);
+    EXPECT_EQ(takeUndoTitle(), "Create Marker");
+    phrase->getUndoManager()->undo();
+    EXPECT_EQ(phrase->getTimeTrack()->getTimeMarkers()->getCount(), 0);
+}
+
 /// A take of 2.5 seconds, in which four notes are played, one each half second.
 class SXSongRecorderPlayTempo : public SXSongRecorderTest {
 protected:
