@@ -155,7 +155,7 @@ private:
     void dragBeat(ZKPoint point, ZKPoint previousPoint, int32_t flags);
     void dragNotes(float distance, int32_t flags);
     void dragMelody(float distance);
-    void moveMelodyBySteps(int32_t steps);
+    int32_t takeDraggedQuanta();
     /// An outline of the pressed note, where the pointer has it.
     void showDragOutline(float dx, float dy);
     void setDragOutlineRect(ZKRect rect);
@@ -169,7 +169,7 @@ private:
     float _energyScale = 1;
     float _dragOffset = 0;
     Gesture _gesture = Gesture::None;
+    int32_t _dragQuanta = 0;       ///< the grid of the melody that is dragged; -1 for bars, 0 without one
     double _timeDragRemainder = 0; ///< seconds that are not yet a step of the grid
-    double _gridStepDuration = 0;  ///< at the pressed note; 0 without a grid
     bool _showsScoreNotes = false;
 };

@@ -4,6 +4,7 @@
 #include "Common/Application/Arrangement/SXArrangementNoteRep.h"
 #include "Common/Application/Arrangement/SXArrangementView.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/Notes/SXBarSteps.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
@@ -89,13 +90,7 @@ void SXArrangementView::pressNote(int32_t flags) {
     if (_activeTool != SXEditTimeTool)
         return;
     _gesture = Gesture::MoveMelody;
-    const SXTimeTrack* timeTrack = _arrangement->getTimeTrack();
-    const auto* note = ZKCast<SXMelodyNote>(_mouseRepresentation->getDisplayedItem());
-    const int32_t position = note->getCurrentScorePositionQuanta();
-    const double start = timeTrack->getTimeForQuanta(position);
-    const int32_t quanta = isBeatSnapActiveForModifiers(flags) ? getQuantizeQuanta() : 0;
-    _gridStepDuration =
-        quanta < 0 ? timeTrack->getSecondsPerBarAtTime(start) : timeTrack->getTimeForQuanta(position + quanta) - start;
+    _dragQuanta = isBeatSnapActiveForModifiers(flags) ? getQuantizeQuanta() : 0;
 }
 
 void SXArrangementView::pressEmptySpace(int32_t flags) {
@@ -229,29 +224,43 @@ void SXArrangementView::dragNotes(float distance, int32_t flags) {
 /// The step of undo stays open: the pointer may first go up or down, which changes nothing.
 void SXArrangementView::dragMelody(float distance) {
     const double seconds = distance / _pixelsPerSecond;
-    if (_gridStepDuration > 0) {
-        _timeDragRemainder += seconds;
-        if (const int32_t steps = ZKTruncate(_timeDragRemainder / _gridStepDuration)) {
-            moveMelodyBySteps(steps);
-            _timeDragRemainder -= steps * _gridStepDuration;
-        }
-        return showDragOutline(static_cast<float>(_timeDragRemainder) * _pixelsPerSecond, 0);
+    if (_dragQuanta == 0) {
+        const Edit edit(this);
+        getCurrentMelody()->moveInTime(seconds, SXMelody::limitScoreGrid(getEffectiveQuantizeQuanta()));
+        return setUndoActionName(getText("Moving Melody"), false);
     }
-    const Edit edit(this);
-    getCurrentMelody()->moveInTime(seconds, SXMelody::limitScoreGrid(getEffectiveQuantizeQuanta()));
-    setUndoActionName(getText("Moving Melody"), false);
+    _timeDragRemainder += seconds;
+    if (const int32_t quanta = takeDraggedQuanta()) {
+        const Edit edit(this);
+        getCurrentMelody()->shiftScorePositions(quanta);
+        setUndoActionName(getText("Moving Melody"), false);
+    }
+    showDragOutline(static_cast<float>(_timeDragRemainder) * _pixelsPerSecond, 0);
 }
 
-/// Bars may differ in their length: they are gone through one by one.
-void SXArrangementView::moveMelodyBySteps(int32_t steps) {
-    SXMelody* melody = getCurrentMelody();
-    const Edit edit(this);
-    const int32_t quanta = getQuantizeQuanta();
-    if (quanta > 0)
-        melody->shiftScorePositions(steps * quanta);
-    for (int32_t bar = 0; quanta < 0 && bar < std::abs(steps); ++bar)
-        melody->shiftScorePositions(steps > 0 ? -1 : 1);
-    setUndoActionName(getText("Moving Melody"), false);
+/// How far the pressed note follows the pointer along the grid. Bars may differ in their length, and beats, too: they
+/// are gone through one by one.
+int32_t SXArrangementView::takeDraggedQuanta() {
+    const auto* note = _mouseRepresentation ? ZKCast<SXMelodyNote>(_mouseRepresentation->getDisplayedItem()) : nullptr;
+    if (!note)
+        return 0;
+    const SXTimeTrack* timeTrack = _arrangement->getTimeTrack();
+    const int32_t position = note->getCurrentScorePositionQuanta();
+    const int32_t melodyStart = SXGetScoreStart(getCurrentMelody()->getMelodyNotes());
+    const int32_t direction = _timeDragRemainder < 0 ? -1 : 1;
+    const auto getSeconds = [&](int32_t quanta) {
+        return timeTrack->getTimeForQuanta(position + quanta) - timeTrack->getTimeForQuanta(position);
+    };
+    int32_t taken = 0;
+    for (;;) {
+        const int32_t next = taken + (_dragQuanta < 0 ? SXGetBarStep(timeTrack, melodyStart + taken, direction)
+                                                      : direction * _dragQuanta);
+        if (std::abs(getSeconds(next)) > std::abs(_timeDragRemainder))
+            break;
+        taken = next;
+    }
+    _timeDragRemainder -= getSeconds(taken);
+    return taken;
 }
 
 // -- The outline of a note that is dragged

@@ -148,6 +148,8 @@ private:
     void showDragImage(ZKPoint point);
     void dragPitch(float cents);
     void dragTime(double seconds);
+    double getDragStep(int32_t direction);
+    int32_t getDragStepQuanta(int32_t direction);
     bool changeTime(double seconds, int32_t direction);
 
     // What the controls send.

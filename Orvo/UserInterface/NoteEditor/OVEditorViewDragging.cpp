@@ -184,9 +184,27 @@ void OVEditorView::dragTime(double seconds) {
     }
     _timeDragRemainder += seconds;
     const int32_t direction = _timeDragRemainder < 0 ? -1 : 1;
-    const double step = direction * _quantizeStepDuration;
-    while (std::abs(_timeDragRemainder) >= _quantizeStepDuration && changeTime(step, direction))
+    while (getGrabbedNote()) {
+        const double step = getDragStep(direction);
+        if (std::abs(_timeDragRemainder) < std::abs(step) || !changeTime(step, direction))
+            return;
         _timeDragRemainder -= step;
+    }
+}
+
+/// In seconds. A note that is moved may come to bars of another length.
+double OVEditorView::getDragStep(int32_t direction) {
+    if (_tool == SXEditTimeStretchTool)
+        return direction * _quantizeStepDuration;
+    const SXTimeTrack* timeTrack = getArrangement()->getTimeTrack();
+    const int32_t place = getGrabbedNote()->getCurrentScorePositionQuanta();
+    return timeTrack->getTimeForQuanta(place + getDragStepQuanta(direction)) - timeTrack->getTimeForQuanta(place);
+}
+
+int32_t OVEditorView::getDragStepQuanta(int32_t direction) {
+    return _dragQuanta < 0 ? SXGetBarStep(getArrangement()->getTimeTrack(),
+                                          getGrabbedNote()->getCurrentScorePositionQuanta(), direction)
+                           : direction * _dragQuanta;
 }
 
 /// The direction is that of a step along the grid, or 0. False when the notes can't follow.
@@ -198,11 +216,8 @@ bool OVEditorView::changeTime(double seconds, int32_t direction) {
         hasChanged = melody->stretchNotesTime(notes, _stretchMovesStart, 0, seconds);
         setUndoActionName(getText("Stretching Note Time"), false);
     } else {
-        const int32_t place = getGrabbedNote()->getCurrentScorePositionQuanta();
-        const int32_t quanta = _dragQuanta < 0 ? SXGetBarStep(getArrangement()->getTimeTrack(), place, direction)
-                                               : direction * _dragQuanta;
-        hasChanged =
-            direction == 0 ? melody->moveNotesTime(notes, 0, seconds) : melody->moveNotesByQuanta(notes, quanta, 0);
+        hasChanged = direction == 0 ? melody->moveNotesTime(notes, 0, seconds)
+                                    : melody->moveNotesByQuanta(notes, getDragStepQuanta(direction), 0);
         setUndoActionName(getText("Moving Note Time"), false);
     }
     notesDidChange();

@@ -15,11 +15,15 @@ int32_t SXGetBarStep(const SXTimeTrack* timeTrack, int32_t quanta, int32_t direc
 }
 
 int32_t SXGetBarStep(const SXTimeTrack* timeTrack, const ZKList* notes, int32_t direction) {
+    return SXGetBarStep(timeTrack, SXGetScoreStart(notes), direction);
+}
+
+int32_t SXGetScoreStart(const ZKList* notes) {
     const SXMelodyNote* first = notes->getFirstObject<SXMelodyNote>();
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
         if (!note->isNonTonal()) {
             first = note;
             break;
         }
-    return SXGetBarStep(timeTrack, first ? first->getCurrentScorePositionQuanta() : 0, direction);
+    return first ? first->getCurrentScorePositionQuanta() : 0;
 }

@@ -9,6 +9,9 @@ class ZKList;
 // the bar before: then it is less than 0. Bars may differ in their length.
 
 int32_t SXGetBarStep(const SXTimeTrack* timeTrack, int32_t quanta, int32_t direction);
-/// From where the notes begin. Their place in the score tells it: played notes start beside the beat, and some with a
-/// breath.
+/// From where the notes begin.
 int32_t SXGetBarStep(const SXTimeTrack* timeTrack, const ZKList* notes, int32_t direction);
+
+/// Where the notes begin, in quanta. Their place in the score tells it: played notes start beside the beat, and some
+/// with a breath.
+int32_t SXGetScoreStart(const ZKList* notes);

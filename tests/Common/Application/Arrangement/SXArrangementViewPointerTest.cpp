@@ -160,6 +160,27 @@ TEST_F(SXArrangementViewPointerTest, TakesTheMelodyAlongByTheStartOfANote) {
     }
 }
 
+TEST_F(SXArrangementViewPointerTest, KeepsTheMelodyBelowThePointerWhereBarsOrBeatsDiffer) {
+    SXTimeTrack* timeTrack = tracks.phrase->getTimeTrack();
+    timeTrack->toggleBarPositionAtTime(false, 4);
+    timeTrack->setSignatureNumeratorAt(timeTrack->getLastBarPosition(), 3);
+    timeTrack->toggleBarPositionAtTime(false, 5.5);
+    timeTrack->setTempoOfBarPosition(timeTrack->getLastBarPosition(), 60, true);
+    view->zoomBy(0.5, 1, SXZoroView::ZoomsHorizontally);
+    view->scrollToTime(SXZoroView::AtLeft, 0);
+    tracks.draw();
+    view->setBeatSnapActive(true);
+    constexpr int32_t bars = -1;
+    for (const int32_t grid : {bars, SXQuantaPerQuarterNote})
+        for (const auto& [from, to] : {std::pair(2.0, 5.5), {5.5, 4.0}, {4.0, 8.5}, {8.5, 2.0}}) {
+            view->setQuantizeQuanta(grid);
+            ASSERT_NEAR(tracks.getNote(1, 0)->getStartTime(), from, 0.02);
+            const float distance = view->getXForTime(to) - view->getXForTime(from);
+            drag(inNote(1, 0, 4), distance + (to > from ? 5.0F : -5.0F), 0);
+            EXPECT_NEAR(tracks.getNote(1, 0)->getStartTime(), to, 0.02) << grid << " from " << from;
+        }
+}
+
 TEST_F(SXArrangementViewPointerTest, FindsPlacesBetweenTheBeatsForAMelodyThatIsDraggedThere) {
     view->setQuantizeQuanta(SXQuantaPerQuarterNote);
     const int32_t quanta = tracks.getNote(1, 0)->getCurrentScorePositionQuanta();

@@ -164,6 +164,27 @@ TEST_F(OVEditorViewTest, MovesANoteByTheBarThatItBeginsEarly) {
     EXPECT_NEAR(getNote(7)->getStartTime(), start + 1.5, 0.01);
 }
 
+TEST_F(OVEditorViewTest, KeepsANoteBelowThePointerWhereBarsDiffer) {
+    SXTimeTrack* timeTrack = getPhrase()->getTimeTrack();
+    timeTrack->setSignatureNumeratorAt(timeTrack->getFirstBarPosition(), 7);
+    for (const auto& [time, numerator] : {std::pair(3.5, 3), {5.0, 5}}) {
+        timeTrack->toggleBarPositionAtTime(false, time);
+        timeTrack->setSignatureNumeratorAt(timeTrack->getLastBarPosition(), numerator);
+    }
+    draw();
+    const double start = getNote(7)->getStartTime();
+    view->setTool(SXEditTimeTool, nullptr);
+    view->setQuantizeQuanta(-1);
+    const auto dragBy = [&](double seconds) {
+        const int distance = static_cast<int>(std::lround(seconds * view->getPixelsPerSecond()));
+        drag(onNote(7), {{distance / 2, 0}, {distance, 0}});
+    };
+    for (const auto& [seconds, time] : {std::pair(3.1, 1.5), {2.6, 4.0}, {-4.1, 0.0}}) {
+        dragBy(seconds);
+        EXPECT_NEAR(getNote(7)->getStartTime(), start + time, 0.01) << "by " << seconds;
+    }
+}
+
 TEST_F(OVEditorViewTest, ChoosesTheDirectionByTheFirstClearMovement) {
     const std::vector<int> pitches = getPitches();
     const double end = getNote(4)->getEndTime();
