@@ -55,8 +55,11 @@ void SXSonopticApplication::setConfigurationParameters(ZKAction* action) {
 
 // Where the user is in the midst of another one, the end of his work would find only the new one to go on with.
 void SXSonopticApplication::scriptWillBegin() {
-    if (ZKActionQueue::getRunningQueue() && (_scripting.definitionsToCheck || _scripting.processedDocument))
-        SXRaiseScriptingException("Another script waits until you have closed what it has opened for you.");
+    if (ZKActionQueue::getRunningQueue()) {
+        if (_scripting.definitionsToCheck || _scripting.processedDocument)
+            SXRaiseScriptingException("Another script waits until you have closed what it has opened for you.");
+        return; // what the other one has changed so far is not the user's
+    }
     for (ZKDocument* document : ZKEach<ZKDocument>(getDocuments()))
         document->gatherChanges();
     noteUnsavedDocuments();

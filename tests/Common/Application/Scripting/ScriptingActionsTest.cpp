@@ -292,6 +292,20 @@ TEST_F(ScriptingActionsTest, KeepWhatTheUserHadChangedAlsoWhenTheyHaveRunAnother
     EXPECT_TRUE(application->getDocuments()->containsObjectIdenticalTo(document));
 }
 
+TEST_F(ScriptingActionsTest, CloseWhatTheyHaveChangedAlsoWhenTheyHaveRunAnotherOne) {
+    chooser.answer = {folder / "Song.sar"};
+    ASSERT_TRUE(document->save());
+    folder.write("Other.xml", "{ actions = (); }");
+    chooser.answer = {folder / "Other.xml"};
+    writeMelody("Voice.wav");
+    run(R"({ action = AddSoundfileForProcessing; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "Solo"; },
+           { action = ZKOpenScript; },
+           { action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; },
+           { action = ZKCloseDocument; })");
+    EXPECT_THAT(takeQuestions(), IsEmpty());
+    EXPECT_FALSE(application->getDocuments()->containsObjectIdenticalTo(document));
+}
+
 TEST_F(ScriptingActionsTest, LetTheUserChangeEachResult) {
     for (const char* name : {"One.wav", "Two.wav"})
         writeMelody(name);
