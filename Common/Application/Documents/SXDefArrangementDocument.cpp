@@ -42,7 +42,9 @@ void SXDefArrangementDocument::showDefinitionEditor() {
         return;
     ZKList* melodies = _arrangement->getMelodiesWithNotes();
     SXDefEditorView* view = _definitionController->getDefinitionView();
-    _arrangement->getAudioMixer()->setSuperobject(nullptr); // nobody saves it: its faders correct nothing
+    ZKAudioMixer* mixer = _arrangement->getAudioMixer();
+    mixer->setSuperobject(nullptr);                         // nobody saves it: its faders correct nothing
+    mixer->addObserverForChangeNotifications(_arrangement); // melodies play its instruments all the same
     if (view && melodies->getCount() > 0)
         view->setDefinitionMelody(melodies->getObjectAtIndex<SXMelody>(0));
     _definitionController->setTitleWithDocumentName(nullptr); // the melody names it

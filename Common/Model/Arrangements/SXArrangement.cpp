@@ -120,6 +120,8 @@ void SXArrangement::releaseObjects() {
         _timeTrack->_setArrangement(nullptr);
     if (_audioMixer && _audioMixer->getSuperobject() == this)
         _audioMixer->setSuperobject(nullptr);
+    if (_audioMixer)
+        _audioMixer->removeObserverForChangeNotifications(this);
     Inherited::releaseObjects();
 }
 

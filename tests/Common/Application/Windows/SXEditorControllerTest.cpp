@@ -11,9 +11,11 @@
 #include "Common/Application/Windows/SXDefEditorController.h"
 #include "Common/Application/Windows/SXZoroViewControllerLogic.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
+#include "Common/Model/Melody/SXMelodyMidiOutput.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
+#include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
@@ -480,6 +482,21 @@ TEST_F(SXEditorControllerTest, CorrectsAnAnalysisInAWindowOfItsOwn) {
     perform(editor, "SXToggleCorrectDefinitionToolAction");
     EXPECT_THAT(takeQuestions(), ElementsAre("The SXD File for Lead.wav is already open in a Definition Editor!"));
     EXPECT_FALSE(editor->getEditorView()->isCorrectingDefinition());
+}
+
+TEST_F(SXEditorControllerTest, LetsAnAnalysisGoFromAnInstrumentThatIsRemoved) {
+    application->openDefinitionEditor(pathOf("Lead.wav"));
+    auto* definition = application->getDocuments()->getLastObject<SXDefArrangementDocument>();
+    ZKAudioMixer* mixer = definition->getArrangement()->getAudioMixer();
+    SXMelodyMidiOutput* output =
+        definition->getArrangement()->getMelodiesWithNotes()->getFirstObject<SXMelody>()->getMidiOutput();
+    const ZKRef<ZKAudioMixerTrack> instrument = ZKNew<ZKAudioMixerTrack>();
+    instrument->setType(ZKAudioMixerInstrumentTrack);
+    mixer->_addTrack(instrument);
+    output->_setMidiSendInstrumentTrack(instrument);
+    mixer->_removeTrack(instrument);
+    EXPECT_FALSE(output->getMidiSendInstrumentTrack());
+    definition->clearUndoHistory(); // nothing is to be saved
 }
 
 // While he is asked, the user may go to another window and back, or press the close button once more.
