@@ -96,8 +96,9 @@ std::string_view XWindow::typeForDesktop() const {
     return _system.hidesUtilityWindows() ? "_NET_WM_WINDOW_TYPE_DIALOG" : "_NET_WM_WINDOW_TYPE_UTILITY";
 }
 
+// Openbox puts floating windows in front of all others of their group, also when a panel is to come before them.
 void XWindow::setGroup() const {
-    if (_options.isPanel && _options.kind == WindowKind::Document)
+    if (_options.parent || (_options.isPanel && _options.kind == WindowKind::Document))
         return;
     xcb_icccm_wm_hints_t hints{};
     xcb_icccm_wm_hints_set_input(&hints, 1);

@@ -791,6 +791,20 @@ TEST_F(XWindowSystemTest, AsksInFrontOfTheOtherFloatingWindows) {
     EXPECT_EQ(manager.lastPutAboveAnother(), windows.front()->handle());
 }
 
+// Openbox would put it behind the transport bar, together with the panel that it belongs to.
+TEST_F(XWindowSystemTest, KeepsTheFilePanelOfAnExportOutOfTheGroupOfTheSongs) {
+    SlowWindowManager manager;
+    Stranger others({0, 0, 1, 1});
+    const auto song = open({0, 0, 100, 100}, handler);
+    const auto panel = desktop.system->createWindow({.frame = {0, 0, 90, 90}, .isPanel = true}, handler);
+    const auto filePanel = desktop.system->createWindow(
+        {.kind = WindowKind::Floating, .frame = {0, 0, 9, 9}, .parent = panel->handle(), .isPanel = true}, handler);
+    desktop.settle();
+    EXPECT_FALSE(others.property(song->handle(), "WM_CLIENT_LEADER").empty());
+    EXPECT_TRUE(others.property(panel->handle(), "WM_CLIENT_LEADER").empty());
+    EXPECT_TRUE(others.property(filePanel->handle(), "WM_CLIENT_LEADER").empty());
+}
+
 TEST_F(XWindowSystemTest, TellsAtOnceHowFarTheWheelWasTurnedMeanwhile) {
     const auto window = open({0, 0, 200, 120}, handler);
     hand({"mousemove", "50", "50"});
