@@ -99,6 +99,7 @@ void ZKAudioASIODevice::open() {
     _card = std::move(card);
     takeChannelCounts();
     _nextPosition = 0;
+    _clock.restart();
     _isResetPending = false;
     _lastSamples.assign(_outputs.size(), 0);
     if (!_card->start())

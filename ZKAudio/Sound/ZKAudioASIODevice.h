@@ -2,6 +2,7 @@
 
 #include "Platform/Sound/SoundCard.h"
 #include "ZKAudio/Devices/ZKAudioDevice.h"
+#include "ZKAudio/Sound/ZKSoundCardClock.h"
 
 /// Records and plays by a sound card, with little delay. There is one for each card of the machine.
 ///
@@ -86,7 +87,8 @@ private:
 
     ZKPublished<bool> _isProcessing;
     std::atomic<bool> _isResetPending{false}; ///< the card's buffers are left alone
-    int64_t _nextPosition = 0;                ///< of the card's thread, as are the next two
+    int64_t _nextPosition = 0;                ///< of the card's thread, as are the next three
+    ZKSoundCardClock _clock;
     int32_t _buffersToSoften = 0;
     std::vector<float> _lastSamples;         ///< of each output, in the last buffer
     ZKRef<ZKAudioTimeStamp> _timeStamp;      ///< when the buffer's output is heard

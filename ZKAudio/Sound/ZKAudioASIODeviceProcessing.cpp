@@ -4,7 +4,6 @@
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <algorithm>
-#include <cmath>
 
 // What happens on the card's thread.
 
@@ -26,8 +25,10 @@ void ZKAudioASIODevice::placeBuffer(std::optional<int64_t> position) {
     const int64_t sampleIndex = position.value_or(_nextPosition);
     _nextPosition = sampleIndex + getBufferSize();
 
-    const double now = std::floor(ZKGetTime() * 1000) / 1000; // as exact as the times of MIDI events
     const double sampleRate = getSampleRate();
+    if (hasLostFrames)
+        _clock.restart();
+    const double now = _clock.getTimeOfBuffer(ZKGetTime(), getBufferSize() / sampleRate);
     _timeStamp->invalidate();
     _timeStamp->setSampleIndex(sampleIndex);
     _timeStamp->setSystemTime(now + _outputLatency / sampleRate);
