@@ -173,6 +173,10 @@ void ZTRepresentationView::invalidateChangedRepresentations() {
         _changedRepresentations.clear();
         return;
     }
+    invalidateChangedAreas();
+}
+
+void ZTRepresentationView::invalidateChangedAreas() {
     if (!std::exchange(_hasNewChanges, false))
         return;
     std::vector<ZKRect> areas;
@@ -251,6 +255,8 @@ void ZTRepresentationView::drawRect(ZKRect rect) {
     rect.y = truncate(rect.y);
     if (!_isPreparedForDrawing)
         prepareForDrawing();
+    else if (_showsLiveEdits && !ZKRectContainsRect(rect, getVisibleRect()))
+        invalidateChangedAreas(); // what this pass shows only a part of counts as drawn after it
     willDrawRect(rect);
     for (int32_t index = _representations.getCount() - 1; index >= 0; --index)
         _representations[index]->markSubRepresentationsToDraw(rect);

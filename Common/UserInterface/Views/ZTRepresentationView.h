@@ -92,6 +92,7 @@ protected:
     bool _tracksRepresentationBounds = true;
 
 private:
+    void invalidateChangedAreas();
     void displayLater();
     void measureUnseenChanges();
 

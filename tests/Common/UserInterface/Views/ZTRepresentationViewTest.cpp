@@ -98,6 +98,17 @@ TEST_F(ZTRepresentationViewTest, DrawsOnlyWhatHasChangedAndWhereItWas) {
     EXPECT_EQ(pixel(115, 25), blue) << "where it is";
 }
 
+// As the frame of a selection, or the line where the song plays.
+TEST_F(ZTRepresentationViewTest, DrawsAllThatHasChangedThoughAPartOfItIsDrawnBefore) {
+    rep(1)->setIsSelected(true);
+    rep(1)->invalidate(ZTDisplayRep::Appearance, ZTDisplayRep::All);
+    view->setNeedsDisplayInRect({43, 0, 1, 100});
+    window->displayIfNeeded();
+    draw();
+    EXPECT_EQ(pixel(41, 25), red);
+    EXPECT_EQ(pixel(48, 25), red);
+}
+
 TEST_F(ZTRepresentationViewTest, DrawsAnewWhereAnItemWas) {
     const ZKRef<Item> removed = item(0);
     list->items->removeObjectAtIndex(0);
