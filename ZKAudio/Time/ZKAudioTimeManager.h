@@ -275,6 +275,7 @@ private:
 
     static ZKString* getDidEnqueueRequestNotificationName();
     void enqueue(ZKAudioTimeManagerRequest* request);
+    bool isExporting() const;
     ZKRef<ZKAudioTimeManagerRequest> takeRequest();
     void execute(const ZKAudioTimeManagerRequest& request);
     void followHostStart(int32_t syncMode);

@@ -94,6 +94,11 @@ void ZKAudioTimeManager::enqueueSetSampleRate(double sampleRate) {
 
 // -- Carrying them out
 
+// In real time the device plays, and other machines go on.
+bool ZKAudioTimeManager::isExporting() const {
+    return _clientMode == Exporting || (_clientMode == StandAlone && _isBusy);
+}
+
 ZKRef<ZKAudioTimeManagerRequest> ZKAudioTimeManager::takeRequest() {
     const std::lock_guard lock(_requestLock);
     if (_requests.empty())
@@ -104,7 +109,7 @@ ZKRef<ZKAudioTimeManagerRequest> ZKAudioTimeManager::takeRequest() {
 }
 
 void ZKAudioTimeManager::executeRequests() {
-    while (_clientMode != Exporting) {
+    while (!isExporting()) {
         const ZKRef<Request> request = takeRequest();
         if (!request)
             return;

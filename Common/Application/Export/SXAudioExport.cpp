@@ -63,6 +63,8 @@ bool SXAudioExport::run() {
     const ZKRef<ZKAudioDevice> device = _mixer->getDevice();
     ZKAssertNamed(device, "prevDevice");
 
+    if (_transport->isPlaying())
+        _transport->stop(); // a machine may have started it since the user was asked
     const ZKUndoPause pause(_arrangement->getUndoManager());
     const double position = _arrangement->getArrCurrentPos();
     const int32_t cycleMode = _transport->getCycleMode();

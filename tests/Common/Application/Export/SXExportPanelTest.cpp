@@ -929,6 +929,28 @@ TEST_F(SXExportPanelTest, ExportsAllOfASongThatSomebodyWantsToStopOrWind) {
     EXPECT_TRUE(ZKAudioTimeManager::getDefaultTimeManager()->isIdle());
 }
 
+// The song has followed a machine since the panel was opened, and that one is wound meanwhile.
+TEST_F(SXExportPanelTest, ExportsAllOfASongThatAMachineStartsAndWinds) {
+    ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
+    for (const bool isRealtime : {false, true}) {
+        SCOPED_TRACE(isRealtime);
+        phrase()->getTrackAtIndex(0)->getMelody()->getMidiOutput()->_setShouldSendMidi(isRealtime);
+        const std::string name = isRealtime ? "Live.wav" : "Song.wav";
+        chooser.answer = {folder / name};
+        desktop.later([&] {
+            timeManager->play(ZKAudioTimeManager::Synchronous);
+            desktop.later([&] {
+                timeManager->enqueueStop();
+                timeManager->enqueueSetPlayRange(ZKAudioTimeStamp::createWithSongTime(0), nullptr);
+                timeManager->enqueuePlay(ZKAudioTimeManager::Synchronous);
+            });
+            pressButton(desktop, "Save As ...");
+        });
+        SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+        EXPECT_THAT(ZKSoundFile::soundFileWithPath(pathOf(name))->getDuration(), AllOf(Gt(2), Lt(3)));
+    }
+}
+
 TEST_F(SXExportPanelTest, SoundsAsWithTheEffectsInTheMixer) {
     const auto getExportedLevel = [this](const char* name) {
         chooser.answer = {folder / name};
