@@ -101,7 +101,8 @@ bool SXAudioExport::renderPass(ZKList* recordedTracks) {
         _failure = ZKLocalizedString("The chosen time range is empty.", "Export");
         return false;
     }
-    const double frames = (lastTime - _start) / tempo * _request.sampleRate;
+    constexpr double roundingError = 1e-3; // 9.2 - 2 is a hair below 7.2
+    const double frames = (lastTime - _start) / tempo * _request.sampleRate + roundingError;
     if (!(frames < std::numeric_limits<int32_t>::max()))
         return false;
     const PlayedSounds sounds;

@@ -910,6 +910,24 @@ TEST_F(SXExportPanelTest, LeavesTheFormatOfTakesAlone) {
     EXPECT_EQ(getFormat(), format);
 }
 
+// Which film cues need, whose places are no round numbers.
+TEST_F(SXExportPanelTest, WritesTheLastSampleOfARange) {
+    for (const auto& [start, end] : {std::pair(0.5, 1.0), {0.1, 1.9}}) {
+        SXAudioExport run(phrase(),
+                          {.mixerTracks = ZKList::createWithObjects(phrase()->getTrackAtIndex(0)->getMixerTrack()),
+                           .path = pathOf("Cue.wav"),
+                           .fileFormat = ZKSoundFileWAVE,
+                           .sampleFormat = ZKAudioInt16,
+                           .sampleRate = 48000,
+                           .start = start,
+                           .end = end},
+                          false, [](float) { return true; });
+        EXPECT_TRUE(run.run());
+        EXPECT_EQ(ZKSoundFile::soundFileWithPath(pathOf("Cue.wav"))->getSampleCount(),
+                  std::lround((end - start) * 48000));
+    }
+}
+
 // As at a control surface, which is heard meanwhile.
 TEST_F(SXExportPanelTest, ExportsAllOfASongThatSomebodyWantsToStopOrWind) {
     chooser.answer = {folder / "Song.wav"};
