@@ -65,17 +65,26 @@ int32_t findKey(SXArrangement* phrase) {
     return 0;
 }
 
+[[noreturn]] void throwLacksPhrase(const std::string& name) {
+    throw std::runtime_error("The soundbank has no phrase \"" + name + "\", or it is damaged.");
+}
+
+[[noreturn]] void throwLacksSoundsOf(ZKFilePath* folder) {
+    throw std::runtime_error("The soundbank is damaged: it lacks the sounds of \"" + getName(folder) + "\".");
+}
+
 } // namespace
 
-PhraseProgram::PhraseProgram(OVSoundbank* soundbank, const SongPart& part) : _instrument(ZKNew<OVInstrument>()) {
+PhraseProgram::PhraseProgram(OVSoundbank* soundbank, const SongPart& part)
+    : _instrument(ZKNew<OVInstrument>()), _playedKeys(part.getKeys()) {
     ZKFilePath* root = soundbank->openFileArchive()->getRootFilePath();
     if (!part.sound.phrase.empty()) {
         ZKFilePath* phrase = findPhrase(root, part.sound.phrase);
         if (!phrase)
-            throw std::runtime_error("The soundbank has no phrase \"" + part.sound.phrase + "\", or it is damaged.");
-        spreadPhrase(phrase, part.getKeys());
+            throwLacksPhrase(part.sound.phrase);
+        spreadPhrase(phrase, _playedKeys);
     } else if (ZKFilePath* instruments = findFolder(root, "Instruments")) {
-        putInstrument(findInstrument(instruments, part), part.getKeys());
+        putInstrument(findInstrument(instruments, part));
     } else {
         putAllPhrases(findSounds(root));
     }
@@ -159,14 +168,14 @@ ZKFilePath* PhraseProgram::findInstrument(ZKFilePath* instruments, const SongPar
 }
 
 /// Each sound of the folder has the name of its key, and plays also those keys to which it is the nearest.
-void PhraseProgram::putInstrument(ZKFilePath* folder, const std::set<int32_t>& keys) {
+void PhraseProgram::putInstrument(ZKFilePath* folder) {
     if (!folder)
         return; // the soundbank has no such instrument, which is silent then
     const Files sounds = findSounds(folder);
     if (sounds.empty())
-        throw std::runtime_error("The soundbank is damaged: it lacks the sounds of \"" + getName(folder) + "\".");
+        throwLacksSoundsOf(folder);
     _instrument->getProgram()->setAutosyncTempo(false);
-    for (const int32_t key : keys) {
+    for (const int32_t key : _playedKeys) {
         const auto getDistance = [&](const ZKRef<ZKFilePath>& sound) {
             return std::abs(std::atoi(getName(sound).c_str()) - key);
         };
@@ -177,6 +186,8 @@ void PhraseProgram::putInstrument(ZKFilePath* folder, const std::set<int32_t>& k
 
 void PhraseProgram::putPhrase(ZKFilePath* file, int32_t key, int32_t semitones) {
     const ZKRef<SXArrangement> phrase = OVNewPhraseWithFilePath(file);
+    if (!phrase && _playedKeys.contains(key))
+        throwLacksPhrase(getName(file));
     if (!phrase)
         return;
     phrase->setPlayTempo(hostTempo / phrase->getPlayParameters()->baseTempo);
@@ -188,7 +199,7 @@ void PhraseProgram::putPhrase(ZKFilePath* file, int32_t key, int32_t semitones) 
 void PhraseProgram::putNote(ZKFilePath* file, int32_t key, int32_t semitones) {
     const ZKRef<SXArrangement> phrase = OVNewPhraseWithFilePath(file);
     if (!phrase)
-        return;
+        throwLacksSoundsOf(file->getDirectory());
     auto* sourceWave = phrase->getSourceWaves()->getLastObject<SXSourceWave>();
     const ZKSoundFileTimeAndScaleChunk* info = findLoopInfo(sourceWave);
     phrase->setLoopMode(info && info->isLoop());

@@ -23,7 +23,7 @@ public:
     /// folder "Instruments", as General MIDI numbers them. A soundbank without such a folder has all its phrases from
     /// key 24 up, and the last melody on the keys 72 to 108.
     ///
-    /// Raises std::runtime_error when there is no such phrase.
+    /// Raises std::runtime_error when there is no such phrase, or one that the part plays can't be read.
     PhraseProgram(OVSoundbank* soundbank, const SongPart& part);
     /// The phrases of a folder, from key 36 up; all phrases when there is no such folder.
     PhraseProgram(OVSoundbank* soundbank, const std::string& folder);
@@ -43,9 +43,10 @@ private:
     void putAllPhrases(const Files& files);
     void putFolder(const Files& files);
     void spreadPhrase(ZKFilePath* file, const std::set<int32_t>& keys);
-    void putInstrument(ZKFilePath* folder, const std::set<int32_t>& keys);
+    void putInstrument(ZKFilePath* folder);
     void putPhrase(ZKFilePath* file, int32_t key, int32_t semitones);
     void putNote(ZKFilePath* file, int32_t key, int32_t semitones);
 
     ZKRef<OVInstrument> _instrument;
+    std::set<int32_t> _playedKeys; ///< by the part of a song, which would lack what is missing there
 };

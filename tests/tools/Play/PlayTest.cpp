@@ -296,6 +296,38 @@ TEST_F(PlayTest, RefusesASoundbankThatWasCopiedInPart) {
     EXPECT_EQ(answer.exitCode, 1);
 }
 
+TEST_F(PlayTest, RefusesASongWhosePhrasesCannotBeRead) {
+    const auto writeDamaged = [this](const char* name, const char* place) {
+        Progress progress(false);
+        const DemoPhrase phrase[] = {makeBeats(place, 57)};
+        DemoSoundbank::write(folder / name, phrase, progress);
+        std::string soundbank = folder.read(name);
+        const size_t analysis = soundbank.find("ZKOA");
+        ASSERT_NE(analysis, soundbank.npos);
+        folder.write(name, soundbank.replace(analysis, 100, 100, '\0'));
+    };
+    writeDamaged("phrases.vaspen", "Tones/Beats");
+    writeDamaged("notes.vaspen", "Instruments/001 Piano/57");
+    const struct {
+        const char* soundbank;
+        const char* track;
+        const char* notes;
+        const char* sentence;
+    } cases[] = {
+        {"phrases.vaspen", "Phrase: Beats", "A3", "The soundbank has no phrase \"Beats\", or it is damaged.\n"},
+        {"phrases.vaspen", "", "C1", "The soundbank has no phrase \"Beats\", or it is damaged.\n"},
+        {"phrases.vaspen", "", "A3", ""}, // which has no phrase in the whole soundbank, either
+        {"notes.vaspen", "", "A3", "The soundbank is damaged: it lacks the sounds of \"001 Piano\".\n"},
+    };
+    for (const auto& [soundbank, track, notes, sentence] : cases) {
+        const std::string song =
+            folder.write("song.mid", WrittenSong{"Song", {}, {{track, 100, 64, notes}}}.makeMidiFile());
+        const Answer answer = play({song, "--soundbank", folder / soundbank, "--output", folder / "song.wav"});
+        EXPECT_EQ(answer.errors, sentence);
+        EXPECT_EQ(answer.exitCode, *sentence ? 1 : 0);
+    }
+}
+
 TEST_F(PlayTest, LeavesInstrumentsSilentThatTheSoundbankLacks) {
     Progress progress(false);
     const DemoPhrase bass[] = {makeBeats("Instruments/033 Bass/45", 45)};
