@@ -2,7 +2,9 @@
 
 #include "Platform/Clock.h"
 #include "Platform/Files.h"
+#include "Platform/SharedObjects.h"
 #include "Platform/Shell.h"
+#include "ZKFoundation/Collections/ZKEquality.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 
@@ -11,6 +13,11 @@ namespace {
 constexpr int32_t placeCount = 16;
 
 ZKString* getKey(int32_t place) { return ZKString::createWithFormat("ZKKeptCopies %i", place); }
+
+/// Whoever may be killed holds a shared object of that name meanwhile.
+ZKString* getKeyIfKilled(int32_t place) { return ZKString::createWithFormat("ZKKeptIfKilled %i", place); }
+
+ZKString* getReason() { return ZKLocalizedString("The program has ended before everything was saved.", "Application"); }
 
 /// When the desktop goes, all programs write at once, and two that have one place may lose what the other says.
 int32_t getOwnPlace() {
@@ -55,8 +62,13 @@ void storeTemporarily(ZKList* sentences, int32_t place) {
 
 // -- What was told
 
-ZKList* readSettings(int32_t place) {
-    return ZKCast<ZKList>(ZKPreferences::getDefaultPreferences()->getStoredObjectForKey(getKey(place)));
+ZKList* readSettings(ZKString* key) {
+    return ZKCast<ZKList>(ZKPreferences::getDefaultPreferences()->getStoredObjectForKey(key));
+}
+
+ZKList* readSettingsOfKilled(int32_t place) {
+    ZKString* key = getKeyIfKilled(place);
+    return platform::sharedNameExists(key->getUTF8String()) ? nullptr : readSettings(key);
 }
 
 bool hasOthers(ZKList* stored, ZKList* sentences) {
@@ -67,9 +79,12 @@ bool hasOthers(ZKList* stored, ZKList* sentences) {
 }
 
 void forget(ZKList* sentences, int32_t place) {
-    ZKList* stored = readSettings(place);
-    if (stored && !hasOthers(stored, sentences))
-        ZKPreferences::getDefaultPreferences()->setObjectForKey(nullptr, getKey(place));
+    const auto forgetSettings = [sentences](ZKList* stored, ZKString* key) {
+        if (stored && !hasOthers(stored, sentences))
+            ZKPreferences::getDefaultPreferences()->setObjectForKey(nullptr, key);
+    };
+    forgetSettings(readSettings(getKey(place)), getKey(place));
+    forgetSettings(readSettingsOfKilled(place), getKeyIfKilled(place));
     if (!hasOthers(readTemporary(place), sentences))
         platform::removeFile(getTemporaryPath(place));
 }
@@ -82,7 +97,7 @@ void ZKTellNextStart(ZKString* sentence) {
         return;
     const ZKRef<ZKList> all = ZKNew<ZKList>();
     const int32_t place = getOwnPlace();
-    if (ZKList* former = readSettings(place))
+    if (ZKList* former = readSettings(getKey(place)))
         all->addObjectsFromList(former); // nobody has been there to read of them
     all->addObject(sentence);
     preferences->setObjectForKey(all, getKey(place));
@@ -90,11 +105,28 @@ void ZKTellNextStart(ZKString* sentence) {
         storeTemporarily(all, place);
 }
 
+void ZKTellNextStartIfKilled(ZKList* sentences) {
+    static auto& life = *new platform::SharedBlock; // while there is something to tell
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    ZKList* wanted = sentences->getCount() > 0 ? sentences : nullptr;
+    if (!preferences || (!wanted && !life))
+        return;
+    ZKString* key = getKeyIfKilled(getOwnPlace());
+    if (ZKObjectsAreEqual(wanted, preferences->getObjectForKey(key)))
+        return;
+    if (!life)
+        life = platform::SharedBlock::open(key->getUTF8String(), 1);
+    preferences->setObjectForKey(wanted, key);
+    preferences->save();
+    if (!wanted)
+        life = platform::SharedBlock();
+}
+
 void ZKKeepCopiesForNextStart(ZKApplication* application, ZKList* otherSentences) {
     bool hasReason = false;
     const auto store = [&](ZKString* sentence) {
         if (!std::exchange(hasReason, true))
-            ZKTellNextStart(ZKLocalizedString("The program has ended before everything was saved.", "Application"));
+            ZKTellNextStart(getReason());
         ZKTellNextStart(sentence);
         ZKLog("%@", sentence);
     };
@@ -109,7 +141,11 @@ void ZKTellOfKeptCopies(ZKApplication* application) {
         return;
     const ZKRef<ZKList> sentences = ZKNew<ZKList>();
     for (int32_t place = 0; place < placeCount; ++place) {
-        addMissing(readSettings(place), sentences);
+        addMissing(readSettings(getKey(place)), sentences);
+        if (ZKList* ofKilled = readSettingsOfKilled(place)) {
+            addMissing(ZKList::createWithObjects(getReason()), sentences);
+            addMissing(ofKilled, sentences);
+        }
         addMissing(readTemporary(place), sentences);
     }
     if (sentences->getCount() == 0)

@@ -8,4 +8,7 @@
 void ZKKeepCopiesForNextStart(ZKApplication* application, ZKList* otherSentences);
 /// The sentence goes among the temporary files where the settings can't be stored.
 void ZKTellNextStart(ZKString* sentence);
+/// What the next start tells where the process has no time to say anything, as in a power failure. Takes the place of
+/// what was said here before.
+void ZKTellNextStartIfKilled(ZKList* sentences);
 void ZKTellOfKeptCopies(ZKApplication* application);

@@ -23,6 +23,7 @@
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
 #include <cstdlib>
+#include <vector>
 
 namespace {
 
@@ -31,21 +32,40 @@ void wakeDesktop() noexcept {
         desktop->wake();
 }
 
-/// They are in no song. What the main thread has not come to write is still in memory.
-void keepRunningTakes(ZKApplication* application, ZKList* sentences) {
+/// They are in no song.
+std::vector<ZKSoundFile*> findRunningTakes(ZKApplication* application) {
+    std::vector<ZKSoundFile*> takes;
     for (ZKDocument* document : ZKEach<ZKDocument>(application->getDocuments())) {
         auto* song = ZKCast<SXArrangementDocument>(document);
         ZKAudioMixer* mixer = song && song->getArrangement() ? song->getArrangement()->getAudioMixer() : nullptr;
         if (!mixer || mixer->getRecordingMode() != ZKAudioMixer::PunchRecording)
             continue;
         for (const ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(mixer->getTracks()))
-            if (ZKSoundFile* take = track->getRecordingSoundFile()) {
-                sentences->addObject(ZKString::createWithFormatString(
-                    ZKLocalizedString("The recording that was running is in %@.", "Application"),
-                    take->getFilePath()->getPosixPath()));
-                ZKCallWithoutRaising([take] { take->syncWriteBuffersInCrash(); });
-            }
+            if (ZKSoundFile* take = track->getRecordingSoundFile())
+                takes.push_back(take);
     }
+    return takes;
+}
+
+ZKString* tellOfTake(ZKSoundFile* take) {
+    return ZKString::createWithFormatString(
+        ZKLocalizedString("The recording that was running is in %@.", "Application"),
+        take->getFilePath()->getPosixPath());
+}
+
+/// What the main thread has not come to write is still in memory.
+void keepRunningTakes(ZKApplication* application, ZKList* sentences) {
+    for (ZKSoundFile* take : findRunningTakes(application)) {
+        sentences->addObject(tellOfTake(take));
+        ZKCallWithoutRaising([take] { take->syncWriteBuffersInCrash(); });
+    }
+}
+
+void noteRunningTakes(ZKApplication* application) {
+    const ZKRef<ZKList> sentences = ZKNew<ZKList>();
+    for (ZKSoundFile* take : findRunningTakes(application))
+        sentences->addObject(tellOfTake(take));
+    ZKTellNextStartIfKilled(sentences);
 }
 
 // On the main thread, or on another one when that has crashed. The thread that has crashed is held meanwhile. Whatever
@@ -72,11 +92,16 @@ SXProgram::SXProgram() : _endRequests(wakeDesktop, platform::Milliseconds(30'000
         if (platform::beginToSaveAfterCrash())
             keepCopiesInCrash(_application);
         noteEndRequests();
+        noteRunningTakes(_application);
     });
     platform::holdCrashedThreads(platform::Milliseconds(10'000));
     // Then all is saved, or discarded.
-    ZKTask::getCurrentTask()->addExitHandler([](void*) { platform::holdCrashedThreads(platform::Milliseconds(0)); },
-                                             nullptr);
+    ZKTask::getCurrentTask()->addExitHandler(
+        [](void* program) {
+            platform::holdCrashedThreads(platform::Milliseconds(0));
+            noteRunningTakes(static_cast<SXProgram*>(program)->_application);
+        },
+        this);
     _mainThreadWatcher = platform::Thread::start([this] {
         if (platform::waitForCrashOfMainThread())
             ZKEnter([this] { keepCopiesInCrash(_application); });

@@ -435,6 +435,19 @@ protected:
         program->open({});
         return program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
     }
+    void recordIn(platform::MemorySoundCards& cards, int bufferCount) {
+        cards.plugIn("Studio");
+        platform::SoundCards::install(&cards);
+        SXArrangement* phrase = openNewSong()->getArrangement();
+        ZKAudioDevice::getDefaultDevice()->stop();
+        ZKAudioDevice::setDefaultDevice(ZKAudioASIODevice::createWithDriverName("Studio"_zk));
+        phrase->getTrackAtIndex(0)->getMixerTrack()->setIsRecording(true);
+        ZKAudioMixer* mixer = phrase->getAudioMixer();
+        mixer->setRecordingDirectory(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder.path())));
+        mixer->setRecordingMode(ZKAudioMixer::PunchRecording);
+        program->getApplication()->startPlaying();
+        cards.run("Studio", bufferCount);
+    }
     void playUntilTheCrash() {
         program->getApplication()->startPlaying();
         CrashingLoudspeakers::areBroken = true;
@@ -526,18 +539,7 @@ TEST_F(SXCrashTest, KeepsAllOfTheRecordingThatWasRunning) {
     for (const auto& crash : crashes) {
         const auto recordAndCrash = [&] {
             platform::MemorySoundCards cards;
-            cards.plugIn("Studio");
-            platform::SoundCards::install(&cards);
-            SXArrangement* phrase = openNewSong()->getArrangement();
-            ZKAudioDevice::getDefaultDevice()->stop();
-            ZKAudioDevice::setDefaultDevice(ZKAudioASIODevice::createWithDriverName("Studio"_zk));
-            phrase->getTrackAtIndex(0)->getMixerTrack()->setIsRecording(true);
-            ZKAudioMixer* mixer = phrase->getAudioMixer();
-            mixer->setRecordingDirectory(
-                ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder.path())));
-            mixer->setRecordingMode(ZKAudioMixer::PunchRecording);
-            program->getApplication()->startPlaying();
-            cards.run("Studio", bufferCount);
+            recordIn(cards, bufferCount);
             crash();
         };
         EXPECT_EXIT(recordAndCrash(), KilledBySignal(SIGABRT), "");
@@ -551,6 +553,28 @@ TEST_F(SXCrashTest, KeepsAllOfTheRecordingThatWasRunning) {
         EXPECT_EQ(take->getSampleCount(), bufferCount * 64);
         program = nullptr;
     }
+}
+
+// As in a power failure, it has no time to say anything then.
+TEST_F(SXCrashTest, TellsOfTheRecordingThatWasRunningWhenItWasKilled) {
+    const auto recordAndBeKilled = [this](bool isEnded) {
+        platform::MemorySoundCards cards;
+        recordIn(cards, 700);
+        program->runOnce(0);
+        if (isEnded)
+            program->getApplication()->stopPlaying();
+        program->runOnce(0);
+        std::raise(SIGKILL);
+    };
+    EXPECT_EXIT(recordAndBeKilled(false), KilledBySignal(SIGKILL), "");
+    launch();
+    EXPECT_THAT(answerAlert(desktop, "OK", [this] { ZKTellOfKeptCopies(program->getApplication()); }),
+                HasSubstr("The recording that was running is in " + folder / "Track 1_1.wav"));
+    ZKTellOfKeptCopies(program->getApplication()); // once
+    program = nullptr;
+    EXPECT_EXIT(recordAndBeKilled(true), KilledBySignal(SIGKILL), "");
+    launch();
+    ZKTellOfKeptCopies(program->getApplication()); // it is in the song
 }
 
 // As with a second Control-C.
