@@ -19,6 +19,9 @@
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKNumber.h"
 
+#include <limits>
+#include <vector>
+
 // How a sound file becomes a source wave.
 
 namespace {
@@ -30,7 +33,21 @@ platform::File openOnDisk(ZKFilePath* path) {
                : platform::File();
 }
 
-bool canOpen(ZKFilePath* path) { return !SXSourceWavePool::isOutsideFileArchive(path) || openOnDisk(path); }
+/// Up to that length, or to its end. A disk that fails lets its files be opened all the same.
+bool canRead(ZKFilePath* path, int64_t length = std::numeric_limits<int64_t>::max()) {
+    if (!SXSourceWavePool::isOutsideFileArchive(path))
+        return true;
+    platform::File file = openOnDisk(path);
+    std::vector<char> block(1 << 16);
+    size_t count = block.size();
+    for (int64_t position = 0; file && position < length && count == block.size(); position += std::ssize(block)) {
+        const std::optional<size_t> read = file.readAt(position, block.data(), block.size());
+        if (!read)
+            return false;
+        count = *read;
+    }
+    return bool(file);
+}
 
 /// With something to hear: a recording program that has crashed leaves files without any content. Closed again at once,
 /// as a song may have hundreds.
@@ -45,10 +62,11 @@ bool isSound(ZKFilePath* path) {
 // Whoever reads a sound with its analysis has both open at once, which may be one file too many.
 ZKString* SXSourceWavePool::getReadingProblem(ZKFilePath* soundFilePath) {
     const platform::File analysis = openOnDisk(getSXDFilePath(soundFilePath));
-    if (!canOpen(soundFilePath))
-        return ZKString::createWithUTF8String(platform::errorText(platform::lastError()));
+    constexpr int64_t startLength = 4096; // where a sound tells what it is
     if (isSound(soundFilePath))
         return nullptr;
+    if (!canRead(soundFilePath, startLength))
+        return ZKString::createWithUTF8String(platform::errorText(platform::lastError()));
     return ZKSoundFileWAVEReader::isExtensible(soundFilePath)
                ? ZKLocalizedString("most programs write 24 bits in a form of WAVE that is not read; "
                                    "\"sox in.wav -t wavpcm out.wav\" makes one that is",
@@ -95,10 +113,13 @@ SXSourceWave* SXSourceWavePool::findOrMakeSourceWave(SXDetectSoundfileParameters
     ZKFilePath* sxdFilePath = getSXDFilePath(soundFilePath);
     const bool hasAnalysis = sxdFilePath && sxdFilePath->isFile();
     if (hasAnalysis) {
-        if (SXSourceWave* sourceWave = readSXDFile(fileArchiveIdentifier, sxdFilePath, soundFilePath))
+        const auto read = [&] { return readSXDFile(fileArchiveIdentifier, sxdFilePath, soundFilePath); };
+        if (SXSourceWave* sourceWave = read())
             return sourceWave;
         if (getReadingProblem(soundFilePath) || !wantsNewDetection(soundFilePath))
             return nullptr;
+        if (SXSourceWave* sourceWave = read()) // its disk may have failed for a moment
+            return sourceWave;
     }
     if (!isSound(soundFilePath))
         return nullptr;
@@ -108,7 +129,10 @@ SXSourceWave* SXSourceWavePool::findOrMakeSourceWave(SXDetectSoundfileParameters
     if (hasAnalysis) // it doesn't fit, but tells what the sound was before
         readSoundChecksums(detected, sxdFilePath);
     const uint32_t formerChecksum = detected->_soundChecksum;
-    takeSXDFileVersion(detected);
+    if (!hasAnalysis || canRead(sxdFilePath))
+        takeSXDFileVersion(detected);
+    else // nothing takes the place of what may be whole
+        detected->_sxdFileVersion = platform::FileVersion();
     SXSourceWave* sourceWave = SXSourceWave::detect(soundFilePath, detected, fileArchiveIdentifier, chosen);
     // Somebody else may have detected it meanwhile, and have corrected what came out.
     if (sourceWave && isSXDFileSavedByOthers(sourceWave)) {
@@ -160,7 +184,7 @@ std::string SXSourceWavePool::getKeyOfChange(ZKFilePath* soundFilePath) {
 bool SXSourceWavePool::wantsNewDetection(ZKFilePath* soundFilePath) {
     if (!isInteractive())
         return false;
-    const char* format = canOpen(getSXDFilePath(soundFilePath))
+    const char* format = canRead(getSXDFilePath(soundFilePath))
                              ? "The Detection File (.sxd) for Sound File %@ is not valid."
                              : "The Detection File (.sxd) for Sound File %@ cannot be read.";
     ZKString* message = ZKString::createWithFormatString(ZKLocalizedString(format, "SourceWave"),

@@ -99,6 +99,48 @@ TEST_F(SXSourceWavePoolTest, DetectsAnewWhatCannotBeReadOnlyIfTheUserWantsIt) {
               std::vector<std::string>{"The Detection File (.sxd) for Sound File Take.wav is not valid."});
 }
 
+/// The disk is there again once the user has answered.
+class PatientServices : public SampleServices {
+public:
+    std::function<void()> mendDisk;
+
+    int32_t ask(ZKString* title, ZKString* message, ZKList* buttonTitles) override {
+        mendDisk();
+        return SampleServices::ask(title, message, buttonTitles);
+    }
+};
+
+TEST_F(SXSourceWavePoolTest, ReplacesNoAnalysisThatADiskHasFailedToRead) {
+    ZKNew<SampleAnalysis>()->write(folder, "Take.wav");
+    const std::string path = folder / "Take.wav.sxd";
+    const std::string analysis = folder.read("Take.wav.sxd");
+    const int32_t noteCount = open(pathOf(folder / "Take.wav"))->getNotes()->getCount();
+    pool()->setInteractive(true);
+    PatientServices services;
+    const auto redetect = [&] {
+        emptySharedPool();
+        std::filesystem::remove(path);
+        std::filesystem::create_symlink("/proc/self/mem", path); // can be opened, and not be read
+        SXSourceWave* wave = open(pathOf(folder / "Take.wav"));
+        EXPECT_EQ(std::exchange(services.questions, {}),
+                  std::vector<std::string>{"The Detection File (.sxd) for Sound File Take.wav cannot be read."});
+        return wave;
+    };
+    services.mendDisk = [&] {
+        std::filesystem::remove(path);
+        folder.write("Take.wav.sxd", analysis);
+    };
+    SXSourceWave* wave = redetect();
+    ASSERT_TRUE(wave);
+    EXPECT_EQ(wave->getNotes()->getCount(), noteCount);
+    EXPECT_EQ(folder.read("Take.wav.sxd"), analysis);
+
+    services.mendDisk = [] {};
+    EXPECT_TRUE(redetect());
+    EXPECT_TRUE(std::filesystem::is_symlink(path));
+    EXPECT_TRUE(pool()->hasUnwrittenAnalysis(pathOf(folder / "Take.wav")));
+}
+
 TEST_F(SXSourceWavePoolTest, AsksWhetherNotesStillFitASoundThatHasChanged) {
     const auto write = [this](double key, double duration = 1) {
         writeSound(folder / "Take.wav", renderTones(std::vector<SampleTone>{{0, duration, key}}, duration, 44100));

@@ -250,8 +250,9 @@ TEST_F(SXSourceWaveReferenceTest, OffersToDropNotesOfWhatIsDamagedInAnArchive) {
     EXPECT_EQ(services.questions.size(), 3u);
 }
 
-// Here nobody is kept from reading a file: one that is a link to nowhere stands for it. The others are what remains of
-// a copy that was stopped, and what another program has written over the sound.
+// Here nobody is kept from reading a file: one that is a link to nowhere stands for it, and one to memory that isn't
+// there for a disk that fails. The others are what remains of a copy that was stopped, and what another program has
+// written over the sound.
 TEST_F(SXSourceWaveReferenceTest, OffersForAnUnreadableSoundWhatItDoesForAMissingOne) {
     makeSound("Other.wav");
     const std::string sound = folder / "Vox.wav";
@@ -259,6 +260,7 @@ TEST_F(SXSourceWaveReferenceTest, OffersForAnUnreadableSoundWhatItDoesForAMissin
                                    "data\0\0\0\0"s;
     const std::pair<std::string, std::function<void()>> problems[] = {
         {"No such file or directory", [&] { std::filesystem::create_symlink("/Locked/Vox.wav", sound); }},
+        {"Input/output error", [&] { std::filesystem::create_symlink("/proc/self/mem", sound); }},
         {"it holds no sound that can be read", [&] { folder.write("Vox.wav", ""); }},
         {"most programs write 24 bits in a form of WAVE that is not read; \"sox in.wav -t wavpcm out.wav\" makes one "
          "that is",
