@@ -35,6 +35,12 @@ bool takePlace(const std::string& systemFrom, const std::string& systemTo) {
     return true;
 }
 
+/// No others than the former file has: not every disk lets them be changed later.
+mode_t getRights(const File& former) {
+    struct stat status;
+    return former && fstat(former.handle(), &status) == 0 ? status.st_mode & 0666 : 0666;
+}
+
 // Rights, owner and date of creation stay as they were. Where the user or the disk does not allow it, the new ones do.
 void takeOver(const File& from, const File& to) {
     takeOverRights(from.handle(), to.handle());
@@ -51,12 +57,15 @@ AtomicFile::AtomicFile(const std::string& path) : _path(toSystemPath(pathBehindL
         return;
 
     // A file without a name leaves nothing behind when the process dies. Not every disk can have one.
-    _file = File(open(parentFolder(_path).c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, 0666));
+    const mode_t rights = getRights(_replaced);
+    _file = File(open(parentFolder(_path).c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, rights));
     if (!_file) {
         const std::string pathAside = pathBeside(_path);
-        _file = File::open(fromSystemPath(pathAside), {.write = true, .creation = Creation::onlyNew});
+        _file = File(open(pathAside.c_str(), O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC, rights));
         if (_file)
             _pathAside = pathAside;
+        else
+            fail();
     }
     if (_file && _replaced)
         takeOverRights(_replaced.handle(), _file.handle()); // nobody else reads what is written aside

@@ -32,6 +32,17 @@ bool refuseFilesWithoutName() {
     return filterSystemCalls(rules);
 }
 
+// As on some other servers.
+bool refuseNewRights() {
+    sock_filter rules[] = {
+        BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_fchmod, 0, 1),
+        BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ERRNO | EIO),
+        BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW),
+    };
+    return filterSystemCalls(rules);
+}
+
 TEST(AtomicFile, OnlyCommitChangesTheFile) {
     const TestFolder folder;
     const std::string path = folder.write("bank", "old");
@@ -114,6 +125,21 @@ TEST(AtomicFile, TheFileStaysWhatItWasButForItsContent) {
     EXPECT_TRUE(std::filesystem::is_symlink(folder / "link"));
     EXPECT_EQ(std::filesystem::status(folder / "link").permissions(), std::filesystem::perms(0640));
     EXPECT_EQ(fileInfo(folder / "link")->created, 1'000'000'000);
+}
+
+TEST(AtomicFile, NobodyElseReadsAPrivateFileWhereRightsCannotBeSet) {
+    umask(022);
+    for (const bool hasFilesWithoutName : {true, false}) {
+        const TestFolder folder;
+        const std::string path = folder.write("song", "old");
+        ASSERT_EQ(chmod(path.c_str(), 0600), 0);
+        Child child([&] {
+            return (hasFilesWithoutName || refuseFilesWithoutName()) && refuseNewRights() && save(path, "new");
+        });
+        EXPECT_TRUE(child.succeeds());
+        EXPECT_EQ(folder.read("song"), "new");
+        EXPECT_EQ(std::filesystem::status(path).permissions(), std::filesystem::perms(0600));
+    }
 }
 
 TEST(AtomicFile, ANewFileCanBeWrittenByThoseWhoMayWriteBesideIt) {
