@@ -53,6 +53,7 @@ bool SXExportPanel::exportAudio(SXArrangement* arrangement, const SXAudioExportR
         if (peaks)
             peaks->add(run.getPeaks());
     }
+    ZKAudioTimeManager::getDefaultTimeManager()->executeRequests(); // or a machine's start would come with the next one
     if (isWritten) {
         ZKFilePath* folder = request.path->getDirectory();
         ZKDictionary* info =

@@ -966,6 +966,9 @@ TEST_F(SXExportPanelTest, ExportsAllOfASongThatAMachineStartsAndWinds) {
         });
         SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
         EXPECT_THAT(ZKSoundFile::soundFileWithPath(pathOf(name))->getDuration(), AllOf(Gt(2), Lt(3)));
+        passTime(0.1);
+        EXPECT_TRUE(timeManager->isPlaying()) << "the machine still runs";
+        timeManager->stop();
     }
 }
 
