@@ -63,8 +63,10 @@ bool SXAudioExport::run() {
     const ZKRef<ZKAudioDevice> device = _mixer->getDevice();
     ZKAssertNamed(device, "prevDevice");
 
-    if (_transport->isPlaying())
-        _transport->stop(); // a machine may have started it since the user was asked
+    if (_transport->isPlaying()) { // a machine may have started it since the user was asked
+        _transport->stop();
+        _transport->stopPlaying(); // a host would take its time
+    }
     const ZKUndoPause pause(_arrangement->getUndoManager());
     const double position = _arrangement->getArrCurrentPos();
     const int32_t cycleMode = _transport->getCycleMode();

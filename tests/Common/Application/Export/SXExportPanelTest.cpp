@@ -972,6 +972,22 @@ TEST_F(SXExportPanelTest, ExportsAllOfASongThatAMachineStartsAndWinds) {
     }
 }
 
+// A host that is asked to stop takes a moment to do it.
+TEST_F(SXExportPanelTest, ExportsASongThatAHostHasStarted) {
+    ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
+    chooser.answer = {folder / "Song.wav"};
+    desktop.later([&] {
+        timeManager->setClientMode(ZKAudioTimeManager::ReWireClient);
+        timeManager->enqueuePlay(ZKAudioTimeManager::Synchronous);
+        timeManager->executeRequests();
+        EXPECT_TRUE(timeManager->isPlaying());
+        pressButton(desktop, "Save As ...");
+    });
+    SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+    timeManager->setClientMode(ZKAudioTimeManager::StandAlone);
+    EXPECT_GT(getDuration("Song.wav"), 2);
+}
+
 TEST_F(SXExportPanelTest, SoundsAsWithTheEffectsInTheMixer) {
     const auto getExportedLevel = [this](const char* name) {
         chooser.answer = {folder / name};
