@@ -114,8 +114,8 @@ void ZKTellNextStartIfKilled(ZKList* sentences) {
     ZKString* key = getKeyIfKilled(getOwnPlace());
     if (ZKObjectsAreEqual(wanted, preferences->getObjectForKey(key)))
         return;
-    if (!life)
-        life = platform::SharedBlock::open(key->getUTF8String(), 1);
+    if (!life && !(life = platform::SharedBlock::open(key->getUTF8String(), 1)))
+        return; // another program would take this one for killed
     preferences->setObjectForKey(wanted, key);
     preferences->save();
     if (!wanted)
