@@ -69,7 +69,10 @@ bool ZKIsStepOpen() {
     return isOpenIn(ZKUndoManager::getCurrentUndoManager()) || isInterruptingStep(application);
 }
 
-bool ZKIsDeviceStepOpen() { return getTimer()->isScheduled(); }
+void ZKTakeOpenStepBack(ZKUndoManager* undoManager) {
+    if (undoManager && !getTimer()->isScheduled())
+        undoManager->undoCurrentFrame();
+}
 
 void ZKEndDeviceStep() {
     ZKApplication* application = ZKApplication::getApplication();

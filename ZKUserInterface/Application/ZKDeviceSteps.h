@@ -5,6 +5,8 @@
 // else. In the middle of a drag on the screen all of it belongs to the drag, and while the user is asked something in
 // the middle of a step, to that step.
 
+class ZKUndoManager;
+
 /// Called before a key or button of a device changes something. Each time it is a step by itself.
 void ZKBeginDeviceStep();
 
@@ -12,8 +14,9 @@ void ZKBeginDeviceStep();
 /// when it has rested for a second. Any address that belongs to it alone stands for it.
 void ZKContinueDeviceStep(const void* control);
 
-/// Whether a device has changed something since the user began what he does on the screen.
-bool ZKIsDeviceStepOpen();
+/// Takes back what the user has done on the screen since he began, as if he had not. What a device has changed
+/// meanwhile belongs to the same step: then all of it stays.
+void ZKTakeOpenStepBack(ZKUndoManager* undoManager);
 
 /// Whether a question that came up now would interrupt a step, on the screen or on a device.
 bool ZKIsStepOpen();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
+#include "Common/UserInterface/Views/Gestures/SXDraggedPitches.h"
 
 class OVInstrument;
 class OVKeyMapping;
@@ -188,6 +189,7 @@ private:
     int32_t _dragPitchSnapMode = SXPitchModeFree;
     double _timeDragRemainder = 0; ///< of steps, in seconds
     double _quantizeStepDuration = 0;
+    std::optional<SXDraggedPitches> _formerPitches; ///< once they are dragged
     bool _stretchMovesStart = false;
     bool _isSelectingByRectangle = false;
     bool _dragDirectionIsFixed = false;

@@ -43,6 +43,7 @@ void OVEditorView::mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) {
         rootView->makeFirstResponder(this);
     _mouseDownLocation = point;
     _timeDragRemainder = 0;
+    _formerPitches.reset();
     _dragDirectionIsFixed = false;
     suspendFollowing(true);
 
@@ -161,6 +162,8 @@ void OVEditorView::showDragImage(ZKPoint point) {
 void OVEditorView::dragPitch(float cents) {
     SXMelody* melody = getCurrentMelody();
     const ZKRef<ZKList> notes = getSelectedNotes();
+    if (!_formerPitches)
+        _formerPitches.emplace(notes, melody->getUndoManager());
     if (_dragPitchSnapMode == SXPitchModeFree) {
         melody->moveNotesPitch(notes, cents, SXPitchModeFree, false, nullptr, 0);
     } else {
@@ -234,6 +237,8 @@ void OVEditorView::mouseUp(ZKPoint, int32_t) {
         });
         setSelectionFrame({});
         setDragImageRect({});
+        if (const auto formerPitches = std::exchange(_formerPitches, std::nullopt))
+            formerPitches->finish();
         if (SXMelody* melody = getCurrentMelody(); melody && std::exchange(_notesWereEdited, false)) {
             closeUndoStep(); // what is folded in sounds the same
             melody->foldPitchCorrectionIntoOffset();

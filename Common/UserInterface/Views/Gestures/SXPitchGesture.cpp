@@ -20,6 +20,11 @@ void SXPitchGesture::drag(const Movement& movement) {
         placeImageAtPointer();
 }
 
+void SXPitchGesture::finish() {
+    if (_formerPitches && !_hasCopied)
+        _formerPitches->finish();
+}
+
 // -- Copies
 
 bool SXPitchGesture::wantsCopies(int32_t keyFlags) const {
@@ -45,6 +50,8 @@ void SXPitchGesture::copyNotes(const Movement& movement) {
 // -- Moving
 
 void SXPitchGesture::movePitch(float cents) {
+    if (!_formerPitches && getMelody())
+        _formerPitches.emplace(getMelody()->getSelectedNotes(true), getMelody()->getUndoManager());
     _risenCents += cents;
     const int32_t snapMode = getPitchSnapMode();
     const bool snaps = snapMode != SXPitchModeFree;

@@ -36,12 +36,9 @@ SXTempoGesture::SXTempoGesture(SXEditorView* view) : SXNoteGesture(view), _arran
     _arrangement->saveTimeScale();
 }
 
-// What a device has changed meanwhile belongs to the same step, and stays.
 void SXTempoGesture::takeChangeBack(SXArrangement* arrangement) {
     arrangement->restoreTimeScale();
-    ZKUndoManager* undoManager = arrangement->getUndoManager();
-    if (undoManager && !ZKIsDeviceStepOpen())
-        undoManager->undoCurrentFrame();
+    ZKTakeOpenStepBack(arrangement->getUndoManager());
 }
 
 void SXTempoGesture::drag(const Movement& movement) {

@@ -67,6 +67,19 @@ TEST_F(OVEditorViewTest, DragsThePitchByTheScaleAndTheSoundFollows) {
     EXPECT_EQ(getPitches()[3], pitches[3] + 200);
 }
 
+TEST_F(OVEditorViewTest, KeepsWhatCanBeRedoneWhereADraggedPitchStays) {
+    choose("_snapModePopUp", 0); // semitones
+    const int octave = static_cast<int>(1200 * view->getPixelsPerCent());
+    drag(onNote(3), {{0, -3}, {0, -octave}});
+    const std::vector<int> pitches = getPitches();
+    send("_undoButton");
+    drag(onNote(3), {{0, -2}, {0, -3}});
+    drag(onNote(3), {{0, -3}, {0, -octave}, {0, 0}});
+    EXPECT_EQ(control("_undoButton")->getTitle()->getUTF8String(), "Redo");
+    send("_undoButton");
+    EXPECT_EQ(getPitches(), pitches);
+}
+
 TEST_F(OVEditorViewTest, DragsNotesThatAreOutOfSight) {
     const auto scrollToNote = [&](int32_t index) {
         const ZKRect bounds = getRep(index)->getBounds();

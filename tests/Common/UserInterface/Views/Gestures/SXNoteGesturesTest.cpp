@@ -284,6 +284,35 @@ TEST_F(SXNoteGestures, SnapToTheNotesOfAScaleThatHasNotTwelve) {
     EXPECT_NEAR(std::remainder(getNote(2)->getPitch(), 1200.0F / noteCount), 0, 0.1);
 }
 
+TEST_F(SXNoteGestures, KeepWhatCanBeRedoneWherePitchesStayOrComeBack) {
+    chooseTool(SXEditPitchTool);
+    doubleClick(placeOf(find(2))); // in tune
+    drag(placeOf(find(2)), 0, -60);
+    const std::string after = describePhrase();
+    undo();
+    ZKUndoManager* undoManager = phrase->getUndoManager();
+    undoManager->markAsSaved();
+    const std::string before = describePhrase();
+    const platform::PixelPoint place = placeOf(find(2));
+    for (const int32_t snapMode : {SXPitchModeFree, SXPitchModeScale, SXPitchModeRelativeScale})
+        for (const int height : {1, 100}) {
+            SCOPED_TRACE(std::to_string(snapMode) + " by " + std::to_string(height));
+            view->setPitchSnapMode(snapMode);
+            const bool slips = height == 1 && snapMode != SXPitchModeFree;
+            desktop.later([&] { desktop.movePointer({place.x, place.y - height}); });
+            desktop.later([&] { EXPECT_EQ(describePhrase() == before, slips); });
+            const platform::PixelPoint end{place.x, slips ? place.y - height : place.y};
+            desktop.later([&] { desktop.movePointer(end); });
+            desktop.later([&] { desktop.release(end); });
+            desktop.press(place);
+            draw();
+            EXPECT_EQ(describePhrase(), before);
+            EXPECT_FALSE(undoManager->isEdited());
+        }
+    undoManager->redo();
+    EXPECT_EQ(describePhrase(), after);
+}
+
 TEST_F(SXNoteGestures, TurnTheArmsOfTimeHandles) {
     chooseTool(SXEditTimeHandleTool);
     const auto getAngle = [this](int32_t index) {
