@@ -13,6 +13,7 @@ public:
 private:
     SXMelodyNote* findAnchorNote() const;
     bool changeTime(double seconds, int32_t direction) override;
+    double getStepDuration(int32_t direction) const override { return _firstStepDuration; }
     ZKRect getRectAtPointer(ZKRect noteRect, float distance) override;
 
     ZKRef<ZKList> _notes;

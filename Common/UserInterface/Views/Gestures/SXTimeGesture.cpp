@@ -11,14 +11,17 @@
 
 SXTimeGesture::SXTimeGesture(SXEditorView* view) : SXNoteGesture(view) {
     constexpr double shortestStep = 0.001; // a finer grid is none
-    const SXMelodyNote* note = getGrabbedNote();
-    SXArrangement* arrangement = view->getArrangement();
-    if (getSnapQuanta() <= 0 || !note || !arrangement)
+    if (getSnapQuanta() <= 0 || !getGrabbedNote() || !view->getArrangement())
         return;
-    const SXTimeTrack* timeTrack = arrangement->getTimeTrack();
-    const int32_t quanta = note->getCurrentScorePositionQuanta();
-    const double duration = timeTrack->getTimeForQuanta(quanta + getSnapQuanta()) - timeTrack->getTimeForQuanta(quanta);
-    _stepDuration = duration >= shortestStep ? duration : 0;
+    const double duration = SXTimeGesture::getStepDuration(1);
+    _firstStepDuration = duration >= shortestStep ? duration : 0;
+}
+
+double SXTimeGesture::getStepDuration(int32_t direction) const {
+    const SXTimeTrack* timeTrack = _view->getArrangement()->getTimeTrack();
+    const int32_t place = getGrabbedNote()->getCurrentScorePositionQuanta();
+    return std::abs(timeTrack->getTimeForQuanta(place + direction * getSnapQuanta()) -
+                    timeTrack->getTimeForQuanta(place));
 }
 
 // Where the notes can't follow, they wait until the pointer comes back.
@@ -27,14 +30,18 @@ void SXTimeGesture::drag(const Movement& movement) {
     if (std::abs(movement.getDx()) < shortestMove || !getGrabbedRep())
         return;
     _remainder += getSeconds(movement);
-    if (_stepDuration == 0) {
+    if (_firstStepDuration == 0) {
         if (changeTime(_remainder, 0))
             _remainder = 0;
         return redrawQuantizeMarks();
     }
     const int32_t direction = _remainder < 0 ? -1 : 1;
-    while (std::abs(_remainder) > _stepDuration - tolerance && changeTime(direction * _stepDuration, direction))
-        _remainder -= direction * _stepDuration;
+    while (getGrabbedNote() && _view->getArrangement()) {
+        const double step = getStepDuration(direction);
+        if (std::abs(_remainder) <= step - tolerance || !changeTime(direction * step, direction))
+            break;
+        _remainder -= direction * step;
+    }
     placeImageAtPointer();
 }
 

@@ -216,6 +216,25 @@ TEST_F(SXNoteGestures, MoveNotesFromStepToStep) {
     EXPECT_NEAR(getNote(5)->getTimeAnchorPlayTime(), start + 20 / view->getPixelsPerSecond(), 0.001);
 }
 
+TEST_F(SXNoteGestures, KeepNotesBelowThePointerWhereTheTempoChanges) {
+    SXTimeTrack* timeTrack = phrase->getTimeTrack();
+    timeTrack->toggleBarPositionAtTime(false, 4);
+    timeTrack->setTempoOfBarPosition(timeTrack->getLastBarPosition(), 40, true);
+    view->zoomBy(0.5F, 1, SXZoroView::ZoomsHorizontally);
+    view->scrollToTime(SXZoroView::AtLeft, 0);
+    chooseTool(SXEditTimeTool);
+    const int32_t quanta = view->getMouseSnapQuanta(0);
+    for (const double way : {4.0, -4.0}) {
+        const double start = getNote(5)->getTimeAnchorPlayTime();
+        const int32_t place = getNote(5)->getCurrentScorePositionQuanta();
+        drag(placeOf(find(5), 0.3F), static_cast<int>(way * view->getPixelsPerSecond()), 0);
+        const int32_t newPlace = getNote(5)->getCurrentScorePositionQuanta();
+        EXPECT_NE(newPlace, place);
+        const double step = timeTrack->getTimeForQuanta(newPlace + quanta) - timeTrack->getTimeForQuanta(newPlace);
+        EXPECT_NEAR(getNote(5)->getTimeAnchorPlayTime(), start + way, step + 0.01);
+    }
+}
+
 TEST_F(SXNoteGestures, BringBackWhatThePointerBringsBack) {
     struct Case {
         SXNoteTool tool;
