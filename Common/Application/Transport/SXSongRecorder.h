@@ -65,7 +65,8 @@ public:
     void setTempoEditingByMovingBackground(bool edits);
     ZKList* getTimeMap() override { return _tempoRecording.lastAppliedBeats; }
     /// Gives the current arrangement the tempo of such beats. Its notes stay where they are, or stretch to follow.
-    void takeTempoFromBeats(ZKList* beats, int32_t source, bool stretches);
+    /// False where they give no tempo map: then the song stays as it is.
+    bool takeTempoFromBeats(ZKList* beats, int32_t source, bool stretches);
 
     // -- What the time manager asks and tells
 
@@ -99,6 +100,7 @@ private:
     ZKRef<ZKList> endTapping();
     void finishRecordingFromClock();
     void finishTempoTapping();
+    void tellThatTapsDoNotFit();
 
     bool _isPunchIn = false;
     bool _isPunchOut = false;

@@ -251,14 +251,25 @@ void SXSongRecorder::finishRecordingFromClock() {
         postTempoRecordingDidChange(ZKPostWhenIdle);
 }
 
+// Behind them, the song goes on in the bars that it has.
+void SXSongRecorder::tellThatTapsDoNotFit() {
+    ZKString* message = ZKLocalizedString("The tempo that you tapped was not taken, as the last beat lies too far from "
+                                          "where the following bars have it. Please tap every beat, or go on beyond "
+                                          "the last change of tempo.",
+                                          "Application");
+    ZKRecordingProblem{message}.post(getArrangement());
+}
+
 void SXSongRecorder::finishTempoTapping() {
     const ZKRef<ZKList> beats = endTapping();
     if (!beats || !getArrangement())
         return;
     const bool followsScrubbing = getTimeManager()->getSyncMode() == ZKAudioTimeManager::Scrubbing;
     if (beats->getCount() > 0) {
-        takeTempoFromBeats(beats, followsScrubbing ? SXTimingFromTappedBeats : SXTimingFromBeatSequence,
-                           followsScrubbing);
+        const bool isTaken = takeTempoFromBeats(
+            beats, followsScrubbing ? SXTimingFromTappedBeats : SXTimingFromBeatSequence, followsScrubbing);
+        if (!isTaken && beats->getCount() > 1)
+            tellThatTapsDoNotFit();
         if (!followsScrubbing)
             _tempoRecording.lastAppliedBeats = beats;
     }
@@ -266,13 +277,17 @@ void SXSongRecorder::finishTempoTapping() {
     postTempoRecordingDidChange(ZKPostWhenIdle);
 }
 
-void SXSongRecorder::takeTempoFromBeats(ZKList* beats, int32_t source, bool stretches) {
-    SXEditAssistantPanel::workWithoutPreview([=, this] {
+bool SXSongRecorder::takeTempoFromBeats(ZKList* beats, int32_t source, bool stretches) {
+    bool isTaken = false;
+    SXEditAssistantPanel::workWithoutPreview([&, this] {
         const SXLocatorHold hold(getArrangement(), !stretches, _work.getTimeDisplayMode() == SXZoroView::BarsAndBeats);
-        getArrangement()->rebuildTimeScaleFromTimingEvents(
+        isTaken = getArrangement()->rebuildTimeScaleFromTimingEvents(
             beats, source, 1, 1, stretches ? SXArrangement::MoveNotes : SXArrangement::FindScorePositions);
+        if (!isTaken)
+            return;
         if (SXArrangementDocument* document = _work.getCurrentDocument())
             document->postTimeScaleChange();
         _work.nameUndoStep("Changing Tempo");
     });
+    return isTaken;
 }

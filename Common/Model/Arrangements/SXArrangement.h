@@ -252,8 +252,8 @@ public:
         FindScorePositions, ///< notes keep their times
         MoveNotes,          ///< notes keep their musical positions
     };
-    /// See SXTimeTrack::makeBarPositionsFromTimingEvents.
-    void rebuildTimeScaleFromTimingEvents(ZKList* events, int32_t source, double averageTolerance,
+    /// See SXTimeTrack::makeBarPositionsFromTimingEvents. Where the map stays, so do the notes.
+    bool rebuildTimeScaleFromTimingEvents(ZKList* events, int32_t source, double averageTolerance,
                                           double spreadTolerance, int32_t mode);
     void takeScaleFromToneScale(ZTToneScale* toneScale);
 

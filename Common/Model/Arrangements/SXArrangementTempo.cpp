@@ -154,15 +154,17 @@ void SXArrangement::adoptSourceWaveTimeScale(SXMelody* melody, bool aligns) {
     postTimeScaleChange(0);
 }
 
-void SXArrangement::rebuildTimeScaleFromTimingEvents(ZKList* events, int32_t source, double averageTolerance,
+bool SXArrangement::rebuildTimeScaleFromTimingEvents(ZKList* events, int32_t source, double averageTolerance,
                                                      double spreadTolerance, int32_t mode) {
     constexpr int32_t eighthNote = SXQuantaPerQuarterNote / 2;
-    _timeTrack->makeBarPositionsFromTimingEvents(events, source, averageTolerance, spreadTolerance);
+    if (!_timeTrack->makeBarPositionsFromTimingEvents(events, source, averageTolerance, spreadTolerance))
+        return false;
     for (SXMelody* melody : ZKEach<SXMelody>(getMelodiesWithNotes()))
         if (mode == MoveNotes)
             melody->updateNoteTimesFromTimeTrack(nullptr);
         else if (mode == FindScorePositions)
             melody->findScorePositions(nullptr, eighthNote);
+    return true;
 }
 
 void SXArrangement::takeScaleFromToneScale(ZTToneScale* toneScale) {

@@ -183,13 +183,14 @@ public:
 
     // -- Maps from recorded or imported timing
 
-    void makeBarPositionsFromTimingEvents(ZKList* events, int32_t source, double averageTolerance,
+    /// False where the map stays: there is too little timing, or the map can't go on after it.
+    bool makeBarPositionsFromTimingEvents(ZKList* events, int32_t source, double averageTolerance,
                                           double spreadTolerance);
     /// The map as sixteenth notes, at least up to that position.
     SubBeatEntries getSubBeatEntries(double quarterNotes) const;
     /// Replaces the map: bars whose average tempos lie within the tolerance share one bar position, and bars whose
-    /// sixteenths spread more than the other tolerance get individual beats.
-    void makeNewBarPositionsFromSubBeatEntries(SubBeatEntries entries, double averageTolerance, double spreadTolerance);
+    /// sixteenths spread more than the other tolerance get individual beats. False where that gives no map.
+    bool makeNewBarPositionsFromSubBeatEntries(SubBeatEntries entries, double averageTolerance, double spreadTolerance);
 
     // -- Metronome
 

@@ -134,17 +134,17 @@ private:
 
 } // namespace
 
-void SXTimeTrack::makeNewBarPositionsFromSubBeatEntries(SubBeatEntries entries, double averageTolerance,
+bool SXTimeTrack::makeNewBarPositionsFromSubBeatEntries(SubBeatEntries entries, double averageTolerance,
                                                         double spreadTolerance) {
     const auto isFinite = [](const SubBeatEntry& entry) { return std::isfinite(entry.time); };
     if (entries.empty() || !std::ranges::all_of(entries, isFinite))
-        return;
+        return false;
     ZKRef<ZKList> barPositions = BarMapBuilder(entries, averageTolerance, spreadTolerance).getBarPositions();
     if (barPositions->getCount() == 0) {
         ZKLog("SXTimeTrack::makeNewBarPositionsFromSubBeatEntries(): Cannot read tempo map.");
         const SubBeatEntry& first = entries.front();
         if (!(first.tempo > 10 && first.tempo < 360))
-            return;
+            return false;
         ZKLog("SXTimeTrack::makeNewBarPositionsFromSubBeatEntries(): Taking tempo from first entry.");
         const ZKRef<SXBarTimeDefinition> barPosition = ZKNew<SXBarTimeDefinition>();
         barPosition->setSignatureTempoAndTime(4, 4, first.tempo, first.time);
@@ -154,4 +154,5 @@ void SXTimeTrack::makeNewBarPositionsFromSubBeatEntries(SubBeatEntries entries, 
     getFirstBarPosition()->_setIsNewDefinitionSequenceStart(true);
     _setDetectionState(SXTimeIsFromUser);
     rebuildClickTable();
+    return true;
 }

@@ -26,10 +26,10 @@ void takeSignature(const ZKAudioTimeEnvironment* environment, SubBeatEntry& entr
 
 } // namespace
 
-void SXTimeTrack::makeBarPositionsFromTimingEvents(ZKList* events, int32_t source, double averageTolerance,
+bool SXTimeTrack::makeBarPositionsFromTimingEvents(ZKList* events, int32_t source, double averageTolerance,
                                                    double spreadTolerance) {
     if (!events || events->getCount() == 0)
-        return;
+        return false;
     SubBeatEntries entries;
     switch (source) {
     case SXTimingFromClockTicks: entries = getSubBeatEntriesFromClockTicks(events); break;
@@ -41,7 +41,7 @@ void SXTimeTrack::makeBarPositionsFromTimingEvents(ZKList* events, int32_t sourc
     case SXTimingFromBeatSequence: entries = getSubBeatEntriesFromBeatSequence(events, false); break;
     case SXTimingFromTappedBeats: entries = getSubBeatEntriesFromBeatSequence(events, true); break;
     }
-    makeNewBarPositionsFromSubBeatEntries(std::move(entries), averageTolerance, spreadTolerance);
+    return makeNewBarPositionsFromSubBeatEntries(std::move(entries), averageTolerance, spreadTolerance);
 }
 
 // Each entry holds from its beat on: what a file says there reaches the entry made last.

@@ -116,6 +116,24 @@ TEST_F(SXSongRecorderTempoTest, CanTakeTheTempoBackThoughAnotherMachineHasStoppe
     EXPECT_TRUE(undoManager->canUndo());
 }
 
+TEST_F(SXSongRecorderTempoTest, TellsThatTappedBeatsDoNotFitTheBarsThatFollow) {
+    SXTimeTrack* timeTrack = phrase->getTimeTrack();
+    timeTrack->toggleBarPositionAtTime(false, 8);
+    timeTrack->setTempoOfBarPosition(timeTrack->getLastBarPosition(), 90, true);
+    ZKUndoManager* undoManager = phrase->getUndoManager();
+    undoManager->removeAllActions();
+    perform("SXTakeTimeFromTempoTappingAction");
+    tapWhilePlaying();
+    answer("OK");
+    perform("SXStopPlayingAction");
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    desktop.passTime(0.2);
+    ZKEventLoop::getMainLoop().processWaiting();
+    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("The tempo that you tapped was not taken")));
+    EXPECT_EQ(takeUndoTitle(), "");
+    EXPECT_FALSE(undoManager->isEdited());
+}
+
 TEST_F(SXSongRecorderTempoTest, PlaysStraightOnWhileTheUserTaps) {
     phrase->setPlayRangeUnsnapped(0, 1, true);
     application->setLoopMode(true);
