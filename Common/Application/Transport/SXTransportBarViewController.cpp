@@ -201,8 +201,7 @@ void SXTransportBarViewController::updateFromArrangement() {
     if (!_arrangement)
         return showNoArrangement();
     _smpteFormatter->setSmpteFormat(getRecorder()->getSmpteType());
-    showUnlessTyping(_playStartField, _arrangement->getArrPlayRangeStartPos());
-    showUnlessTyping(_playEndField, _arrangement->getArrPlayRangeEndPos());
+    updatePlayRange();
     showUnlessTyping(_playPositionField, _arrangement->getArrCurrentPos());
     show(_cycleButton, _arrangement->getArrLoopMode());
     updateClick();
@@ -213,6 +212,13 @@ void SXTransportBarViewController::updateFromArrangement() {
     updateSoundFileInfo();
     updatePositionAndTempo();
     updateButtonStates();
+}
+
+void SXTransportBarViewController::updatePlayRange() {
+    if (!_arrangement)
+        return;
+    showUnlessTyping(_playStartField, _arrangement->getArrPlayRangeStartPos());
+    showUnlessTyping(_playEndField, _arrangement->getArrPlayRangeEndPos());
 }
 
 void SXTransportBarViewController::setTimeTrackOfFormatters() {
@@ -344,6 +350,7 @@ void SXTransportBarViewController::transportDidStopPlaying() {
     show(_playButton, 0);
     show(_recordButton, getRecorder()->isRecording());
     updateButtonStates();
+    updatePlayRange(); // with its ticks again
     updatePositionAndTempo();
     if (getTransport()->getSyncMode() != ZKAudioTimeManager::Asynchronous)
         _tempoFormatter->setMinValue(lowestTempo);

@@ -38,6 +38,7 @@ public:
     void setArrangement(SXArrangement* arrangement);
     virtual void update(ZKObject* sender = nullptr) { updateFromArrangement(); }
     void updateFromArrangement();
+    void updatePlayRange();
     void updatePositionAndTempo();
     void updateButtonStates();
     void updateRecordButton();

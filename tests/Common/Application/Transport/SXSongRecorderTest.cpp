@@ -13,10 +13,11 @@ namespace {
 class SXSongRecorderTest : public Test, protected SampleStudio {
 protected:
     ZKAudioMixer* getMixer() const { return phrase->getAudioMixer(); }
-    static ZKControl* getTempoField() {
+    static ZKControl* getTempoField() { return getBarControl("SXTransportBarSetTempoAction"_zk); }
+    static ZKControl* getBarControl(ZKString* actionName) {
         ZKView* bar = SXTransportBarController::getSharedController()->getViewController()->getView();
         for (ZKControl* control : ZKEach<ZKControl>(bar->getSubviews()))
-            if (control->getActionName() && control->getActionName()->isEqual("SXTransportBarSetTempoAction"_zk))
+            if (control->getActionName() && control->getActionName()->isEqual(actionName))
                 return control;
         return nullptr;
     }
@@ -245,6 +246,19 @@ TEST_F(SXSongRecorderTest, RecordsBetweenTheLocators) {
     perform("SXTogglePunchInAction");
     application->startPlaying();
     EXPECT_EQ(getMixer()->getPunchInTimeStamp(), nullptr);
+}
+
+TEST_F(SXSongRecorderTest, ShowsLocatorsWithTheirTicksAgainWhenTheSongHasStopped) {
+    phrase->setPlayRangeUnsnapped(0.01, 2, true);
+    const auto getStart = [] { return getBarControl("SXTakeSetPlayRangeStartAction"_zk)->getTitle()->getCString(); };
+    application->setLoopMode(true);
+    const std::string start = getStart();
+    perform("SXStartPlayingAction");
+    device->render(0.1);
+    application->setLoopMode(false);
+    EXPECT_NE(getStart(), start);
+    perform("SXStopPlayingAction");
+    EXPECT_EQ(getStart(), start);
 }
 
 TEST_F(SXSongRecorderTest, TakesTemposBackByTheirNameThatWereChosenWhileTheSongPlayed) {
