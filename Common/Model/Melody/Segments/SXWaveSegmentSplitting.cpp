@@ -11,6 +11,8 @@
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/System/ZKNotificationCenter.h"
+#include "ZKFoundation/Text/ZKString.h"
 
 #include <algorithm>
 
@@ -254,6 +256,7 @@ void SXWaveSegment::followPitchOfSourceWave(double start, double end) {
             for (SXMelodyNote* note : SXGetNotesBackwards(notes))
                 note->followAnalysedPitch();
         _melody->notesDidChange(notes, SXWholeMelodyChange);
+        ZKNotificationCenter::getDefaultCenter()->postNotification("SXNotesDidFollowSoundNotification"_zk, _melody);
     };
     // Who undoes something in another song does not bring back the recording's former pitch.
     if (isSourceWaveEditedElsewhere())

@@ -140,6 +140,7 @@ const ZKNotificationTable<SXZoroView>& SXZoroView::getNotifications() {
     static const ZKNotificationTable<SXZoroView> notifications = {
         {"ZKAppearanceDidChangeNotification"_zk, &SXZoroView::appearanceDidChange},
         {"SXSyncSlaveChangedNotification"_zk, [](SXZoroView& view) { view.selectionDidChange(true); }},
+        {"SXNotesDidFollowSoundNotification"_zk, [](SXZoroView& view) { view.selectionDidChange(true); }},
         {"SXWantsNoteGroupSelectionChangedNotification"_zk, &SXZoroView::updateNoteGroupDisplay},
         {"ZKUndoManagerDidPerformNotification"_zk, &SXZoroView::redrawSecondaryView},
         {"SXMelodyTimeRangeDidChangeNotification"_zk,

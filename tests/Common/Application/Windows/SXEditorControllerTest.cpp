@@ -197,6 +197,30 @@ TEST_F(SXEditorControllerTest, TellsBesideTheToolsWhatIsSelected) {
     EXPECT_FALSE(getField("Selected Note Offset (cent)")->getIsEnabled());
 }
 
+TEST_F(SXEditorControllerTest, ShowsThePitchOfTheSelectedNoteAsItIsCorrectedInTheDefinitionOfItsSound) {
+    SXEditorController* controller = openEditor();
+    auto* note = melody(0)->getMelodyNotes()->getObjectAtIndex<SXMelodyNote>(1);
+    controller->getEditorView()->selectNote(note);
+    const auto getName = [&] {
+        ZKView* root = controller->getWindow()->getRootView();
+        return std::string(findView<ZKTextField>(root, "Selected Note")->getTitle()->getUTF8String());
+    };
+    ASSERT_EQ(getName(), "E 3");
+    application->openDefinitionEditorForNote(note);
+    const ZKRef<SXDefArrangementDocument> definition =
+        SXDefArrangementDocument::findForSourceWave(note->getSourceWave());
+    SXMelody* heard = definition->getArrangement()->getTrackAtIndex(0)->getMelody();
+    auto* heardNote = heard->getMelodyNotes()->getObjectAtIndex<SXMelodyNote>(1);
+    heardNote->_setPitchDetectCorrection(1200);
+    note->getSourceWave()->redetectNotePitches(ZKList::createWithObjects(heardNote), false, false, true);
+    definition->getUndoManager()->closeCurrentFrame();
+    idle();
+    EXPECT_EQ(getName(), "E 4");
+    definition->undo();
+    idle();
+    EXPECT_EQ(getName(), "E 3");
+}
+
 TEST_F(SXEditorControllerTest, ChecksInTheMenusWhatTheWindowInFrontShows) {
     application->setUpMainMenu();
     const SXMainMenuItems& items = application->getMainMenuItems();
