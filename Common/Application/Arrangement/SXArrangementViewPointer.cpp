@@ -40,7 +40,6 @@ SXNoteTool SXArrangementView::getContextTool(SXNoteTool tool, ZTDisplayRep* hit,
 // -- The button is pressed
 
 void SXArrangementView::mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) {
-    requestFirstResponder();
     _mouseDownLocation = point;
     _mouseRepresentation = nullptr;
     _selectionAtMouseDown = nullptr;

@@ -8,7 +8,6 @@
 #include "Orvo/UserInterface/NoteEditor/OVEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
-#include "ZKUserInterface/Views/ZKRootView.h"
 
 #include <algorithm>
 #include <cmath>
@@ -39,8 +38,6 @@ void OVEditorView::updateRepresentationTypes() {
 void OVEditorView::mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) {
     _mouseIsDown = true;
     beginDrag();
-    if (ZKRootView* rootView = getRootView())
-        rootView->makeFirstResponder(this);
     _mouseDownLocation = point;
     _timeDragRemainder = 0;
     _formerPitches.reset();

@@ -17,7 +17,6 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
-#include "ZKUserInterface/Views/ZKRootView.h"
 
 #include <cmath>
 
@@ -30,8 +29,6 @@ bool changesTime(SXNoteTool tool) { return tool == SXEditTimeTool || tool == SXE
 // -- The button is pressed
 
 void SXEditorView::mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) {
-    if (ZKRootView* rootView = getRootView())
-        rootView->makeFirstResponder(this);
     _mouseDownLocation = point;
     _gesture = nullptr;
     _selectionAtMouseDown = nullptr;

@@ -40,6 +40,12 @@ void SXZoroView::handleEvent(ZKEvent* event) {
 // event closes the user's step then, and what he does next would become a part of it.
 void SXZoroView::trackMouse(ZKEvent* event) {
     const ZKRef<SXArrangement> arrangement = getArrangement(); // the window may go, and know it no longer
+    const auto closeStep = [&] {
+        if (ZKUndoManager* undoManager = arrangement ? arrangement->getUndoManager() : nullptr)
+            undoManager->closeCurrentFrame();
+    };
+    requestFirstResponder();
+    closeStep(); // what was being typed, here or in another window: a drag that changes nothing takes its own step back
     _abortsMouseTracking = false;
     ZKPoint point = convertPointFromScreen(event->getMouseLocation());
     int32_t keyFlags = event->getKeyFlags();
@@ -63,8 +69,7 @@ void SXZoroView::trackMouse(ZKEvent* event) {
         rootView->setCurrentCursor(getCursorAtPoint(point));
     }
     mouseUp(point, keyFlags);
-    if (ZKUndoManager* undoManager = arrangement ? arrangement->getUndoManager() : nullptr)
-        undoManager->closeCurrentFrame();
+    closeStep();
 }
 
 bool SXZoroView::isCommandKeyDown(int32_t keyFlags) { return keyFlags & ZKEvent::CommandKey; }

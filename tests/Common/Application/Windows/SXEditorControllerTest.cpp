@@ -17,6 +17,7 @@
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
+#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerController.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
@@ -195,6 +196,36 @@ TEST_F(SXEditorControllerTest, TellsBesideTheToolsWhatIsSelected) {
     view->selectOnlyNotes(ZKList::createWithObjects());
     view->selectionDidChange(false);
     EXPECT_FALSE(getField("Selected Note Offset (cent)")->getIsEnabled());
+}
+
+TEST_F(SXEditorControllerTest, KeepsTheTrackNameThatWasTypedInTheMixerWhereTheNextDragChangesNothing) {
+    SXEditorController* controller = openEditor();
+    SXEditorView* view = controller->getEditorView();
+    view->setTool(SXEditPitchTool, "SXSetEditPitchToolAction"_zk);
+    view->setPitchSnapMode(SXPitchModeFree);
+    idle();
+    controller->getWindow()->display();
+    auto* second = melody(0)->getMelodyNotes()->getObjectAtIndex<SXMelodyNote>(1);
+    const ZKRect bounds =
+        view->getCurrentRepresentation()->findSubRepresentation(second, SXEditorNoteRepType)->getBounds();
+    const ZKPoint place = view->convertPointToScreen({bounds.x + bounds.width / 2, bounds.y + bounds.height / 2});
+    const platform::PixelPoint note{static_cast<int>(place.x), static_cast<int>(place.y)};
+
+    ZKAudioMixerController* mixer = ZKAudioMixerController::getSharedController();
+    mixer->setMixer(document->getArrangement()->getAudioMixer());
+    mixer->showMixer();
+    auto* field = findViewWithTitle<ZKTextField>(mixer->getWindow()->getRootView(), "Lead");
+    ASSERT_TRUE(field);
+    mixer->getWindow()->setFrameOrigin({1000, 700});
+    const ZKPoint name = field->convertPointToScreen({5, 5});
+    desktop.click({static_cast<int>(name.x), static_cast<int>(name.y)});
+    desktop.type(u"Solo");
+    desktop.later([&] { desktop.movePointer({note.x, note.y - 9}); });
+    desktop.later([&] { desktop.movePointer(note); });
+    desktop.later([&] { desktop.release(note); });
+    desktop.press(note);
+    EXPECT_EQ(document->getArrangement()->getTrackAtIndex(0)->getMixerTrack()->getTitle()->getUTF8String(), "Solo");
+    EXPECT_EQ(document->getUndoManager()->getUndoMenuItemTitle()->getUTF8String(), "Undo Edit Track Title");
 }
 
 TEST_F(SXEditorControllerTest, ShowsThePitchOfTheSelectedNoteAsItIsCorrectedInTheDefinitionOfItsSound) {
