@@ -106,6 +106,8 @@ public:
     virtual bool isVisible() const = 0;
     virtual bool isMinimized() const = 0;
     virtual bool isMaximized() const = 0;
+    /// Whether both are seen at once, where the desktop has several workspaces.
+    virtual bool sharesWorkspaceWith(const Window& other) const = 0;
 
     virtual void setPointer(PointerShape shape) = 0;
     virtual void setPointer(const Surface& image, PixelPoint hotSpot) = 0;

@@ -174,7 +174,7 @@ bool ZKApplication::hearsUser(ZKWindow* window) const {
 }
 
 // A click brings its window to the front before we hear of it. Keys go on to where they were aimed at while a question
-// waits, but disturb no work.
+// waits, but disturb no work, and answer nothing that is out of sight on another workspace.
 bool ZKApplication::keepsInputFromWindow(ZKWindow* window, const platform::InputEvent& input) {
     using Kind = platform::InputEvent::Kind;
     if (hearsUser(window))
@@ -186,5 +186,6 @@ bool ZKApplication::keepsInputFromWindow(ZKWindow* window, const platform::Input
     if (input.kind == Kind::ButtonDown && activityWindow)
         activityWindow->orderFront();
     const bool isKey = input.kind == Kind::KeyDown || input.kind == Kind::KeyUp;
-    return !isKey || !activityWindow || activityWindow != getModalWindow();
+    const bool isAsking = activityWindow && activityWindow == getModalWindow();
+    return !isKey || !isAsking || (window && !window->sharesWorkspaceWith(activityWindow));
 }

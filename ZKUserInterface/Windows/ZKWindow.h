@@ -101,6 +101,8 @@ public:
     bool isVisible() const;
     /// Whether it has the keyboard.
     bool isActive() const;
+    /// Whether both are seen at once, where the desktop has several workspaces.
+    bool sharesWorkspaceWith(const ZKWindow* other) const;
     bool isKeyWindow();
     bool isMainWindow();
     bool isModalWindow();

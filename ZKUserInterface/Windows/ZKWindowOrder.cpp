@@ -201,6 +201,12 @@ bool ZKWindow::isActive() const {
     return window && window->hasKeyboard();
 }
 
+bool ZKWindow::sharesWorkspaceWith(const ZKWindow* other) const {
+    const platform::Window* window = getPlatformWindow(_rootView);
+    const platform::Window* otherWindow = getPlatformWindow(other->_rootView);
+    return !window || !otherWindow || window->sharesWorkspaceWith(*otherWindow);
+}
+
 // -- Key, main and modal
 
 bool ZKWindow::isKeyWindow() {
@@ -247,16 +253,17 @@ void ZKWindow::resignMainWindow() {
 
 // Whoever brings another window to the front gets the question that waits for its answer, or the work that goes on.
 // What the program itself has opened meanwhile, such as the next question, is the key window already. A panel that has
-// just been closed may still count as the window at work.
+// just been closed may still count as the window at work. One on another workspace would take the user back there.
 void ZKWindow::keyboardDidChange(bool hasKeyboard) {
     ZKApplication* application = ZKApplication::getApplication();
     const ZKRef<ZKWindow> activityWindow = application ? application->getActivityWindow() : nullptr;
     const bool isAtWork = activityWindow && activityWindow->isVisible() && !activityWindow->_isClosing;
     if (hasKeyboard)
         heir = nullptr;
-    if (hasKeyboard && isAtWork && !application->hearsUser(this) && !isKeyWindow())
-        activityWindow->takeKeyboard();
-    else if (hasKeyboard && !_isClosing && application) {
+    if (hasKeyboard && isAtWork && !application->hearsUser(this) && !isKeyWindow()) {
+        if (activityWindow->sharesWorkspaceWith(this))
+            activityWindow->takeKeyboard();
+    } else if (hasKeyboard && !_isClosing && application) {
         application->setKeyWindow(this);
         _rootView->restoreFirstResponder();
         postNotification("ZKWindowDidGetKeyboardNotification"); // also a panel that was the key window all the time

@@ -38,6 +38,7 @@ public:
     bool isVisible() const override { return _isVisible; }
     bool isMinimized() const override { return _isMinimized; }
     bool isMaximized() const override { return _isMaximized; }
+    bool sharesWorkspaceWith(const Window& other) const override;
     void setPointer(PointerShape shape) override;
     void setPointer(const Surface& image, PixelPoint hotSpot) override;
     void holdPointer() override;
@@ -96,6 +97,7 @@ private:
     void raise() const;
     void activate() const;
     void withdraw() const;
+    uint32_t findWorkspace() const;
     void askForState(bool isSet, std::string_view first, std::string_view second) const;
     void usePointer(xcb_cursor_t pointer);
     void openEar();

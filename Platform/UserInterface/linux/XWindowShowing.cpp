@@ -149,6 +149,22 @@ void XWindow::didChangeState() {
     _handler.windowDidMinimize(isMinimized);
 }
 
+// That which is seen, for a window on all of them. The window's own comes first: Xfwm gives the keyboard to a window of
+// the next workspace before it says that this one is seen.
+uint32_t XWindow::findWorkspace() const {
+    constexpr uint32_t all = 0xFFFFFFFF;
+    const XConnection::Property own = _connection.property(_id, _connection.atom("_NET_WM_DESKTOP"));
+    if (!own.numbers().empty() && own.numbers().front() != all)
+        return own.numbers().front();
+    const XConnection::Property seen =
+        _connection.property(_connection.root(), _connection.atom("_NET_CURRENT_DESKTOP"));
+    return seen.numbers().empty() ? 0 : seen.numbers().front();
+}
+
+bool XWindow::sharesWorkspaceWith(const Window& other) const {
+    return findWorkspace() == static_cast<const XWindow&>(other).findWorkspace();
+}
+
 // The window manager may take it away only after it was asked to keep it, or to bring it back.
 void XWindow::didDisappear() {
     if (_system.isAnswerExpected(_keepingTime))

@@ -32,6 +32,9 @@ public:
     bool isVisible() const override { return _isVisible; }
     bool isMinimized() const override { return _isMinimized; }
     bool isMaximized() const override { return _isMaximized; }
+    bool sharesWorkspaceWith(const Window& other) const override {
+        return _workspace == static_cast<const MemoryWindow&>(other)._workspace;
+    }
     void setPointer(PointerShape shape) override { _shape = shape; }
     void setPointer(const Surface&, PixelPoint) override { _shape = PointerShape::Hand; }
     void holdPointer() override;
@@ -47,6 +50,7 @@ public:
     const std::string& title() const { return _options.title; }
     PointerShape shape() const { return _shape; }
     bool acceptsDrops() const { return _acceptsDrops; }
+    void setWorkspace(int workspace) { _workspace = workspace; }
     /// On the screen, also for a window within another.
     PixelRect screenFrame() const;
     PixelPoint fromScreen(PixelPoint position) const;
@@ -64,6 +68,7 @@ private:
     PixelPoint _largest;
     std::unique_ptr<Surface> _picture;
     PointerShape _shape = PointerShape::Arrow;
+    int _workspace = 0;
     bool _isVisible = false;
     bool _isMinimized = false;
     bool _isMaximized = false;

@@ -985,6 +985,31 @@ TEST_F(XWindowSystemTest, KeepsTheKeyboardThatItHasTakenSinceAnotherOneAskedForI
     }
 }
 
+// Xfwm tells only later that another workspace is seen.
+TEST_F(XWindowSystemTest, KnowsWhichWindowsAreSeenTogether) {
+    constexpr uint32_t all = 0xFFFFFFFF;
+    const struct {
+        uint32_t workspace, otherWorkspace, seenWorkspace;
+        bool areSeenTogether;
+    } rows[] = {{1, 1, 0, true}, {0, 1, 1, false}, {all, 1, 1, true}, {all, 1, 0, false}, {all, all, 1, true}};
+    const auto window = open({0, 0, 200, 100}, handler);
+    const auto other = open({0, 200, 200, 100}, handler);
+    EXPECT_TRUE(window->sharesWorkspaceWith(*other)) << "where there is only one";
+    XConnection connection;
+    const auto tell = [&](uintptr_t target, const char* name, uint32_t workspace) {
+        const uint32_t value[] = {workspace};
+        connection.setProperty(static_cast<xcb_window_t>(target), connection.atom(name), XCB_ATOM_CARDINAL, value);
+    };
+    for (const auto& [workspace, otherWorkspace, seenWorkspace, areSeenTogether] : rows) {
+        tell(window->handle(), "_NET_WM_DESKTOP", workspace);
+        tell(other->handle(), "_NET_WM_DESKTOP", otherWorkspace);
+        tell(connection.root(), "_NET_CURRENT_DESKTOP", seenWorkspace);
+        connection.property(connection.root(), XCB_ATOM_WM_NAME); // whose answer says that they are there
+        EXPECT_EQ(window->sharesWorkspaceWith(*other), areSeenTogether) << workspace << " " << otherWorkspace;
+        EXPECT_EQ(other->sharesWorkspaceWith(*window), areSeenTogether);
+    }
+}
+
 TEST(XWindowSystem, ShowsItsColorsOnAllDisplays) {
     const struct {
         const char* screen;

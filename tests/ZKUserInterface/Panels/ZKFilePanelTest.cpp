@@ -164,6 +164,22 @@ TEST_F(ZKFilePanelTest, AsksBeforeItReplacesAFile) {
     EXPECT_THAT(ask(question), ElementsAre(folder / "notes.xml"));
 }
 
+TEST_F(ZKFilePanelTest, WaitsOutOfSightWhileTheUserIsOnAnotherWorkspace) {
+    desktop.later([&] {
+        platform::Window* song = window->getRootView()->getPlatformWindow();
+        desktop.moveToWorkspace(*song, 1);
+        song->takeKeyboard(); // as desktops give it to a window there
+        EXPECT_TRUE(song->hasKeyboard());
+        desktop.pressKey(platform::Key::Escape, u"\x1b");
+    });
+    desktop.later([&] {
+        getContent()->getRootView()->getPlatformWindow()->takeKeyboard();
+        clickRow(2);
+        pressButton(desktop, "Open");
+    });
+    EXPECT_THAT(ask({.kind = ZKFileQuestion::OpenFile}), ElementsAre(folder / "A.aif"));
+}
+
 TEST_F(ZKFilePanelTest, WaitsWhileTheUserLooksAtAnotherWindow) {
     const auto pressReturn = [this] { desktop.pressKey(platform::Key::Enter, u"\r"); };
     desktop.later(pressReturn);
