@@ -102,13 +102,15 @@ Rank getRank(const ZKWindow* window) {
     return controller && controller->getDocument() ? DocumentRank : WindowRank;
 }
 
-/// The one that was used last. A document leaves it to another one, if there is any, and a panel to any window.
+/// The one that was used last on the same workspace. A document leaves it to another one, if there is any, and a panel
+/// to any window.
 ZKWindow* findHeir(const ZKWindow* closing) {
     ZKWindow* found = nullptr;
     Rank foundRank = NoRank;
     for (ZKWindow* window : ZKEach<ZKWindow>(ZKWindow::getOpenWindows())) {
         const bool hasNoFrame = window->getStyleMask() & (ZKWindow::Menu | ZKWindow::PopUp);
-        if (window == closing || hasNoFrame || !window->isVisible() || window->isMiniaturized())
+        if (window == closing || hasNoFrame || !window->isVisible() || window->isMiniaturized() ||
+            !window->sharesWorkspaceWith(closing))
             continue;
         const Rank rank = std::min(getRank(window), getRank(closing));
         if (rank > foundRank) {

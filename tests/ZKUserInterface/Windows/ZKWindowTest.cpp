@@ -452,6 +452,19 @@ TEST_F(ZKWindowTest, LeavesTheKeysToTheWindowThatWasUsedBefore) {
     }
 }
 
+TEST_F(ZKWindowTest, LeavesTheKeysToAWindowOfTheSameWorkspace) {
+    ZKRef<ZKWindow> others[2];
+    for (ZKRef<ZKWindow>& other : others) {
+        other = ZKNew<ZKWindow>();
+        other->initWithStyleMask(ZKWindow::DocumentStyle);
+        other->makeKeyAndOrderFront();
+    }
+    desktop.moveToWorkspace(*others[0]->getRootView()->getPlatformWindow(), 1);
+    others[1]->close();
+    EXPECT_TRUE(window->isActive());
+    others[0]->close();
+}
+
 TEST_F(ZKWindowTest, LeavesTheKeysOfASongToAnotherSong) {
     const ZKRef<ZKDocument> songs[] = {ZKNew<ZKDocument>(), ZKNew<ZKDocument>()};
     const auto open = [](ZKDocument* document) {
