@@ -174,7 +174,8 @@ bool ZKApplication::hearsUser(ZKWindow* window) const {
 }
 
 // A click brings its window to the front before we hear of it. Keys go on to where they were aimed at while a question
-// waits, but disturb no work, and answer nothing that is out of sight on another workspace.
+// waits, but disturb no work. An editor in a host would take them for itself, and on another workspace nobody sees what
+// they answer.
 bool ZKApplication::keepsInputFromWindow(ZKWindow* window, const platform::InputEvent& input) {
     using Kind = platform::InputEvent::Kind;
     if (hearsUser(window))
@@ -187,5 +188,5 @@ bool ZKApplication::keepsInputFromWindow(ZKWindow* window, const platform::Input
         activityWindow->orderFront();
     const bool isKey = input.kind == Kind::KeyDown || input.kind == Kind::KeyUp;
     const bool isAsking = activityWindow && activityWindow == getModalWindow();
-    return !isKey || !isAsking || (window && !window->sharesWorkspaceWith(activityWindow));
+    return !isKey || !isAsking || !window || !window->sharesWorkspaceWith(activityWindow);
 }

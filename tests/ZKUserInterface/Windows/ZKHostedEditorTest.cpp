@@ -62,6 +62,35 @@ TEST_F(ZKHostedEditorTest, LeavesTheKeysToThePanelThatStillAsks) {
     EXPECT_TRUE(host->hasKeyboard());
 }
 
+TEST_F(ZKHostedEditorTest, TakesNoKeysWhileAPanelAsks) {
+    const auto application = ZKNew<ZKApplication>();
+    const SampleHostWindow host(desktop);
+    const auto controller = ZKNew<ZKViewController>();
+    const auto view = SampleView::make({0, 0, 800, 600});
+    view->takesKeys = true;
+    controller->getView()->setFrame(view->getFrame());
+    controller->getView()->addSubview(view);
+    ZKHostedEditor editor;
+    ASSERT_TRUE(editor.open(controller, host->handle(), [] {}));
+    view->getRootView()->makeFirstResponder(view);
+    const auto pressKeyOverEditor = [&] {
+        host->takeKeyboard();
+        desktop.movePointer({900, 600});
+        desktop.pressKey(platform::Key::Escape, u"\x1b");
+        return view->takeLog();
+    };
+    const ZKRef<ZKWindow> panel = ZKNew<ZKWindow>();
+    panel->initWithStyleMask(ZKWindow::Panel);
+    panel->makeKeyAndOrderFront();
+    desktop.later([&] {
+        EXPECT_EQ(pressKeyOverEditor(), "");
+        application->stopModal(1);
+    });
+    EXPECT_EQ(application->runModalForWindow(panel), 1);
+    panel->close();
+    EXPECT_NE(pressKeyOverEditor(), "");
+}
+
 // Some desktops give the keyboard to the host with each click, right before the click itself.
 TEST_F(ZKHostedEditorTest, KeepsOnWritingWhereTheUserClicksIntoTheText) {
     const SampleHostWindow host(desktop);
