@@ -162,11 +162,17 @@ void ZKApplication::beginModalActivity(ZKWindow* window) {
         desktop->endDrag(); // it would keep the pointer from what comes now
 }
 
+// Whoever went to a window on another workspace meanwhile goes on there.
 void ZKApplication::endModalActivity(ZKWindow* window) {
     const auto place = std::find_if(_modalActivities.rbegin(), _modalActivities.rend(),
                                     [window](const ZKRef<ZKWindow>& other) { return other == window; });
     if (place != _modalActivities.rend())
         _modalActivities.erase(std::next(place).base());
+    if (isRunningModally())
+        return;
+    for (ZKWindow* other : ZKEach<ZKWindow>(getWindows()))
+        if (other->isActive() && !other->isKeyWindow())
+            return other->keyboardDidChange(true);
 }
 
 bool ZKApplication::hearsUser(ZKWindow* window) const {

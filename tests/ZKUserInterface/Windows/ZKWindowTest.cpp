@@ -495,6 +495,20 @@ TEST_F(ZKWindowTest, HasTheKeysAgainAsSoonAsAPanelAtWorkIsClosed) {
     EXPECT_TRUE(window->isKeyWindow());
 }
 
+TEST_F(ZKWindowTest, IsTheKeyWindowWhereWorkEndsOnAnotherWorkspace) {
+    const auto panel = ZKNew<ZKWindow>();
+    panel->initWithStyleMask(ZKWindow::Panel);
+    panel->makeKeyAndOrderFront();
+    application->beginModalActivity(panel);
+    desktop.moveToWorkspace(*window->getRootView()->getPlatformWindow(), 1);
+    window->getRootView()->getPlatformWindow()->takeKeyboard();
+    EXPECT_FALSE(window->isKeyWindow());
+    application->endModalActivity(panel);
+    panel->close();
+    EXPECT_TRUE(window->isActive());
+    EXPECT_TRUE(window->isKeyWindow());
+}
+
 TEST_F(ZKWindowTest, DrawsItselfOnceHoweverOftenItComesToTheFront) {
     const auto view = SampleView::make({0, 0, 200, 100});
     window->addSubview(view);
