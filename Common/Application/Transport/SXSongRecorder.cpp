@@ -224,11 +224,9 @@ void SXSongRecorder::finishPlaying() {
             SXPlaySettings::get().playsOriginal = false;
     });
     tellIfNothingWasArmed();
-    ZKBeginDeviceStep(); // another machine may have stopped the song, and then no event of the user ends the step
     finishRecordingFromClock();
     finishTempoTapping();
     uncheckTempoRecordingItems();
-    ZKBeginDeviceStep(); // whoever takes back a tempo that he has tapped keeps his take
     takeRecordedFiles();
 }
 
@@ -244,8 +242,10 @@ void endInterruptedStep(ZKUndoManager* undoManager) {
 
 void SXSongRecorder::takeRecordedFiles() {
     SXArrangement* arrangement = getArrangement();
-    if (_work.getCurrentZoroView() && arrangement && arrangement->hasRecordedFiles())
-        SXEditAssistantPanel::workWithoutPreview([this] { insertRecordedFiles(); });
+    if (!_work.getCurrentZoroView() || !arrangement || !arrangement->hasRecordedFiles())
+        return;
+    ZKBeginDeviceStep(); // whoever takes back a tempo that he has tapped keeps his take
+    SXEditAssistantPanel::workWithoutPreview([this] { insertRecordedFiles(); });
 }
 
 void SXSongRecorder::insertRecordedFiles() {

@@ -15,6 +15,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKDeviceSteps.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 
 namespace {
@@ -243,9 +244,11 @@ void SXSongRecorder::finishRecordingFromClock() {
     ZKAudioTimeManager* timeManager = getTimeManager();
     const bool wasRecording = timeManager->isExclusiveProcessing();
     const bool hasHost = timeManager->getClientMode() != ZKAudioTimeManager::StandAlone;
-    if (const ZKRef<ZKList> beats = timeManager->getExclusiveProcessor(); beats && getArrangement())
+    if (const ZKRef<ZKList> beats = timeManager->getExclusiveProcessor(); beats && getArrangement()) {
+        ZKBeginDeviceStep(); // the machine may have stopped the song, and then no event of the user ends the step
         takeTempoFromBeats(beats, hasHost ? SXTimingFromBeatStamps : SXTimingFromClockTicks,
                            hasHost && !wasRecording ? true : _tempoRecording.stretches);
+    }
     timeManager->setExclusiveProcessing(false);
     if (wasRecording && getArrangement())
         postTempoRecordingDidChange(ZKPostWhenIdle);
@@ -266,6 +269,7 @@ void SXSongRecorder::finishTempoTapping() {
         return;
     const bool followsScrubbing = getTimeManager()->getSyncMode() == ZKAudioTimeManager::Scrubbing;
     if (beats->getCount() > 0) {
+        ZKBeginDeviceStep();
         const bool isTaken = takeTempoFromBeats(
             beats, followsScrubbing ? SXTimingFromTappedBeats : SXTimingFromBeatSequence, followsScrubbing);
         if (!isTaken && beats->getCount() > 1)

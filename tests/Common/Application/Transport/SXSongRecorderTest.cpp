@@ -1,6 +1,7 @@
 #include "Common/Application/Arrangement/SXArrangementView.h"
 #include "Common/Application/Transport/SXTransportBarController.h"
 #include "Common/Application/Transport/SXTransportBarViewController.h"
+#include "ZKUserInterface/Application/ZKDeviceSteps.h"
 #include "tests/Common/Application/Application/SampleStudio.h"
 #include "tests/ZKAudio/Midi/SampleMidiDevices.h"
 
@@ -300,6 +301,17 @@ TEST_F(SXSongRecorderTest, TakesAMarkerBackByItsNameThatWasMadeWhileTheSongPlaye
     EXPECT_EQ(takeUndoTitle(), "Create Marker");
     phrase->getUndoManager()->undo();
     EXPECT_EQ(phrase->getTimeTrack()->getTimeMarkers()->getCount(), 0);
+}
+
+// A note's preview ends while the note is dragged, too.
+TEST_F(SXSongRecorderTest, LeavesTheUsersStepToHimWhereItHasChangedNothing) {
+    const int32_t trackCount = phrase->getTracks()->getCount();
+    perform("SXStartPlayingAction");
+    device->render(0.5);
+    perform("SXStopPlayingAction");
+    phrase->addNewTrack();
+    ZKTakeOpenStepBack(phrase->getUndoManager());
+    EXPECT_EQ(phrase->getTracks()->getCount(), trackCount);
 }
 
 /// A take of 2.5 seconds, in which four notes are played, one each half second.
