@@ -98,8 +98,10 @@ void SXArrangementView::changeScales(float pixelsPerSecond, float trackHeight, i
 void SXArrangementView::updateFrameToContent() {
     const float formerOriginX = _originX;
     const ZKRect visibleRect = getVisibleRect();
-    if (updateFrame() && _originX != formerOriginX)
-        scrollToNewContent({visibleRect.x + _originX - formerOriginX, visibleRect.y});
+    if (!updateFrame() || _originX == formerOriginX)
+        return;
+    _mouseDownLocation.x += _originX - formerOriginX;
+    scrollToNewContent({visibleRect.x + _originX - formerOriginX, visibleRect.y});
 }
 
 /// True when it has changed.

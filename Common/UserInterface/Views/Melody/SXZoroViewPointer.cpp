@@ -48,6 +48,7 @@ void SXZoroView::trackMouse(ZKEvent* event) {
     closeStep(); // what was being typed, here or in another window: a drag that changes nothing takes its own step back
     _abortsMouseTracking = false;
     ZKPoint point = convertPointFromScreen(event->getMouseLocation());
+    ZKPoint origin{_originX, _originY};
     int32_t keyFlags = event->getKeyFlags();
     mouseDown(point, keyFlags, event->getClickCount());
     while (!_abortsMouseTracking) {
@@ -59,10 +60,12 @@ void SXZoroView::trackMouse(ZKEvent* event) {
         if (next->getType() == ZKEvent::FlagsChanged) {
             handleOtherEvent(next);
         } else if (next->getType() == ZKEvent::MouseMoved) {
-            const ZKPoint previousPoint = std::exchange(point, convertPointFromScreen(next->getMouseLocation()));
-            mouseDragged(point, previousPoint, keyFlags);
+            // What is dragged far out gives the song more room since the last event, and moves all that is seen.
+            const ZKPoint previousPoint{point.x + _originX - origin.x, point.y + _originY - origin.y};
+            mouseDragged(convertPointFromScreen(next->getMouseLocation()), previousPoint, keyFlags);
             if (getRootView())
                 point = convertPointFromScreen(next->getMouseLocation()); // the drag may have scrolled the view
+            origin = {_originX, _originY};
         } else if (next->getType() == ZKEvent::MouseUp) {
             return mouseUp(convertPointFromScreen(next->getMouseLocation()), keyFlags);
         }

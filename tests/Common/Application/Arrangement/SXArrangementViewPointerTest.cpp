@@ -181,6 +181,27 @@ TEST_F(SXArrangementViewPointerTest, KeepsTheMelodyBelowThePointerWhereBarsOrBea
         }
 }
 
+// Then the song gets more bars on its left, and what is seen moves within the view.
+TEST_F(SXArrangementViewPointerTest, KeepsTheMelodyBelowThePointerThatIsDraggedFarBeforeTheSong) {
+    const int32_t last = countNotes(1) - 1;
+    const double start = tracks.getNote(1, last)->getStartTime();
+    view->scrollToTime(SXZoroView::AtLeft, start - 4);
+    const auto room = static_cast<int>(getBounds(1, last).x - view->getVisibleRect().x);
+    for (const int distance : {20 - room, -12}) {
+        const ZKPoint place = inNote(1, last, atStart);
+        const platform::PixelPoint from = TracksFixture::at(view, place.x, place.y);
+        for (int step = 1; step <= 4; ++step)
+            tracks.desktop.later([=, this] { tracks.desktop.movePointer({from.x + distance * step / 4, from.y}); });
+        tracks.desktop.later([=, this] { tracks.desktop.release({from.x + distance, from.y}); });
+        tracks.desktop.press(from);
+        tracks.endUserAction();
+        EXPECT_NEAR(tracks.getNote(1, last)->getStartTime() - start, distance / view->getPixelsPerSecond(), 0.02)
+            << distance;
+        tracks.phrase->getUndoManager()->undo();
+        tracks.draw();
+    }
+}
+
 TEST_F(SXArrangementViewPointerTest, FindsPlacesBetweenTheBeatsForAMelodyThatIsDraggedThere) {
     view->setQuantizeQuanta(SXQuantaPerQuarterNote);
     const int32_t quanta = tracks.getNote(1, 0)->getCurrentScorePositionQuanta();
