@@ -314,6 +314,7 @@ private:
     void hideLaunchProgress();
     bool reviewDocuments();
     void saveWindowGeometries();
+    ZKWindow* findMainWindowFor(const ZKWindow* panel);
 
     struct ModalLoop;
     static void endModalLoop(ModalLoop& loop, int32_t result);

@@ -61,10 +61,20 @@ void ZKApplication::setKeyWindow(ZKWindow* window) {
         windows->moveObjectToFront(window);
     if (!window->isPanel())
         return setMainWindow(window);
-    for (ZKWindow* other : ZKEach<ZKWindow>(windows))
-        if (!other->isPanel() && !isMenu(other))
-            return setMainWindow(other);
-    setMainWindow(nullptr);
+    setMainWindow(findMainWindowFor(window));
+}
+
+// The one that was used last, if need be on another workspace.
+ZKWindow* ZKApplication::findMainWindowFor(const ZKWindow* panel) {
+    ZKWindow* found = nullptr;
+    for (ZKWindow* window : ZKEach<ZKWindow>(getWindows())) {
+        if (window->isPanel() || isMenu(window))
+            continue;
+        if (window->sharesWorkspaceWith(panel))
+            return window;
+        found = found ? found : window;
+    }
+    return found;
 }
 
 void ZKApplication::setMainWindow(ZKWindow* window) {

@@ -98,6 +98,7 @@ private:
     void activate() const;
     void withdraw() const;
     uint32_t findWorkspace() const;
+    void goToUser() const;
     void askForState(bool isSet, std::string_view first, std::string_view second) const;
     void usePointer(xcb_cursor_t pointer);
     void openEar();

@@ -30,6 +30,7 @@ void XWindow::appear() {
         setFrame(_frame);
     _handler.windowWillAppear();
     xcb_map_window(_connection, _id);
+    goToUser();
     if (_comesToFront)
         activate();
     xcb_flush(_connection);
@@ -159,6 +160,16 @@ uint32_t XWindow::findWorkspace() const {
     const XConnection::Property seen =
         _connection.property(_connection.root(), _connection.atom("_NET_CURRENT_DESKTOP"));
     return seen.numbers().empty() ? 0 : seen.numbers().front();
+}
+
+// KWin and Openbox show a question on the workspace of the song, though the user is at the mixer on another one.
+void XWindow::goToUser() const {
+    const XWindow* usedWindow =
+        _isManaged && _options.kind == WindowKind::Floating ? _system.findWindowWithKeyboard() : nullptr;
+    if (usedWindow)
+        _connection.sendMessage(_connection.root(), _id, _connection.atom("_NET_WM_DESKTOP"),
+                                {usedWindow->findWorkspace(), 1, 0, 0, 0},
+                                XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY);
 }
 
 bool XWindow::sharesWorkspaceWith(const Window& other) const {

@@ -101,6 +101,11 @@ xcb_window_t XWindowSystem::findManagedWindow() const {
     return _connection.root();
 }
 
+XWindow* XWindowSystem::findWindowWithKeyboard() const {
+    const auto place = std::ranges::find_if(_windows, [](const auto& entry) { return entry.second->hasKeyboard(); });
+    return place == _windows.end() ? nullptr : place->second;
+}
+
 XWindow* XWindowSystem::findDropTarget(xcb_window_t id) const {
     for (const auto& [ownId, window] : _windows)
         if (id != noWindow && window->hostWithoutDrops() == id)

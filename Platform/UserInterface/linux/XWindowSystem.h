@@ -54,6 +54,7 @@ public:
     bool hidesUtilityWindows();
     /// One of ours that has such a frame, or the root where none has.
     xcb_window_t findManagedWindow() const;
+    XWindow* findWindowWithKeyboard() const;
     /// Stands for all our windows together.
     xcb_window_t windowGroup() const { return _windowGroup; }
     /// The one that hears of drags over that window.

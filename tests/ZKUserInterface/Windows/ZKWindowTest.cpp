@@ -452,6 +452,28 @@ TEST_F(ZKWindowTest, LeavesTheKeysToTheWindowThatWasUsedBefore) {
     }
 }
 
+// Or the transport bar beside one song would play another one, which is not seen.
+TEST_F(ZKWindowTest, WorksOnTheDocumentOfThePanelsWorkspace) {
+    const ZKRef<ZKWindow> other = ZKNew<ZKWindow>();
+    other->initWithStyleMask(ZKWindow::DocumentStyle);
+    const ZKRef<ZKWindow> panel = ZKNew<ZKWindow>();
+    panel->initWithStyleMask(ZKWindow::Panel | ZKWindow::Floating);
+    const auto usePanel = [&] {
+        other->makeKeyAndOrderFront();
+        panel->makeKeyAndOrderFront();
+    };
+    usePanel();
+    EXPECT_TRUE(other->isMainWindow());
+    desktop.moveToWorkspace(*other->getRootView()->getPlatformWindow(), 1);
+    usePanel();
+    EXPECT_TRUE(window->isMainWindow());
+    desktop.moveToWorkspace(*window->getRootView()->getPlatformWindow(), 1);
+    usePanel();
+    EXPECT_TRUE(other->isMainWindow()) << "where no document is seen beside it";
+    panel->close();
+    other->close();
+}
+
 TEST_F(ZKWindowTest, LeavesTheKeysToAWindowOfTheSameWorkspace) {
     ZKRef<ZKWindow> others[2];
     for (ZKRef<ZKWindow>& other : others) {

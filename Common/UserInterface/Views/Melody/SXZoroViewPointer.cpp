@@ -62,7 +62,8 @@ void SXZoroView::trackMouse(ZKEvent* event) {
         } else if (next->getType() == ZKEvent::MouseMoved) {
             // What is dragged far out gives the song more room since the last event, and moves all that is seen.
             const ZKPoint previousPoint{point.x + _originX - origin.x, point.y + _originY - origin.y};
-            mouseDragged(convertPointFromScreen(next->getMouseLocation()), previousPoint, keyFlags);
+            point = convertPointFromScreen(next->getMouseLocation());
+            mouseDragged(point, previousPoint, keyFlags);
             if (getRootView())
                 point = convertPointFromScreen(next->getMouseLocation()); // the drag may have scrolled the view
             origin = {_originX, _originY};
