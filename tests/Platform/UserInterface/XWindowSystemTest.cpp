@@ -60,6 +60,10 @@ public:
                 showBehindOthers(reinterpret_cast<const xcb_map_request_event_t&>(*event).window);
             if ((event->response_type & 0x7F) == XCB_UNMAP_NOTIFY)
                 _withdrawnWindow = reinterpret_cast<const xcb_unmap_notify_event_t&>(*event).window;
+            const auto& message = reinterpret_cast<const xcb_client_message_event_t&>(*event);
+            if ((event->response_type & 0x7F) == XCB_CLIENT_MESSAGE &&
+                message.type == _connection.atom("_NET_WM_DESKTOP"))
+                moveToWorkspace(message.window, message.data.data32[0]);
             if ((event->response_type & 0x7F) != XCB_CONFIGURE_REQUEST)
                 continue;
             const auto& request = reinterpret_cast<const xcb_configure_request_event_t&>(*event);
@@ -89,6 +93,12 @@ public:
     void setName(std::string_view name) {
         _connection.setProperty(_connection.root(), _connection.atom("_NET_WM_NAME"), _connection.atom("UTF8_STRING"),
                                 name);
+        finish();
+    }
+    void moveToWorkspace(uintptr_t window, uint32_t number) {
+        const uint32_t workspace[] = {number};
+        _connection.setProperty(static_cast<xcb_window_t>(window), _connection.atom("_NET_WM_DESKTOP"),
+                                XCB_ATOM_CARDINAL, workspace);
         finish();
     }
     uintptr_t withdrawnWindow() const { return _withdrawnWindow; }
@@ -789,6 +799,24 @@ TEST_F(XWindowSystemTest, AsksInFrontOfTheOtherFloatingWindows) {
     desktop.settle();
     manager.work();
     EXPECT_EQ(manager.lastPutAboveAnother(), windows.front()->handle());
+}
+
+// KWin shows it beside the song, which may be on another workspace.
+TEST_F(XWindowSystemTest, AsksBesideTheWindowThatIsUsed) {
+    SlowWindowManager manager;
+    Stranger others({0, 0, 1, 1});
+    const auto song = open({0, 0, 100, 100}, handler);
+    const auto mixer = desktop.system->createWindow({.frame = {0, 0, 90, 90}, .isPanel = true}, handler);
+    mixer->showAtOnce();
+    manager.work();
+    manager.moveToWorkspace(song->handle(), 0);
+    manager.moveToWorkspace(mixer->handle(), 1);
+    mixer->takeKeyboard();
+    desktop.settle();
+    const auto question = desktop.system->createWindow({.kind = WindowKind::Floating, .frame = {0, 0, 9, 9}}, handler);
+    question->showAtOnce();
+    manager.work();
+    EXPECT_EQ(others.property(question->handle(), "_NET_WM_DESKTOP"), std::vector<uint32_t>{1});
 }
 
 // Openbox would put it behind the transport bar, together with the panel that it belongs to.
