@@ -13,18 +13,11 @@
 class HostSong;
 
 /// The plug-in on one track: it gets the song's messages and the transport, and fills the track's channels.
-class HostInstance final : public PlugInHost {
+class HostInstance : public PlugInHost {
 public:
-    /// What the plug-in has done with a control in its editor.
-    struct ControlEvent {
-        enum Kind : uint8_t { Touched, Changed, Released } kind;
-        int32_t control;
-        double value;
-    };
-
     /// Raises HostException when the plug-in refuses.
     HostInstance(const PlugInType& type, double sampleRate);
-    ~HostInstance();
+    virtual ~HostInstance();
     HostInstance(const HostInstance&) = delete;
     HostInstance& operator=(const HostInstance&) = delete;
 
@@ -50,7 +43,6 @@ public:
     /// False for a state that is none.
     bool setState(std::span<const std::byte> state);
     void setBypassed(bool isBypassed) { _isBypassed = isBypassed; }
-    std::vector<ControlEvent> takeControlEvents() { return std::exchange(_controlEvents, {}); }
     void setLoop(std::function<void()> runOnce) { _runLoopOnce = std::move(runOnce); }
 
     // -- For the plug-in
@@ -58,12 +50,9 @@ public:
     const PlugInTransport& getTransport() override { return _transport; }
     bool isBypassed() override { return _isBypassed; }
     double getSampleRate() override { return _sampleRate; }
-    void controlTouched(int32_t control) override { _controlEvents.push_back({ControlEvent::Touched, control, 0}); }
-    void controlChanged(int32_t control, double value) override {
-        _controlEvents.push_back({ControlEvent::Changed, control, value});
-        _process->setControlValue(control, value);
-    }
-    void controlReleased(int32_t control) override { _controlEvents.push_back({ControlEvent::Released, control, 0}); }
+    void controlTouched(int32_t control) override {}
+    void controlChanged(int32_t control, double value) override { _process->setControlValue(control, value); }
+    void controlReleased(int32_t control) override {}
     void runLoopOnce() override {
         if (_runLoopOnce)
             _runLoopOnce();
@@ -94,7 +83,6 @@ private:
     std::vector<float*> _outputs;
     std::optional<Cycle> _cycle;
     std::bitset<16 * keyCount> _heldNotes;
-    std::vector<ControlEvent> _controlEvents;
     std::function<void()> _runLoopOnce;
     std::atomic<bool> _isBypassed{false};
     std::atomic<bool> _isOffline{false};

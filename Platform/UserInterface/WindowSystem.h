@@ -102,7 +102,6 @@ public:
     virtual void bringToFront() = 0;
     virtual void sendToBack() = 0;
     virtual void setMinimized(bool isMinimized) = 0;
-    virtual void setMaximized(bool isMaximized) = 0;
     virtual bool isVisible() const = 0;
     virtual bool isMinimized() const = 0;
     virtual bool isMaximized() const = 0;

@@ -84,6 +84,24 @@ public:
     ZKRef<ZKApplication> application;
 };
 
+/// Hears what the plug-in does with controls in its editor.
+class ListeningInstance : public HostInstance {
+public:
+    enum ControlEvent : uint8_t { Touched, Changed, Released };
+    using HostInstance::HostInstance;
+
+    std::vector<ControlEvent> takeControlEvents() { return std::exchange(_events, {}); }
+    void controlTouched(int32_t control) override { _events.push_back(Touched); }
+    void controlChanged(int32_t control, double value) override {
+        _events.push_back(Changed);
+        HostInstance::controlChanged(control, value);
+    }
+    void controlReleased(int32_t control) override { _events.push_back(Released); }
+
+private:
+    std::vector<ControlEvent> _events;
+};
+
 class HostWindowTest : public Test {
 protected:
     HostWindowTest() {
@@ -106,7 +124,7 @@ protected:
     platform::MemoryWindowSystem desktop;
     ZKPoolScope pool;
     SampleEditorProduct product;
-    std::optional<HostInstance> instance;
+    std::optional<ListeningInstance> instance;
     std::unique_ptr<HostWindow> window;
 };
 
@@ -187,11 +205,8 @@ TEST_F(HostWindowTest, HearsOfWhatIsDoneToControls) {
     move(0.25F, ZKActionPhase::Began);
     move(0.5F, ZKActionPhase::Continues);
     move(1, ZKActionPhase::Ended);
-    std::vector<HostInstance::ControlEvent::Kind> kinds;
-    for (const HostInstance::ControlEvent& event : instance->takeControlEvents())
-        kinds.push_back(event.kind);
-    using enum HostInstance::ControlEvent::Kind;
-    EXPECT_THAT(kinds, ElementsAre(Touched, Changed, Changed, Changed, Released));
+    using enum ListeningInstance::ControlEvent;
+    EXPECT_THAT(instance->takeControlEvents(), ElementsAre(Touched, Changed, Changed, Changed, Released));
     EXPECT_FLOAT_EQ(processor->getParameterValue(0), processor->getParameterMaxValue(0));
 }
 
@@ -200,9 +215,7 @@ TEST_F(HostWindowTest, HearsThatASliderIsLetGoWhenTheEditorIsClosed) {
     editor().setProcessorParameterAtIndex(0, 0, ZKActionPhase::Began);
     instance->takeControlEvents();
     window = nullptr;
-    const std::vector<HostInstance::ControlEvent> events = instance->takeControlEvents();
-    ASSERT_EQ(events.size(), 1U);
-    EXPECT_EQ(events[0].kind, HostInstance::ControlEvent::Released);
+    EXPECT_THAT(instance->takeControlEvents(), ElementsAre(ListeningInstance::Released));
 }
 
 TEST_F(HostWindowTest, LivesInTheWindowOfAnotherProgram) {

@@ -247,17 +247,14 @@ int32_t SXArrangementView::takeDraggedQuanta() {
     const int32_t position = note->getCurrentScorePositionQuanta();
     const int32_t melodyStart = SXGetScoreStart(getCurrentMelody()->getMelodyNotes());
     const int32_t direction = _timeDragRemainder < 0 ? -1 : 1;
-    const auto getSeconds = [&](int32_t quanta) {
-        return timeTrack->getTimeForQuanta(position + quanta) - timeTrack->getTimeForQuanta(position);
+    const auto getNext = [&](int32_t quanta) {
+        return quanta +
+               (_dragQuanta < 0 ? SXGetBarStep(timeTrack, melodyStart + quanta, direction) : direction * _dragQuanta);
     };
+    const auto getSeconds = [&](int32_t quanta) { return SXGetStepDuration(timeTrack, position, quanta); };
     int32_t taken = 0;
-    for (;;) {
-        const int32_t next = taken + (_dragQuanta < 0 ? SXGetBarStep(timeTrack, melodyStart + taken, direction)
-                                                      : direction * _dragQuanta);
-        if (std::abs(getSeconds(next)) > std::abs(_timeDragRemainder))
-            break;
+    for (int32_t next = getNext(0); std::abs(getSeconds(next)) <= std::abs(_timeDragRemainder); next = getNext(next))
         taken = next;
-    }
     _timeDragRemainder -= getSeconds(taken);
     return taken;
 }

@@ -141,7 +141,6 @@ private:
 
     void selectPressedNote(bool extends);
     SXMelodyNote* getGrabbedNote() const;
-    double getQuantizeStepDuration(SXMelodyNote* note);
     void dragSelectionRect(ZKPoint point);
     bool chooseDragDirection(ZKPoint point);
     void dragNotes(ZKPoint point, ZKPoint previousPoint);
@@ -149,7 +148,7 @@ private:
     void showDragImage(ZKPoint point);
     void dragPitch(float cents);
     void dragTime(double seconds);
-    double getDragStep(int32_t direction);
+    double getGridStep(int32_t direction);
     int32_t getDragStepQuanta(int32_t direction);
     bool changeTime(double seconds, int32_t direction);
 

@@ -56,8 +56,8 @@ void OVEditorView::mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) {
         selectAllNotes();
     else if (_currentRepresentation)
         _currentRepresentation->deselectAllSubRepresentations();
-    if (SXMelodyNote* note = getGrabbedNote()) {
-        _quantizeStepDuration = getQuantizeStepDuration(note);
+    if (getGrabbedNote()) {
+        _quantizeStepDuration = getGridStep(1);
         _stretchMovesStart = _mouseRepresentation->getHitFraction().x < 0.5F;
         _grabbedRect = _mouseRepresentation->getBounds();
     }
@@ -80,15 +80,6 @@ void OVEditorView::selectPressedNote(bool extends) {
 
 SXMelodyNote* OVEditorView::getGrabbedNote() const {
     return _mouseRepresentation ? ZKCast<SXMelodyNote>(_mouseRepresentation->getDisplayedItem()) : nullptr;
-}
-
-/// In seconds, where the note is; 0 for free drags.
-double OVEditorView::getQuantizeStepDuration(SXMelodyNote* note) {
-    const SXTimeTrack* timeTrack = getArrangement()->getTimeTrack();
-    const int32_t quanta = note->getCurrentScorePositionQuanta();
-    const double time = timeTrack->getTimeForQuanta(quanta);
-    return _dragQuanta < 0 ? timeTrack->getSecondsPerBarAtTime(time)
-                           : timeTrack->getTimeForQuanta(quanta + _dragQuanta) - time;
 }
 
 // -- The pointer moves
@@ -185,20 +176,18 @@ void OVEditorView::dragTime(double seconds) {
     _timeDragRemainder += seconds;
     const int32_t direction = _timeDragRemainder < 0 ? -1 : 1;
     while (getGrabbedNote()) {
-        const double step = getDragStep(direction);
+        // A note that is moved may come to bars of another length.
+        const double step = _tool == SXEditTimeStretchTool ? direction * _quantizeStepDuration : getGridStep(direction);
         if (std::abs(_timeDragRemainder) < std::abs(step) || !changeTime(step, direction))
             return;
         _timeDragRemainder -= step;
     }
 }
 
-/// In seconds. A note that is moved may come to bars of another length.
-double OVEditorView::getDragStep(int32_t direction) {
-    if (_tool == SXEditTimeStretchTool)
-        return direction * _quantizeStepDuration;
-    const SXTimeTrack* timeTrack = getArrangement()->getTimeTrack();
-    const int32_t place = getGrabbedNote()->getCurrentScorePositionQuanta();
-    return timeTrack->getTimeForQuanta(place + getDragStepQuanta(direction)) - timeTrack->getTimeForQuanta(place);
+/// In seconds, where the note is; 0 for free drags.
+double OVEditorView::getGridStep(int32_t direction) {
+    return SXGetStepDuration(getArrangement()->getTimeTrack(), getGrabbedNote()->getCurrentScorePositionQuanta(),
+                             getDragStepQuanta(direction));
 }
 
 int32_t OVEditorView::getDragStepQuanta(int32_t direction) {

@@ -34,7 +34,6 @@ public:
     void bringToFront() override;
     void sendToBack() override;
     void setMinimized(bool isMinimized) override;
-    void setMaximized(bool isMaximized) override;
     bool isVisible() const override { return _isVisible; }
     bool isMinimized() const override { return _isMinimized; }
     bool isMaximized() const override { return _isMaximized; }
@@ -99,7 +98,6 @@ private:
     void withdraw() const;
     uint32_t findWorkspace() const;
     void goToUser() const;
-    void askForState(bool isSet, std::string_view first, std::string_view second) const;
     void usePointer(xcb_cursor_t pointer);
     void openEar();
     /// Ours, which this one is embedded in, or none.

@@ -117,17 +117,6 @@ void XWindow::setMinimized(bool isMinimized) {
     xcb_flush(_connection);
 }
 
-void XWindow::askForState(bool isSet, std::string_view first, std::string_view second) const {
-    _connection.sendMessage(_connection.root(), _id, _connection.atom("_NET_WM_STATE"),
-                            {isSet, _connection.atom(first), _connection.atom(second), 1, 0},
-                            XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY);
-    xcb_flush(_connection);
-}
-
-void XWindow::setMaximized(bool isMaximized) {
-    askForState(isMaximized, "_NET_WM_STATE_MAXIMIZED_VERT", "_NET_WM_STATE_MAXIMIZED_HORZ");
-}
-
 void XWindow::didChangeState() {
     const XConnection::Property states = _connection.property(_id, _connection.atom("_NET_WM_STATE"));
     const auto has = [&](std::string_view name) {

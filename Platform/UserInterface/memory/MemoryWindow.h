@@ -28,7 +28,6 @@ public:
     void bringToFront() override;
     void sendToBack() override;
     void setMinimized(bool isMinimized) override;
-    void setMaximized(bool isMaximized) override;
     bool isVisible() const override { return _isVisible; }
     bool isMinimized() const override { return _isMinimized; }
     bool isMaximized() const override { return _isMaximized; }
@@ -50,6 +49,7 @@ public:
     const std::string& title() const { return _options.title; }
     PointerShape shape() const { return _shape; }
     bool acceptsDrops() const { return _acceptsDrops; }
+    void setMaximized(bool isMaximized);
     void setWorkspace(int workspace) { _workspace = workspace; }
     /// On the screen, also for a window within another.
     PixelRect screenFrame() const;

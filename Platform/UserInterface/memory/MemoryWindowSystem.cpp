@@ -223,6 +223,10 @@ void MemoryWindowSystem::resizeByHand(Window& window, int width, int height) {
     window.setFrame({frame.x, frame.y, width, height});
 }
 
+void MemoryWindowSystem::maximizeByHand(Window& window, bool isMaximized) {
+    static_cast<MemoryWindow&>(window).setMaximized(isMaximized);
+}
+
 void MemoryWindowSystem::moveToWorkspace(Window& window, int workspace) {
     static_cast<MemoryWindow&>(window).setWorkspace(workspace);
 }

@@ -43,6 +43,7 @@ public:
                             uint8_t allowedOperations = CopyDragOperation);
     void pressCloseButton(Window& window);
     void resizeByHand(Window& window, int width, int height);
+    void maximizeByHand(Window& window, bool isMaximized);
     void moveToWorkspace(Window& window, int workspace);
     void passTime(double seconds) { _now += seconds; }
     /// The user is logged out while the program still runs.

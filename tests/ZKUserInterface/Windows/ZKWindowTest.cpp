@@ -220,11 +220,11 @@ TEST_F(SongWindowTest, DoNotWanderFromStartToStart) {
 
 TEST_F(ZKWindowTest, IsNotMovedWhileItFillsTheScreen) {
     platform::Window* platformWindow = window->getRootView()->getPlatformWindow();
-    platformWindow->setMaximized(true);
+    desktop.maximizeByHand(*platformWindow, true);
     const ZKRect frame = window->getFrame();
     window->setFrameOrigin({300, 200});
     EXPECT_EQ(window->getFrame(), frame);
-    platformWindow->setMaximized(false);
+    desktop.maximizeByHand(*platformWindow, false);
     window->setFrameOrigin({300, 200});
     EXPECT_EQ(window->getFrameOrigin(), (ZKPoint{300, 200}));
 }

@@ -18,6 +18,10 @@ int32_t SXGetBarStep(const SXTimeTrack* timeTrack, const ZKList* notes, int32_t 
     return SXGetBarStep(timeTrack, SXGetScoreStart(notes), direction);
 }
 
+double SXGetStepDuration(const SXTimeTrack* timeTrack, int32_t quanta, int32_t step) {
+    return timeTrack->getTimeForQuanta(quanta + step) - timeTrack->getTimeForQuanta(quanta);
+}
+
 int32_t SXGetScoreStart(const ZKList* notes) {
     const SXMelodyNote* first = notes->getFirstObject<SXMelodyNote>();
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))

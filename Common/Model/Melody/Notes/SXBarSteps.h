@@ -12,6 +12,9 @@ int32_t SXGetBarStep(const SXTimeTrack* timeTrack, int32_t quanta, int32_t direc
 /// From where the notes begin.
 int32_t SXGetBarStep(const SXTimeTrack* timeTrack, const ZKList* notes, int32_t direction);
 
+/// How long it is from there, in seconds: less than 0 for a step back.
+double SXGetStepDuration(const SXTimeTrack* timeTrack, int32_t quanta, int32_t step);
+
 /// Where the notes begin, in quanta. Their place in the score tells it: played notes start beside the beat, and some
 /// with a breath.
 int32_t SXGetScoreStart(const ZKList* notes);

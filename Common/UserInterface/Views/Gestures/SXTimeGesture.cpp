@@ -1,9 +1,9 @@
 #include "Common/UserInterface/Views/Gestures/SXTimeGesture.h"
 
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/Notes/SXBarSteps.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Representations/Editor/SXEditorNoteRep.h"
 #include "ZKFoundation/ZKFoundation.h"
 
@@ -18,10 +18,8 @@ SXTimeGesture::SXTimeGesture(SXEditorView* view) : SXNoteGesture(view) {
 }
 
 double SXTimeGesture::getStepDuration(int32_t direction) const {
-    const SXTimeTrack* timeTrack = _view->getArrangement()->getTimeTrack();
     const int32_t place = getGrabbedNote()->getCurrentScorePositionQuanta();
-    return std::abs(timeTrack->getTimeForQuanta(place + direction * getSnapQuanta()) -
-                    timeTrack->getTimeForQuanta(place));
+    return std::abs(SXGetStepDuration(_view->getArrangement()->getTimeTrack(), place, direction * getSnapQuanta()));
 }
 
 // Where the notes can't follow, they wait until the pointer comes back.
