@@ -1,10 +1,8 @@
 #include "Common/Application/Application/SXProgram.h"
 
 #include "Common/Application/Application/SXSonopticApplication.h"
-#include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Help/SXOnlineHelp.h"
 #include "Common/Application/Reports/ZKReportCommands.h"
-#include "Common/Model/Arrangements/SXArrangement.h"
 #include "Platform/CrashedThreads.h"
 #include "Platform/OpenFileLimit.h"
 #include "Platform/Threads.h"
@@ -23,7 +21,6 @@
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
 #include <cstdlib>
-#include <vector>
 
 namespace {
 
@@ -32,48 +29,12 @@ void wakeDesktop() noexcept {
         desktop->wake();
 }
 
-/// They are in no song.
-std::vector<ZKSoundFile*> findRunningTakes(ZKApplication* application) {
-    std::vector<ZKSoundFile*> takes;
-    for (ZKDocument* document : ZKEach<ZKDocument>(application->getDocuments())) {
-        auto* song = ZKCast<SXArrangementDocument>(document);
-        ZKAudioMixer* mixer = song && song->getArrangement() ? song->getArrangement()->getAudioMixer() : nullptr;
-        if (!mixer || mixer->getRecordingMode() != ZKAudioMixer::PunchRecording)
-            continue;
-        for (const ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(mixer->getTracks()))
-            if (ZKSoundFile* take = track->getRecordingSoundFile())
-                takes.push_back(take);
-    }
-    return takes;
-}
-
-ZKString* tellOfTake(ZKSoundFile* take) {
-    return ZKString::createWithFormatString(
-        ZKLocalizedString("The recording that was running is in %@.", "Application"),
-        take->getFilePath()->getPosixPath());
-}
-
-/// What the main thread has not come to write is still in memory.
-void keepRunningTakes(ZKApplication* application, ZKList* sentences) {
-    for (ZKSoundFile* take : findRunningTakes(application)) {
-        sentences->addObject(tellOfTake(take));
-        ZKCallWithoutRaising([take] { take->syncWriteBuffersInCrash(); });
-    }
-}
-
-void noteRunningTakes(ZKApplication* application) {
-    const ZKRef<ZKList> sentences = ZKNew<ZKList>();
-    for (ZKSoundFile* take : findRunningTakes(application))
-        sentences->addObject(tellOfTake(take));
-    ZKTellNextStartIfKilled(sentences);
-}
-
 // On the main thread, or on another one when that has crashed. The thread that has crashed is held meanwhile. Whatever
 // else runs is left alone.
 void keepCopiesInCrash(ZKApplication* application) {
     const ZKScopeExit end([] { platform::letCrashGoOn(); });
     const ZKRef<ZKList> takes = ZKNew<ZKList>();
-    ZKCallWithoutRaising([&] { keepRunningTakes(application, takes); }); // who keeps a copy may stop them
+    ZKCallWithoutRaising([&] { SXUnsavedTakes::keepRunning(application, takes); }); // who keeps a copy may stop them
     ZKKeepCopiesForNextStart(application, takes);
     ZKAudioVSTPlugIn::findCrashedEffect();
 }
@@ -92,16 +53,16 @@ SXProgram::SXProgram() : _endRequests(wakeDesktop, platform::Milliseconds(30'000
         if (platform::beginToSaveAfterCrash())
             keepCopiesInCrash(_application);
         noteEndRequests();
-        noteRunningTakes(_application);
+        _unsavedTakes.follow(_application);
     });
     platform::holdCrashedThreads(platform::Milliseconds(10'000));
     // Then all is saved, or discarded.
     ZKTask::getCurrentTask()->addExitHandler(
-        [](void* program) {
+        [](void*) {
             platform::holdCrashedThreads(platform::Milliseconds(0));
-            noteRunningTakes(static_cast<SXProgram*>(program)->_application);
+            ZKTellNextStartIfKilled(ZKSharedList());
         },
-        this);
+        nullptr);
     _mainThreadWatcher = platform::Thread::start([this] {
         if (platform::waitForCrashOfMainThread())
             ZKEnter([this] { keepCopiesInCrash(_application); });

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Common/Application/Application/SXUnsavedTakes.h"
 #include "Platform/EndRequests.h"
 #include "Platform/Threads.h"
 #include "ZKAudio/UserInterface/ZKAudioEffectPanels.h"
@@ -47,5 +48,6 @@ private:
     std::optional<double> _endRequestTime; ///< since when the user is still to answer
     ZKAudioEffectPanels _effectPanels;
     ZKRef<SXSonopticApplication> _application;
+    SXUnsavedTakes _unsavedTakes;
     platform::Thread _mainThreadWatcher; ///< saves what can be saved when the main thread crashes
 };

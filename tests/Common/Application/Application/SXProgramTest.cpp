@@ -556,23 +556,35 @@ TEST_F(SXCrashTest, KeepsAllOfTheRecordingThatWasRunning) {
 }
 
 // As in a power failure, it has no time to say anything then.
-TEST_F(SXCrashTest, TellsOfTheRecordingThatWasRunningWhenItWasKilled) {
-    const auto recordAndBeKilled = [this](bool isEnded) {
+TEST_F(SXCrashTest, TellsWhereUnsavedRecordingsAreWhenItWasKilled) {
+    const auto recordAndBeKilled = [this](const std::function<void()>& goOn) {
         platform::MemorySoundCards cards;
         recordIn(cards, 700);
         program->runOnce(0);
-        if (isEnded)
-            program->getApplication()->stopPlaying();
+        goOn();
         program->runOnce(0);
         std::raise(SIGKILL);
     };
-    EXPECT_EXIT(recordAndBeKilled(false), KilledBySignal(SIGKILL), "");
-    launch();
-    EXPECT_THAT(answerAlert(desktop, "OK", [this] { ZKTellOfKeptCopies(program->getApplication()); }),
-                HasSubstr("The recording that was running is in " + folder / "Track 1_1.wav"));
-    ZKTellOfKeptCopies(program->getApplication()); // once
-    program = nullptr;
-    EXPECT_EXIT(recordAndBeKilled(true), KilledBySignal(SIGKILL), "");
+    const auto getToldAfter = [&](const std::function<void()>& goOn) {
+        EXPECT_EXIT(recordAndBeKilled(goOn), KilledBySignal(SIGKILL), "");
+        launch();
+        std::string told = answerAlert(desktop, "OK", [this] { ZKTellOfKeptCopies(program->getApplication()); });
+        ZKTellOfKeptCopies(program->getApplication()); // once
+        program = nullptr;
+        return told;
+    };
+    const auto stop = [this] { program->getApplication()->stopPlaying(); };
+    EXPECT_THAT(getToldAfter([] {}), HasSubstr("The recording that was running is in " + folder / "Track 1_1.wav"));
+    EXPECT_THAT(getToldAfter(stop), HasSubstr("A recording that was not saved is in " + folder / "Track 1_2.wav"));
+
+    const auto save = [&] {
+        stop();
+        program->runOnce(0);
+        SXArrangementDocument* song = program->getApplication()->getCurrentDocument();
+        song->setFilePath(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "Song.sar")));
+        ASSERT_TRUE(song->save());
+    };
+    EXPECT_EXIT(recordAndBeKilled(save), KilledBySignal(SIGKILL), "");
     launch();
     ZKTellOfKeptCopies(program->getApplication()); // it is in the song
 }

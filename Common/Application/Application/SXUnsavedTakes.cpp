@@ -1,0 +1,73 @@
+#include "Common/Application/Application/SXUnsavedTakes.h"
+
+#include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "ZKAudio/ZKAudio.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKKeptCopies.h"
+
+#include <algorithm>
+
+namespace {
+
+std::vector<ZKSoundFile*> findRunningFiles(SXArrangementDocument* song) {
+    std::vector<ZKSoundFile*> files;
+    ZKAudioMixer* mixer = song && song->getArrangement() ? song->getArrangement()->getAudioMixer() : nullptr;
+    if (!mixer || mixer->getRecordingMode() != ZKAudioMixer::PunchRecording)
+        return files;
+    for (const ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(mixer->getTracks()))
+        if (ZKSoundFile* file = track->getRecordingSoundFile())
+            files.push_back(file);
+    return files;
+}
+
+ZKString* tellOfTake(ZKFilePath* path, bool isRunning) {
+    return ZKString::createWithFormatString(
+        isRunning ? ZKLocalizedString("The recording that was running is in %@.", "Application")
+                  : ZKLocalizedString("A recording that was not saved is in %@.", "Application"),
+        path->getPosixPath());
+}
+
+} // namespace
+
+void SXUnsavedTakes::keepRunning(ZKApplication* application, ZKList* sentences) {
+    for (ZKDocument* document : ZKEach<ZKDocument>(application->getDocuments()))
+        for (ZKSoundFile* file : findRunningFiles(ZKCast<SXArrangementDocument>(document))) {
+            sentences->addObject(tellOfTake(file->getFilePath(), true));
+            ZKCallWithoutRaising([file] { file->syncWriteBuffersInCrash(); });
+        }
+}
+
+std::vector<SXUnsavedTakes::Take> SXUnsavedTakes::findRunning(ZKApplication* application) {
+    std::vector<Take> takes;
+    for (ZKDocument* document : ZKEach<ZKDocument>(application->getDocuments())) {
+        auto* song = ZKCast<SXArrangementDocument>(document);
+        for (ZKSoundFile* file : findRunningFiles(song))
+            takes.push_back({song, file->getFilePath(), true});
+    }
+    return takes;
+}
+
+bool SXUnsavedTakes::isUnsaved(const Take& take, ZKApplication* application) {
+    for (ZKDocument* document : ZKEach<ZKDocument>(application->getDocuments()))
+        if (document == take.song) {
+            auto* song = ZKCast<SXArrangementDocument>(document);
+            return song->isDocumentEdited() || song->getArrangement()->hasRecordedFiles(); // it is about to get them
+        }
+    return false;
+}
+
+void SXUnsavedTakes::follow(ZKApplication* application) {
+    std::vector<Take> takes = findRunning(application);
+    for (const Take& take : _takes)
+        if (std::ranges::find(takes, take.path, &Take::path) == takes.end() && isUnsaved(take, application))
+            takes.push_back({take.song, take.path, false});
+    if (takes == _takes)
+        return;
+    _takes = std::move(takes);
+    const ZKRef<ZKList> sentences = ZKNew<ZKList>();
+    for (const Take& take : _takes)
+        if (take.path->isFile()) // one in which nothing was recorded is gone
+            sentences->addObject(tellOfTake(take.path, take.isRunning));
+    ZKTellNextStartIfKilled(sentences);
+}

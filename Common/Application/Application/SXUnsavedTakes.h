@@ -1,0 +1,30 @@
+#pragma once
+
+#include "ZKFoundation/ZKFoundation.h"
+
+#include <vector>
+
+class SXArrangementDocument;
+class ZKApplication;
+
+/// The recordings that no song has in its file yet. Whoever loses his song is told where they are.
+class SXUnsavedTakes {
+public:
+    /// Names those that are running, and writes what the main thread has not come to write: that is still in memory.
+    static void keepRunning(ZKApplication* application, ZKList* sentences);
+
+    /// To be called whenever something may have happened. The next start tells of them, should the program be killed.
+    void follow(ZKApplication* application);
+
+private:
+    struct Take {
+        const SXArrangementDocument* song; ///< which may have been closed
+        ZKRef<ZKFilePath> path;
+        bool isRunning;
+        bool operator==(const Take&) const = default;
+    };
+    static std::vector<Take> findRunning(ZKApplication* application);
+    static bool isUnsaved(const Take& take, ZKApplication* application);
+
+    std::vector<Take> _takes;
+};
