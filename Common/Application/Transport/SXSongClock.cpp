@@ -5,6 +5,7 @@
 #include "Common/Model/Playing/SXPlaySettings.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Formatters/SXClockText.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 
@@ -73,6 +74,8 @@ std::optional<double> SXSongClock::getBeatForTime(double seconds) const {
     const auto song = _song.read();
     return song->timeTrack ? std::optional(song->timeTrack->getQuarterNotesForTime(seconds)) : std::nullopt;
 }
+
+double SXSongClock::getClockOrigin() const { return SXClockText::getOrigin(_song.read()->timeTrack); }
 
 double SXSongClock::getPlaybackSpeed(const Song& song, const ZKAudioTimeManager& timeManager, double varispeed) {
     constexpr double windingSpeed = 3;

@@ -40,6 +40,8 @@ public:
     // Nothing without a song.
     std::optional<double> getTimeForBeat(double beats) const;
     std::optional<double> getBeatForTime(double seconds) const;
+    /// Where clocks show 0.
+    double getClockOrigin() const;
     /// Seconds of the song in one second: less than 0 while it is wound backwards.
     double getPlaybackSpeed(const ZKAudioTimeManager& timeManager) const;
     /// Where the last buffer has begun, and what was heard at that moment.

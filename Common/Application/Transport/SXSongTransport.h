@@ -120,6 +120,7 @@ public:
 
     double audioTimeManagerGetTimeForBeat(ZKAudioTimeManager* timeManager, double beats) override;
     double audioTimeManagerGetBeatForTime(ZKAudioTimeManager* timeManager, double seconds) override;
+    double audioTimeManagerGetTimeCodeOffset() override;
     double audioTimeManagerGetTempo();
     bool audioTimeManagerIsRecording(ZKAudioTimeManager* timeManager) override { return isRecording(); }
     void audioTimeManagerWillStartPlaying(ZKAudioTimeManager* timeManager) override;

@@ -47,6 +47,12 @@ double SXSongTransport::audioTimeManagerGetBeatForTime(ZKAudioTimeManager* timeM
     return beat ? *beat : ZKAudioTimeManagerDelegate::audioTimeManagerGetBeatForTime(timeManager, seconds);
 }
 
+// Machines go to the place that the user reads.
+double SXSongTransport::audioTimeManagerGetTimeCodeOffset() {
+    updateSongClock();
+    return _songClock.getClockOrigin();
+}
+
 double SXSongTransport::audioTimeManagerGetTempo() {
     const SXArrangement* arrangement = getArrangement();
     return arrangement ? arrangement->getTimeTrack()->getFirstBarPosition()->getTempo() : 0;

@@ -264,6 +264,25 @@ TEST_F(SXSongRecorderTempoTest, LeadsTheMachinesThatTheUserHasChosen) {
     EXPECT_EQ(timeManager->getMidiClockSender(), nullptr);
 }
 
+// The first bar need not lie where the recording begins.
+TEST_F(SXSongRecorderTempoTest, SendsMachinesToThePlaceThatTheClockShows) {
+    SampleMidiDevices devices;
+    devices.plugInOutput("Tape");
+    SXSonopticApplication::storePreference("SXMidiClockSlave"_zk, "None"_zk);
+    SXSonopticApplication::storePreference("SXMTCSlave"_zk, "Tape"_zk);
+    application->setSyncMaster(true);
+    for (const double firstBar : {-0.2, 0.0, 1.3}) {
+        phrase->getTimeTrack()->setStartTime(firstBar);
+        application->setCurrentPositionAndScroll(firstBar + 10, false);
+        devices.setTime(ZKAudioTimeManager::getCurrentSystemTime() + 1);
+        const std::vector<uint8_t> atTenSeconds = {0xF0, 0x7F, 0x00, 0x01, 0x01, 0x00, 0x00, 0x0A, 0x00, 0xF7};
+        EXPECT_THAT(devices.takeMessages("Tape", 1),
+                    Contains(Field(&platform::MemoryMidiSystem::Message::bytes, atTenSeconds)))
+            << firstBar;
+    }
+    application->setSyncMaster(false);
+}
+
 // A port for MIDI clock is chosen, too, but no clock runs there.
 TEST_F(SXSongRecorderTempoTest, FollowsTheMachineThatHasStartedTheSong) {
     SampleMidiDevices devices;
