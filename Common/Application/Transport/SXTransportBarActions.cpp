@@ -1,6 +1,7 @@
 #include "Common/Application/Transport/SXSongTransport.h"
 #include "Common/Application/Transport/SXTransportBarViewController.h"
 #include "Common/Model/CommonModel.h"
+#include "Common/UserInterface/Formatters/SXSongTimeFormatter.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -11,6 +12,14 @@
 
 // What the user does on the transport bar. Tempo and signature, locators, recording and synchronisation go on to the
 // editor and the application.
+
+namespace {
+
+double getTypedTime(ZKTextField* field) {
+    return ZKCast<SXSongTimeFormatter>(field->getFormatter())->getTimeForString(field->getTitle());
+}
+
+} // namespace
 
 const ZKActionTable<SXTransportBarViewController>& SXTransportBarViewController::getActions() {
     using Bar = SXTransportBarViewController;
@@ -23,13 +32,11 @@ const ZKActionTable<SXTransportBarViewController>& SXTransportBarViewController:
         {"SXPausePlayingAction", [](Bar&) { ZKLog("SXPausePlayingAction not supported anymore."); }},
         {"SXTakeLoopModeAction", [](Bar&) { Transport::get()->setLoopMode(!Transport::get()->getLoopMode()); }},
         {"SXTakeSetPlayStartPosAction",
-         [](Bar& bar) {
-             Transport::get()->setCurrentPositionAndScroll(bar._playPositionField->getFloatValue(), true);
-         }},
+         [](Bar& bar) { Transport::get()->setCurrentPositionAndScroll(getTypedTime(bar._playPositionField), true); }},
         {"SXTakeSetPlayRangeStartAction",
-         [](Bar& bar) { Transport::get()->setPlayRangeStart(bar._playStartField->getFloatValue()); }},
+         [](Bar& bar) { Transport::get()->setPlayRangeStart(getTypedTime(bar._playStartField)); }},
         {"SXTakeSetPlayRangeEndAction",
-         [](Bar& bar) { Transport::get()->setPlayRangeEnd(bar._playEndField->getFloatValue()); }},
+         [](Bar& bar) { Transport::get()->setPlayRangeEnd(getTypedTime(bar._playEndField)); }},
     };
     return actions;
 }

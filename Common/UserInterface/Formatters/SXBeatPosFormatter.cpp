@@ -31,7 +31,7 @@ ZKString* SXBeatPosFormatter::getStringForFloatValue(float seconds) {
                                       position.tick);
 }
 
-float SXBeatPosFormatter::getFloatValueForString(ZKString* string) {
+double SXBeatPosFormatter::getTimeForString(ZKString* string) {
     if (!_timeTrack)
         return 0;
     SXDisplayPosition position;
@@ -39,5 +39,5 @@ float SXBeatPosFormatter::getFloatValueForString(ZKString* string) {
     const ZKList* texts = string->splitByString("."_zk, true);
     for (int32_t index = 0; index < std::min(texts->getCount(), static_cast<int32_t>(std::size(parts))); ++index)
         *parts[index] = texts->getObjectAtIndex<ZKString>(index)->getIntValue();
-    return static_cast<float>(_timeTrack->getTimeForBarBeatSubBeatTick(position));
+    return _timeTrack->getTimeForBarBeatSubBeatTick(position);
 }

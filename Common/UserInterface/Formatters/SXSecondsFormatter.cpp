@@ -16,12 +16,12 @@ ZKString* SXSecondsFormatter::getStringForFloatValue(float seconds) {
         wholeSeconds / 60 % 60, wholeSeconds % 60, static_cast<int32_t>(milliseconds % 1000));
 }
 
-float SXSecondsFormatter::getFloatValueForString(ZKString* string) {
+double SXSecondsFormatter::getTimeForString(ZKString* string) {
     constexpr size_t partCount = 3;
     const SXClockText text(string);
     const size_t count = std::min(text.numbers.size(), partCount);
     double seconds = 0;
     for (size_t index = 0; index < count; ++index)
         seconds = 60 * std::trunc(seconds) + text.numbers[index]; // only seconds have a fraction
-    return static_cast<float>(seconds * text.sign + SXClockText::getOrigin(_timeTrack));
+    return seconds * text.sign + SXClockText::getOrigin(_timeTrack);
 }

@@ -16,7 +16,7 @@ ZKString* SXSmpteFormatter::getStringForFloatValue(float seconds) {
                                       time.minutes, time.seconds, time.frames);
 }
 
-float SXSmpteFormatter::getFloatValueForString(ZKString* string) {
+double SXSmpteFormatter::getTimeForString(ZKString* string) {
     const SXClockText text(string);
     ZKSmpteTime time{.rateCode = _smpteFormat};
     static constexpr int16_t ZKSmpteTime::*parts[] = {&ZKSmpteTime::hours, &ZKSmpteTime::minutes, &ZKSmpteTime::seconds,
@@ -25,5 +25,5 @@ float SXSmpteFormatter::getFloatValueForString(ZKString* string) {
     const size_t first = count == 4 ? 0 : count >= 2 ? 1 : 2;
     for (size_t index = 0; index < count; ++index)
         time.*parts[first + index] = ZKTruncate<int16_t>(text.numbers[index]);
-    return static_cast<float>(ZKAudioSmpteToSeconds(time) * text.sign + SXClockText::getOrigin(_timeTrack));
+    return ZKAudioSmpteToSeconds(time) * text.sign + SXClockText::getOrigin(_timeTrack);
 }

@@ -262,6 +262,16 @@ TEST_F(SXSongRecorderTest, ShowsLocatorsWithTheirTicksAgainWhenTheSongHasStopped
     EXPECT_EQ(getStart(), start);
 }
 
+TEST_F(SXSongRecorderTest, PutsTypedLocatorsExactlyAtTheirFrames) {
+    application->getCurrentZoroView()->setTimeDisplayMode(SXZoroView::SMPTE);
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    const double firstBar = phrase->getTimeTrack()->getFirstBarPosition()->getExternalTime();
+    getBarControl("SXTakeSetPlayRangeEndAction"_zk)->setTitle("00:59:10:12"_zk);
+    SXTransportBarController::getSharedController()->getViewController()->performAction(
+        ZKAction::actionWithName("SXTakeSetPlayRangeEndAction"_zk));
+    EXPECT_NEAR(phrase->getArrPlayRangeEndPos(), firstBar + 3550.5, 1e-6);
+}
+
 TEST_F(SXSongRecorderTest, TakesTemposBackByTheirNameThatWereChosenWhileTheSongPlayed) {
     ZKUndoManager* undoManager = phrase->getUndoManager();
     const auto getTempo = [this] { return phrase->getTimeTrack()->getFirstBarPosition()->getTempo(); };
