@@ -81,12 +81,9 @@ bool ZKAudioTimeManager::isOffline() {
     return *device && (*device)->isOffline();
 }
 
-void ZKAudioTimeManager::post(const char* notificationName, bool isPostedNow) {
-    ZKString* name = ZKString::createStaticWithConstCString(notificationName);
-    if (isPostedNow)
-        ZKNotificationCenter::getDefaultCenter()->postNotification(name, this, nullptr, ZKPostNow);
-    else
-        ZKNotificationCenter::getDistributedCenter()->postNotification(name, this);
+void ZKAudioTimeManager::post(const char* notificationName) {
+    ZKNotificationCenter::getDefaultCenter()->postNotification(ZKString::createStaticWithConstCString(notificationName),
+                                                               this, nullptr, ZKPostNow);
 }
 
 ZKAudioTimeManagerDelegate& ZKAudioTimeManager::getDelegate() const {

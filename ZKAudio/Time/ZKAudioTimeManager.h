@@ -221,17 +221,9 @@ public:
     void setExclusiveProcessor(ZKList* tempoMap) { _tempoMap = tempoMap; }
     ZKList* getExclusiveProcessor() const { return _tempoMap; }
 
-    // Whether a host's start or stop waits as a request for the main thread. Otherwise the device carries it out on its
-    // own thread.
-    void setPreferenceFlag(bool queuesStarts) { _queuesHostStarts = queuesStarts; }
-    bool getPreferenceFlag() const { return _queuesHostStarts; }
-    void setSecondPreferenceFlag(bool queuesStops) { _queuesHostStops = queuesStops; }
-    bool getSecondPreferenceFlag() const { return _queuesHostStops; }
-    // Off while a device starts or stops the transport on its own thread: then observers hear of it at their next idle
-    // time, and MIDI senders do not.
-    void setThirdPreferenceFlag(bool announcesStarts) { _announcesStarts = announcesStarts; }
-    bool getThirdPreferenceFlag() const { return _announcesStarts; }
-    void setAnnouncesStops(bool announcesStops) { _announcesStops = announcesStops; }
+    /// Whether a host's start may wait until sounds are read. Otherwise all are in memory, wherever the host begins.
+    void setPreferenceFlag(bool startsMayWait) { _hostStartsMayWait = startsMayWait; }
+    bool getPreferenceFlag() const { return _hostStartsMayWait; }
     /// Whether a ReWire2 client and its host start together and go to the same place.
     void setSyncsHostTransport(bool syncsHostTransport) { _syncsHostTransport = syncsHostTransport; }
     bool syncsHostTransport() const { return _syncsHostTransport; }
@@ -281,8 +273,7 @@ private:
     void followHostStart(int32_t syncMode);
     void applyTrackMasks(const ZKAudioTimeManagerRequest& request);
 
-    /// To this thread's observers, or to everybody's at their next idle time.
-    void post(const char* notificationName, bool isPostedNow);
+    void post(const char* notificationName);
 
     ZKPublished<Setup> _setup;
     std::atomic<ZKAudioTimeManagerDelegate*> _delegate{nullptr};
@@ -317,9 +308,6 @@ private:
     std::atomic<bool> _isExclusiveProcessing{false};
     ZKRef<ZKList> _tempoMap;
 
-    std::atomic<bool> _queuesHostStarts{true};
-    std::atomic<bool> _queuesHostStops{true};
-    std::atomic<bool> _announcesStarts{true};
-    std::atomic<bool> _announcesStops{true};
+    std::atomic<bool> _hostStartsMayWait{true};
     std::atomic<bool> _syncsHostTransport{true};
 };

@@ -78,13 +78,10 @@ void ZKAudioTimeManager::_willStartPlaying(int32_t syncMode) {
 
     enterStep(_isGoingToPlay, [this] {
         getDelegate().audioTimeManagerWillStartPlaying(this);
-        const bool isAnnounced = _announcesStarts;
-        if (isAnnounced)
-            post("ZKAudioTimeManagerWillStartPlayingNotification", true);
+        post("ZKAudioTimeManagerWillStartPlayingNotification");
         if (const ZKAudioTimeStamp* start = getPlayRangeStart(); !start || !start->isSongTimeValid())
             ZKLog("ZKAudioTimeManager::play() no play range start start time set.");
-        if (isAnnounced)
-            tellMidiSenders([this](ZKMidiSender* sender) { sender->timeManagerWillStartPlaying(this); });
+        tellMidiSenders([this](ZKMidiSender* sender) { sender->timeManagerWillStartPlaying(this); });
     });
 }
 
@@ -96,10 +93,8 @@ void ZKAudioTimeManager::_didStartPlaying() {
     _isGoingToPlay = false;
 
     getDelegate().audioTimeManagerDidStartPlaying(this);
-    const bool isAnnounced = _announcesStarts;
-    post("ZKAudioTimeManagerDidStartPlayingNotification", isAnnounced);
-    if (isAnnounced)
-        tellMidiSenders([this](ZKMidiSender* sender) { sender->timeManagerDidStartPlaying(this); });
+    post("ZKAudioTimeManagerDidStartPlayingNotification");
+    tellMidiSenders([this](ZKMidiSender* sender) { sender->timeManagerDidStartPlaying(this); });
 }
 
 // -- Stopping
@@ -150,9 +145,7 @@ void ZKAudioTimeManager::_willStopPlaying() {
     ZKAssertNamed(!_isGoingToPlay, "_isGoingToPlay == 0");
     enterStep(_isGoingToStop, [this] {
         getDelegate().audioTimeManagerWillStopPlaying(this);
-        if (!_announcesStops)
-            return;
-        post("ZKAudioTimeManagerWillStopPlayingNotification", true);
+        post("ZKAudioTimeManagerWillStopPlayingNotification");
         tellMidiSenders([this](ZKMidiSender* sender) { sender->timeManagerWillStopPlaying(this); });
     });
 }
@@ -167,10 +160,8 @@ void ZKAudioTimeManager::_didStopPlaying() {
     _isGoingToStop = false;
 
     getDelegate().audioTimeManagerDidStopPlaying(this);
-    const bool isAnnounced = _announcesStops;
-    post("ZKAudioTimeManagerDidStopPlayingNotification", isAnnounced);
-    if (isAnnounced)
-        tellMidiSenders([this](ZKMidiSender* sender) { sender->timeManagerDidStopPlaying(this); });
+    post("ZKAudioTimeManagerDidStopPlayingNotification");
+    tellMidiSenders([this](ZKMidiSender* sender) { sender->timeManagerDidStopPlaying(this); });
 }
 
 // -- State

@@ -32,7 +32,7 @@ void ZKAudioTimeManager::setPlayRange(const ZKAudioTimeStamp* start, const ZKAud
     ++_playRangeNestingCount;
     const ZKScopeExit leave([this] { --_playRangeNestingCount; });
     changePlayRange(makeComplete(start), makeComplete(end));
-    post("ZKAudioTimePlayRangeChangedNotification", _announcesStarts);
+    post("ZKAudioTimePlayRangeChangedNotification");
 }
 
 void ZKAudioTimeManager::changePlayRange(const ZKRef<ZKAudioTimeStamp>& start, const ZKRef<ZKAudioTimeStamp>& end) {
@@ -68,7 +68,7 @@ void ZKAudioTimeManager::setPlayRangeStart(const ZKAudioTimeStamp* start) {
     changePlayRange(complete, ZKRef<ZKAudioTimeStamp>(_setup.get().playRangeEnd));
     if (followsReWireHost() && complete && complete->isBeatValid())
         getHostTransport().requestHostLocate(complete->getBeat());
-    post("ZKAudioTimePlayRangeChangedNotification", true);
+    post("ZKAudioTimePlayRangeChangedNotification");
 }
 
 void ZKAudioTimeManager::setPlayRangeEnd(const ZKAudioTimeStamp* end) {
@@ -92,7 +92,7 @@ void ZKAudioTimeManager::_setCycleRange(const ZKAudioTimeStamp* start, const ZKA
         next.cycleEnd = completeEnd;
     });
     getDelegate().audioTimeManagerDidChangeCycleRange(this);
-    post("ZKAudioTimeCycleChangedNotification", true);
+    post("ZKAudioTimeCycleChangedNotification");
 }
 
 void ZKAudioTimeManager::setCycleMode(int32_t cycleMode) {
@@ -109,7 +109,7 @@ void ZKAudioTimeManager::_setCycleMode(int32_t cycleMode) {
         return;
     storeCycleMode(cycleMode);
     getDelegate().audioTimeManagerDidChangeCycleMode(this);
-    post("ZKAudioTimeCycleChangedNotification", true);
+    post("ZKAudioTimeCycleChangedNotification");
 }
 
 void ZKAudioTimeManager::storeCycleMode(int32_t cycleMode) {

@@ -86,12 +86,12 @@ void SXApplicationPreferences::applyUndoLevels() {
 
 void SXApplicationPreferences::updatePlaybackStartMode() {
     SXSongTransport* transport = SXSongTransport::get();
-    const bool queuesStarts = ZKAudioTimeManager::getDefaultTimeManager()->getPreferenceFlag();
+    const bool startsMayWait = ZKAudioTimeManager::getDefaultTimeManager()->getPreferenceFlag();
     const bool isWanted =
         SXSettings::startsFast.get() && ZKCast<ZKReWire2AudioDevice>(ZKAudioDevice::getDefaultDevice());
-    if (transport && isWanted && queuesStarts)
+    if (transport && isWanted && startsMayWait)
         transport->enterHostSyncedPlayback();
-    if (transport && !isWanted && !queuesStarts)
+    if (transport && !isWanted && !startsMayWait)
         transport->leaveHostSyncedPlayback();
 }
 

@@ -183,9 +183,7 @@ void SXSongRecorder::resumeCycleAfterRecording(ZKAudioTimeManager* timeManager) 
 // -- Before the song plays, and when it has stopped
 
 void SXSongRecorder::audioTimeManagerWillStartPlaying(ZKAudioTimeManager* timeManager) {
-    // Otherwise a host starts the transport from its own thread.
-    const bool isStartedHere = timeManager->getThirdPreferenceFlag();
-    if (getArrangement() && isStartedHere) {
+    if (getArrangement()) {
         pauseCycleForRecording(timeManager);
         setPunchRange(timeManager);
         startTempoRecording(timeManager);
@@ -196,8 +194,7 @@ void SXSongRecorder::audioTimeManagerWillStartPlaying(ZKAudioTimeManager* timeMa
 void SXSongRecorder::audioTimeManagerDidStopPlaying(ZKAudioTimeManager* timeManager) {
     _wasRecording = isRecording();
     resumeCycleAfterRecording(timeManager);
-    if (timeManager->getThirdPreferenceFlag())
-        finishTempoRecording(timeManager);
+    finishTempoRecording(timeManager);
     const bool wasOriginal = playsOriginal();
     SXSongTransport::audioTimeManagerDidStopPlaying(timeManager);
     if (wasOriginal && _wasRecording)

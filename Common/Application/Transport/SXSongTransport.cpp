@@ -259,7 +259,6 @@ void SXSongTransport::enterHostSyncedPlayback() {
     constexpr double wholeFiles = 3600; // seconds
     ZKAudioTimeManager* timeManager = getTimeManager();
     timeManager->setPreferenceFlag(false);
-    timeManager->setSecondPreferenceFlag(false);
     startPositionTimer();
     SXPlaySegStruct::setPreStartMargin(wholeFiles);
     ZKSoundFile::setCachePrefetchDuration(wholeFiles);
@@ -269,7 +268,6 @@ void SXSongTransport::enterHostSyncedPlayback() {
 
 void SXSongTransport::leaveHostSyncedPlayback() {
     getTimeManager()->setPreferenceFlag(true);
-    getTimeManager()->setSecondPreferenceFlag(true);
     stopPositionTimer();
     SXPreferences::getSharedPreferences()->applyAudioCacheDuration();
 }

@@ -78,20 +78,17 @@ void SXSongTransport::audioTimeManagerWillStartPlaying(ZKAudioTimeManager* timeM
     updateSongClock();
     if (ZKAudioDevice* device = arrangement->getAudioMixer()->getDevice())
         timeManager->setReferenceTime(device->getBufferSize() / device->getSampleRate());
-    // Otherwise a host starts the transport from its own thread.
-    const bool isStartedHere = timeManager->getThirdPreferenceFlag();
-    if (isStartedHere && timeManager->getSyncMode() == ZKAudioTimeManager::Scrubbing)
+    if (timeManager->getSyncMode() == ZKAudioTimeManager::Scrubbing)
         startAtScrubTarget(timeManager);
     const ZKRef<ZKAudioTimeStamp> start = timeManager->getPlayRangeStart();
     if (start && start->isSongTimeValid())
         _songClock.restartAt(start->getSongTime());
     arrangement->resetProcessors();
-    if (isStartedHere)
-        syncPlaySegments(start);
+    syncPlaySegments(start);
 }
 
 void SXSongTransport::audioTimeManagerDidStartPlaying(ZKAudioTimeManager* timeManager) {
-    if (getArrangement() && timeManager->getThirdPreferenceFlag() && timeManager->getPreferenceFlag())
+    if (getArrangement() && timeManager->getPreferenceFlag())
         startPositionTimer();
 }
 
@@ -105,8 +102,6 @@ void SXSongTransport::startAtScrubTarget(ZKAudioTimeManager* timeManager) {
 // -- Stopping
 
 void SXSongTransport::audioTimeManagerDidStopPlaying(ZKAudioTimeManager* timeManager) {
-    if (!timeManager->getThirdPreferenceFlag())
-        return;
     if (timeManager->getPreferenceFlag())
         stopPositionTimer();
     endPlayRange(timeManager);
@@ -160,7 +155,7 @@ void SXSongTransport::audioTimeManagerDidChangeCycleMode(ZKAudioTimeManager* tim
 
 void SXSongTransport::audioTimeManagerDidChangePlayRange(ZKAudioTimeManager* timeManager) {
     const ZKAudioTimeStamp* start = timeManager->getPlayRangeStart();
-    if (timeManager->getThirdPreferenceFlag() && !_guards.isSettingPlayRange && start && start->isSongTimeValid() &&
-        getArrangement() && !timeManager->isPlaying())
+    if (!_guards.isSettingPlayRange && start && start->isSongTimeValid() && getArrangement() &&
+        !timeManager->isPlaying())
         setCurrentPosition(start->getSongTime());
 }
