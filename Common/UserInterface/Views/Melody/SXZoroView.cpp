@@ -208,6 +208,14 @@ SXMelody* SXZoroView::getCurrentMelody() const {
     return _currentRepresentation ? ZKCast<SXMelody>(_currentRepresentation->getDisplayedItem()) : nullptr;
 }
 
+/// What is selected where the user works is what he edits, whatever another window makes current meanwhile.
+bool SXZoroView::linksItemToCurrentRepresentation() {
+    ZTDisplayedItem* item = _currentRepresentation->getDisplayedItem();
+    const auto* other = item ? ZKCast<ZTDisplayRep>(item->getCurrentRepresentation()) : nullptr;
+    const auto* view = other ? ZKCast<SXZoroView>(other->getRepresentationView()) : nullptr;
+    return isActive() || !view || !view->isActive();
+}
+
 bool SXZoroView::setCurrentRepresentation(ZTDisplayRep* representation) {
     const ZKRef<ZTDisplayRep> former = _currentRepresentation;
     if (!Inherited::setCurrentRepresentation(representation))

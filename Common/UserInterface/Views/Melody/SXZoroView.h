@@ -58,6 +58,7 @@ public:
     virtual SXMelodyViewHost* getWindowController();
     SXMelody* getCurrentMelody() const;
     bool setCurrentRepresentation(ZTDisplayRep* representation) override;
+    bool linksItemToCurrentRepresentation() override;
     virtual bool isShowingMelody(SXMelody* melody) { return false; }
     virtual void removeAllRepresentations() {}
     virtual void selectNextTrack() {}

@@ -406,6 +406,16 @@ TEST_F(SXEditorControllerTest, ForgetsMelodiesWhoseTrackIsRemoved) {
     EXPECT_EQ(document->getArrangement()->getTrackAtIndex(0)->getName()->getUTF8String(), "Lead");
 }
 
+TEST_F(SXEditorControllerTest, EditsNotesAfterTheTrackHasGoneThatWasCurrentInTheArrangement) {
+    document->getArrangementController()->getZoroView()->selectNextTrack();
+    SXEditorController* controller = openEditor();
+    idle();
+    document->getArrangement()->removeTrack(document->getArrangement()->getTrackAtIndex(1));
+    idle();
+    controller->getEditorView()->selectAllNotes();
+    EXPECT_GT(melody(0)->getSelectedNotes()->getCount(), 0);
+}
+
 TEST_F(SXEditorControllerTest, ShowsTheSameTracksAgainWhenTheRemovalOfOneIsUndone) {
     SXEditorView* view =
         document->createEditorController(document->getArrangement()->getMelodiesWithNotes())->getEditorView();
