@@ -73,7 +73,10 @@ ZKFilePath* SXSongRecorder::audioTimeManagerGetRecordingDirectory(ZKAudioTimeMan
 
 // -- Recording
 
-bool SXSongRecorder::canRecord() { return getTimeManager()->getClientMode() == ZKAudioTimeManager::StandAlone; }
+// An export in real time records, too.
+bool SXSongRecorder::canRecord() {
+    return getTimeManager()->getClientMode() == ZKAudioTimeManager::StandAlone && !isExporting();
+}
 
 bool SXSongRecorder::isRecording() {
     SXArrangement* arrangement = getArrangement();

@@ -929,22 +929,30 @@ TEST_F(SXExportPanelTest, WritesTheLastSampleOfARange) {
 }
 
 // As at a control surface, which is heard meanwhile.
-TEST_F(SXExportPanelTest, ExportsAllOfASongThatSomebodyWantsToStopOrWind) {
-    chooser.answer = {folder / "Song.wav"};
-    desktop.later([&] {
-        pressButton(desktop, "Stereo Mix");
-        desktop.later([] {
-            SXSongTransport* transport = SXSongTransport::get();
-            transport->setFastForward(true);
-            transport->jogScrub(10, ZKAudioTimeManager::getCurrentSystemTime(), 1);
-            EXPECT_FALSE(transport->isScrubbing() || ZKAudioTimeManager::getDefaultTimeManager()->isWindingForward());
-            transport->stopPlaying();
+TEST_F(SXExportPanelTest, ExportsAllOfASongThatSomebodyWantsToStopWindOrRecord) {
+    ZKPreferences::getDefaultPreferences()->setObjectForKey(pathOf("."), "SXDefaultRecordingDirectory"_zk);
+    for (const bool isRealtime : {false, true}) {
+        SCOPED_TRACE(isRealtime);
+        phrase()->getTrackAtIndex(0)->getMelody()->getMidiOutput()->_setShouldSendMidi(isRealtime);
+        const std::string name = isRealtime ? "Live.wav" : "Song.wav";
+        chooser.answer = {folder / name};
+        desktop.later([&] {
+            pressButton(desktop, "Stereo Mix");
+            desktop.later([&] {
+                SXSongTransport* transport = SXSongTransport::get();
+                transport->setFastForward(true);
+                transport->jogScrub(10, ZKAudioTimeManager::getCurrentSystemTime(), 1);
+                EXPECT_FALSE(transport->isScrubbing() ||
+                             ZKAudioTimeManager::getDefaultTimeManager()->isWindingForward());
+                SXSonopticApplication::getApplication()->toggleRecording();
+                transport->stopPlaying();
+            });
+            pressButton(desktop, "Save As ...");
         });
-        pressButton(desktop, "Save As ...");
-    });
-    SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
-    EXPECT_GT(ZKSoundFile::soundFileWithPath(pathOf("Song.wav"))->getDuration(), 1.9);
-    EXPECT_TRUE(ZKAudioTimeManager::getDefaultTimeManager()->isIdle());
+        SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+        EXPECT_GT(ZKSoundFile::soundFileWithPath(pathOf(name))->getDuration(), 1.9);
+        EXPECT_TRUE(ZKAudioTimeManager::getDefaultTimeManager()->isIdle());
+    }
 }
 
 // The song has followed a machine since the panel was opened, and that one is wound meanwhile.
