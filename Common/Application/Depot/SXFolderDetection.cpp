@@ -55,9 +55,9 @@ void SXFolderDetection::collect(ZKFilePath* folder, ZKList* files) const {
 
 // What is detected belongs to no song: its tempo and scale must not have a say.
 void SXFolderDetection::run(ZKFilePath* folder) {
-    const auto hiding = SXCurrentWork::get()->hideCurrentArrangement();
     ZKProgressPanel* progress = ZKProgressPanel::getSharedProgressPanel();
     const ZKScopeExit end([progress] { ZKCallWithoutRaising([progress] { progress->closeAndDetach(); }); });
+    const auto hiding = SXCurrentWork::get()->hideCurrentArrangement(); // until then: another one may be current now
     ZKPreferences::getDefaultPreferences()->setObjectForKey(ZKNumber::createWithBool(true),
                                                             "SXAskIfCustomDetectionParametersAreActive"_zk);
     progress->setCancelable(false);

@@ -203,9 +203,10 @@ ZKRef<SXMelody> SXArrangementDocument::detectMelody(ZKFilePath* path, const SXPa
     parameters->setRecordingTimeTrack(findBarsOfRecording(_arrangement, duration));
     parameters->setStart(findStart(_arrangement, duration));
 
-    const auto hiding = SXCurrentWork::get()->hideCurrentArrangement();
     ZKProgressPanel* progress = ZKProgressPanel::getSharedProgressPanel();
+    // The user may have gone to another song, which is current then, and heard.
     const ZKScopeExit endOfDetection([progress] { ZKCallWithoutRaising([progress] { progress->endAfterDelay(1); }); });
+    const auto hiding = SXCurrentWork::get()->hideCurrentArrangement();
     ZKString* name = path->getLastPathComponent();
     progress->setProgress(0);
     progress->setCancelable(false);

@@ -61,6 +61,17 @@ TEST_F(SXWaitingUserTest, KeepsItsSongWhileASoundIsDetected) {
     EXPECT_THAT(countNotes(), ElementsAre(4, 4));
 }
 
+TEST_F(SXWaitingUserTest, PlaysTheSongToWhichHeHasGoneWhileASoundWasDetectedForAnother) {
+    SXArrangementDocument* other = openNewDocument();
+    desktop.later([&] {
+        desktop.moveToWorkspace(getSongWindow(), 1);
+        getSongWindow().takeKeyboard();
+    });
+    EXPECT_TRUE(other->importSoundFile(writeMelody("Second.wav")));
+    EXPECT_EQ(application->getCurrentArrangement(), phrase);
+    EXPECT_EQ(phrase->getAudioMixer()->getDevice(), device);
+}
+
 TEST_F(SXWaitingUserTest, RedetectsTheSoundThatTheQuestionWasAbout) {
     ZKFilePath* other = writeMelody("Other.wav");
     desktop.later([&] {
