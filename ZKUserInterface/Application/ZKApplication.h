@@ -203,7 +203,10 @@ public:
     /// The key window gets keys and actions first. The main window is the document window that panels work on.
     ZKWindow* getKeyWindow() const { return _keyWindow; }
     ZKWindow* getMainWindow() const { return _mainWindow; }
+    /// A panel that is opened works on the same document as before.
     void setKeyWindow(ZKWindow* window);
+    /// Where the desktop has several workspaces, a panel works on the document that is seen with it.
+    void userDidGoTo(ZKWindow* window);
     void setMainWindow(ZKWindow* window);
     void windowDidClose(ZKWindow* window);
     /// Whom actions go to: the first responder of the key window, or what comes next to it.

@@ -60,12 +60,21 @@ void ZKApplication::setKeyWindow(ZKWindow* window) {
     if (windows->containsObjectIdenticalTo(window))
         windows->moveObjectToFront(window);
     if (!window->isPanel())
-        return setMainWindow(window);
-    setMainWindow(findMainWindowFor(window));
+        setMainWindow(window);
+    else if (!_mainWindow)
+        setMainWindow(findMainWindowFor(window));
+}
+
+void ZKApplication::userDidGoTo(ZKWindow* window) {
+    setKeyWindow(window);
+    if (window->isPanel())
+        setMainWindow(findMainWindowFor(window));
 }
 
 // The one that was used last, if need be on another workspace.
 ZKWindow* ZKApplication::findMainWindowFor(const ZKWindow* panel) {
+    if (_mainWindow && _mainWindow->sharesWorkspaceWith(panel))
+        return _mainWindow;
     ZKWindow* found = nullptr;
     for (ZKWindow* window : ZKEach<ZKWindow>(getWindows())) {
         if (window->isPanel() || isMenu(window))

@@ -266,7 +266,7 @@ void ZKWindow::keyboardDidChange(bool hasKeyboard) {
         if (activityWindow->sharesWorkspaceWith(this))
             activityWindow->takeKeyboard();
     } else if (hasKeyboard && !_isClosing && application) {
-        application->setKeyWindow(this);
+        application->userDidGoTo(this);
         _rootView->restoreFirstResponder();
         postNotification("ZKWindowDidGetKeyboardNotification"); // also a panel that was the key window all the time
     }

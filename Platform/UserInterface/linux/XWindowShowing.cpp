@@ -81,6 +81,8 @@ void XWindow::raise() const {
 
 void XWindow::bringToFront() {
     raise();
+    if (const XWindow* used = _system.findWindowWithKeyboard(); _isOnScreen && used && !sharesWorkspaceWith(*used))
+        goToUser();
     if (_isOnScreen)
         activate();
     else
@@ -151,10 +153,12 @@ uint32_t XWindow::findWorkspace() const {
     return seen.numbers().empty() ? 0 : seen.numbers().front();
 }
 
-// KWin and Openbox show a question on the workspace of the song, though the user is at the mixer on another one.
+// KWin and Openbox show a question on the workspace of the song, though the user is at the mixer on another one. Asked
+// for the mixer, KWin and Metacity would leave it on the workspace where it was, and others take the user there, to
+// another song.
 void XWindow::goToUser() const {
-    const XWindow* usedWindow =
-        _isManaged && _options.kind == WindowKind::Floating ? _system.findWindowWithKeyboard() : nullptr;
+    const bool servesOthers = _options.isPanel || _options.kind == WindowKind::Floating;
+    const XWindow* usedWindow = _isManaged && servesOthers ? _system.findWindowWithKeyboard() : nullptr;
     if (usedWindow)
         _connection.sendMessage(_connection.root(), _id, _connection.atom("_NET_WM_DESKTOP"),
                                 {usedWindow->findWorkspace(), 1, 0, 0, 0},

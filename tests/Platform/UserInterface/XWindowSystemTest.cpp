@@ -817,6 +817,12 @@ TEST_F(XWindowSystemTest, AsksBesideTheWindowThatIsUsed) {
     question->showAtOnce();
     manager.work();
     EXPECT_EQ(others.property(question->handle(), "_NET_WM_DESKTOP"), std::vector<uint32_t>{1});
+
+    song->takeKeyboard();
+    desktop.settle();
+    mixer->bringToFront();
+    manager.work();
+    EXPECT_EQ(others.property(mixer->handle(), "_NET_WM_DESKTOP"), std::vector<uint32_t>{0});
 }
 
 // Openbox would put it behind the transport bar, together with the panel that it belongs to.

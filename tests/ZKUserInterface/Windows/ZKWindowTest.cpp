@@ -461,6 +461,10 @@ TEST_F(ZKWindowTest, WorksOnTheDocumentOfThePanelsWorkspace) {
     const auto usePanel = [&] {
         other->makeKeyAndOrderFront();
         panel->makeKeyAndOrderFront();
+        EXPECT_TRUE(other->isMainWindow()) << "it is opened for that one";
+        panel->getRootView()->getPlatformWindow()->takeKeyboard();
+        other->getRootView()->getPlatformWindow()->takeKeyboard();
+        panel->getRootView()->getPlatformWindow()->takeKeyboard();
     };
     usePanel();
     EXPECT_TRUE(other->isMainWindow());
