@@ -97,6 +97,7 @@ private:
     void activate() const;
     void withdraw() const;
     uint32_t findWorkspace() const;
+    bool canBeSeenBeside(const XWindow& other) const;
     void goToUser() const;
     void usePointer(xcb_cursor_t pointer);
     void openEar();

@@ -81,7 +81,7 @@ void XWindow::raise() const {
 
 void XWindow::bringToFront() {
     raise();
-    if (const XWindow* used = _system.findWindowWithKeyboard(); _isOnScreen && used && !sharesWorkspaceWith(*used))
+    if (const XWindow* used = _system.findWindowWithKeyboard(); _isOnScreen && used && !canBeSeenBeside(*used))
         goToUser();
     if (_isOnScreen)
         activate();
@@ -167,6 +167,21 @@ void XWindow::goToUser() const {
 
 bool XWindow::sharesWorkspaceWith(const Window& other) const {
     return findWorkspace() == static_cast<const XWindow&>(other).findWorkspace();
+}
+
+// i3 shows a workspace on each monitor: a mixer on the second one stays there.
+bool XWindow::canBeSeenBeside(const XWindow& other) const {
+    const uint32_t workspace = findWorkspace();
+    const uint32_t otherWorkspace = other.findWorkspace();
+    const XConnection::Property corners =
+        _connection.property(_connection.root(), _connection.atom("_NET_DESKTOP_VIEWPORT"));
+    const std::span<const uint32_t> numbers = corners.numbers(); // x and y of each workspace
+    const auto differ = [&](size_t axis) {
+        const size_t own = 2 * size_t(workspace) + axis;
+        const size_t others = 2 * size_t(otherWorkspace) + axis;
+        return std::max(own, others) < numbers.size() && numbers[own] != numbers[others];
+    };
+    return workspace == otherWorkspace || differ(0) || differ(1);
 }
 
 // The window manager may take it away only after it was asked to keep it, or to bring it back.

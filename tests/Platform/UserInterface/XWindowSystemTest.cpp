@@ -101,6 +101,13 @@ public:
                                 XCB_ATOM_CARDINAL, workspace);
         finish();
     }
+    /// As i3 does: the first two are seen side by side.
+    void showWorkspaceOnEachMonitor() {
+        const uint32_t corners[] = {0, 0, 1000, 0};
+        _connection.setProperty(_connection.root(), _connection.atom("_NET_DESKTOP_VIEWPORT"), XCB_ATOM_CARDINAL,
+                                corners);
+        finish();
+    }
     uintptr_t withdrawnWindow() const { return _withdrawnWindow; }
     /// Xfwm takes it for raised already, and does not raise it when it is asked to.
     uintptr_t lastPutAboveAnother() const { return _lastPutAboveAnother; }
@@ -823,6 +830,12 @@ TEST_F(XWindowSystemTest, AsksBesideTheWindowThatIsUsed) {
     mixer->bringToFront();
     manager.work();
     EXPECT_EQ(others.property(mixer->handle(), "_NET_WM_DESKTOP"), std::vector<uint32_t>{0});
+
+    manager.moveToWorkspace(mixer->handle(), 1);
+    manager.showWorkspaceOnEachMonitor();
+    mixer->bringToFront();
+    manager.work();
+    EXPECT_EQ(others.property(mixer->handle(), "_NET_WM_DESKTOP"), std::vector<uint32_t>{1});
 }
 
 // Openbox would put it behind the transport bar, together with the panel that it belongs to.
