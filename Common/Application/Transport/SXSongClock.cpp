@@ -6,6 +6,7 @@
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Formatters/SXClockText.h"
+#include "Platform/Threads.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 
@@ -28,13 +29,13 @@ struct SXSongClock::Buffer {
     }
 };
 
-SXSongClock::SXSongClock() : _editingThread(ZKThread::getCurrentThread()) {}
+SXSongClock::SXSongClock() : _editingThreadId(platform::currentThreadId()) {}
 
 SXSongClock::~SXSongClock() = default;
 
 // -- Editing side
 
-bool SXSongClock::isEditingThread() const { return ZKThread::getCurrentThread() == _editingThread; }
+bool SXSongClock::isEditingThread() const { return platform::currentThreadId() == _editingThreadId; }
 
 void SXSongClock::follow(SXArrangement* arrangement) {
     const Song& song = _song.get();

@@ -12,7 +12,6 @@ class SXArrangement;
 class SXTimeTrack;
 class ZKAudioDevice;
 class ZKAudioTimeManager;
-class ZKThread;
 struct SXPlayParameters;
 
 /// Moves the song while the transport plays: says for each buffer where in the song it begins, and how much of the song
@@ -76,7 +75,7 @@ private:
     static double followHost(const Buffer& buffer) noexcept;
 
     ZKPublished<Song> _song;
-    const ZKThread* const _editingThread;
+    const uint32_t _editingThreadId;
     std::atomic<double> _scrubTarget{0};
     std::atomic<double> _varispeed{1};
     std::atomic<double> _songTime{0};

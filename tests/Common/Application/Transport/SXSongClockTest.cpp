@@ -5,6 +5,7 @@
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "tests/Common/Application/Transport/SampleClockDevice.h"
 #include "tests/Common/Model/Arrangements/SampleArrangement.h"
+#include "tests/ZKAudio/SampleAllocations.h"
 
 #include <gmock/gmock.h>
 
@@ -74,6 +75,16 @@ TEST_F(SXSongClockTest, GoesOnFromBufferToBuffer) {
     EXPECT_NEAR(clock.getHeardTime(), 1.01, 1e-6); // a buffer later
     EXPECT_NEAR(*clock.getSongTimeForSystemTime(device->now + 1), 2.03, 1e-6);
     EXPECT_NEAR(timeManager->getTimeStamp()->getBeat(), 2.04, 1e-6);
+}
+
+// A device asks with its first buffer where time code begins.
+TEST_F(SXSongClockTest, KnowsTheThreadsOfDevicesWithoutMemory) {
+    platform::Thread::start([this] {
+        const SampleAllocations allocations;
+        EXPECT_FALSE(clock.isEditingThread());
+        EXPECT_EQ(clock.getClockOrigin(), 0);
+        EXPECT_EQ(allocations.getCount(), 0);
+    }).join();
 }
 
 TEST_F(SXSongClockTest, StandsAtTheEndOnceThatWasPlayed) {
