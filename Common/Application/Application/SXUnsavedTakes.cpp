@@ -2,6 +2,7 @@
 
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKKeptCopies.h"
@@ -28,6 +29,14 @@ ZKString* tellOfTake(ZKFilePath* path, bool isRunning) {
         path->getPosixPath());
 }
 
+/// Or a copy of it beside the song's file.
+bool isPlayedIn(SXArrangementDocument* song, ZKFilePath* take) {
+    return std::ranges::any_of(
+        ZKEach<SXSourceWave>(song->getArrangement()->getSourceWaves()), [take](const SXSourceWave* sound) {
+            return sound->getSoundFilePath()->getLastPathComponent()->isEqual(take->getLastPathComponent());
+        });
+}
+
 } // namespace
 
 void SXUnsavedTakes::keepRunning(ZKApplication* application, ZKList* sentences) {
@@ -43,31 +52,37 @@ std::vector<SXUnsavedTakes::Take> SXUnsavedTakes::findRunning(ZKApplication* app
     for (ZKDocument* document : ZKEach<ZKDocument>(application->getDocuments())) {
         auto* song = ZKCast<SXArrangementDocument>(document);
         for (ZKSoundFile* file : findRunningFiles(song))
-            takes.push_back({song, file->getFilePath(), true});
+            takes.push_back({song, file->getFilePath(), State::Running});
     }
     return takes;
 }
 
-bool SXUnsavedTakes::isUnsaved(const Take& take, ZKApplication* application) {
-    for (ZKDocument* document : ZKEach<ZKDocument>(application->getDocuments()))
-        if (document == take.song) {
-            auto* song = ZKCast<SXArrangementDocument>(document);
-            return song->isDocumentEdited() || song->getArrangement()->hasRecordedFiles(); // it is about to get them
-        }
-    return false;
+std::optional<SXUnsavedTakes::State> SXUnsavedTakes::findState(const Take& take, ZKApplication* application) {
+    for (ZKDocument* document : ZKEach<ZKDocument>(application->getDocuments())) {
+        if (document != take.song)
+            continue;
+        auto* song = ZKCast<SXArrangementDocument>(document);
+        if (song->isDocumentEdited() || song->getArrangement()->hasRecordedFiles()) // it is about to get them
+            return State::Unsaved;
+        // The user may have taken it back only to hear the difference.
+        if (song->getUndoManager()->canRedo() && (take.state == State::Undone || !isPlayedIn(song, take.path)))
+            return State::Undone;
+    }
+    return std::nullopt;
 }
 
 void SXUnsavedTakes::follow(ZKApplication* application) {
     std::vector<Take> takes = findRunning(application);
     for (const Take& take : _takes)
-        if (std::ranges::find(takes, take.path, &Take::path) == takes.end() && isUnsaved(take, application))
-            takes.push_back({take.song, take.path, false});
+        if (std::ranges::find(takes, take.path, &Take::path) == takes.end())
+            if (const std::optional<State> state = findState(take, application))
+                takes.push_back({take.song, take.path, *state});
     if (takes == _takes)
         return;
     _takes = std::move(takes);
     const ZKRef<ZKList> sentences = ZKNew<ZKList>();
     for (const Take& take : _takes)
-        if (take.path->isFile()) // one in which nothing was recorded is gone
-            sentences->addObject(tellOfTake(take.path, take.isRunning));
+        if (take.state != State::Undone && take.path->isFile()) // one in which nothing was recorded is gone
+            sentences->addObject(tellOfTake(take.path, take.state == State::Running));
     ZKTellNextStartIfKilled(sentences);
 }

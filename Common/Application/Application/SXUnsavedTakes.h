@@ -2,6 +2,7 @@
 
 #include "ZKFoundation/ZKFoundation.h"
 
+#include <optional>
 #include <vector>
 
 class SXArrangementDocument;
@@ -17,14 +18,16 @@ public:
     void follow(ZKApplication* application);
 
 private:
+    enum class State { Running, Unsaved, Undone };
     struct Take {
         const SXArrangementDocument* song; ///< which may have been closed
         ZKRef<ZKFilePath> path;
-        bool isRunning;
+        State state;
         bool operator==(const Take&) const = default;
     };
     static std::vector<Take> findRunning(ZKApplication* application);
-    static bool isUnsaved(const Take& take, ZKApplication* application);
+    /// Of one that has ended. Nothing once it is saved or discarded.
+    static std::optional<State> findState(const Take& take, ZKApplication* application);
 
     std::vector<Take> _takes;
 };

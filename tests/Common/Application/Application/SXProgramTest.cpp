@@ -576,6 +576,17 @@ TEST_F(SXCrashTest, TellsWhereUnsavedRecordingsAreWhenItWasKilled) {
     const auto stop = [this] { program->getApplication()->stopPlaying(); };
     EXPECT_THAT(getToldAfter([] {}), HasSubstr("The recording that was running is in " + folder / "Track 1_1.wav"));
     EXPECT_THAT(getToldAfter(stop), HasSubstr("A recording that was not saved is in " + folder / "Track 1_2.wav"));
+    const auto compare = [&] {
+        stop();
+        program->runOnce(0);
+        SXArrangementDocument* song = program->getApplication()->getCurrentDocument();
+        song->getUndoManager()->closeCurrentFrame();
+        song->undo();
+        ASSERT_FALSE(song->isDocumentEdited());
+        program->runOnce(0);
+        song->redo();
+    };
+    EXPECT_THAT(getToldAfter(compare), HasSubstr("A recording that was not saved is in " + folder / "Track 1_3.wav"));
 
     const auto save = [&] {
         stop();
