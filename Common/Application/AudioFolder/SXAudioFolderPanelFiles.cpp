@@ -1,7 +1,6 @@
 // Files that come into the audio folder, and go from it.
 
 #include "Common/Application/Application/SXCurrentWork.h"
-#include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/AudioFolder/SXAudioFolderPanel.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Documents/SXMakeAudioFolder.h"
@@ -171,7 +170,8 @@ const char* copySound(CopiedSound& sound, SXArrangementDocument* document, ZKFil
 bool confirmCopying(bool moves) {
     return confirm(textOf(moves
                               ? "Do you really want to move the used referred files to the arangement's audio folder? "
-                                "This cannot be undone and will request to save the arrangement."
+                                "Other arrangements that use them may miss them. This cannot be undone and will "
+                                "request to save the arrangement."
                               : "Do you really want to copy the used referred files to the arangement's audio folder? "
                                 "This cannot be undone and will request to save the arrangement."),
                    "OK");
@@ -184,12 +184,13 @@ bool saveNewPlaces(SXArrangementDocument* document) {
            document->save();
 }
 
-/// Whose file may refer to the sound there, also where the song no longer plays it.
-bool isBesideOpenSong(ZKFilePath* soundPath) {
-    ZKList* songs = SXSonopticApplication::getApplication()->getArrangementDocuments();
-    return std::ranges::any_of(ZKEach<SXArrangementDocument>(songs), [soundPath](SXArrangementDocument* song) {
-        const ZKRef<ZKFilePath> folder = SXArrangementDocument::getSoundFolder(song->getFilePath());
-        return folder && ZKIsSameFile(folder, soundPath->getDirectory());
+/// Whose file may refer to the sound there, whether the song is open or not.
+bool isBesideSong(ZKFilePath* soundPath) {
+    const ZKRef<ZKFilePath> folder = soundPath->getDirectory();
+    const ZKRef<ZKFilePath> folderOfSongs = folder->getDirectory();
+    ZKList* files = folderOfSongs ? folderOfSongs->getDirectoryContent() : nullptr;
+    return std::ranges::any_of(ZKEach<ZKFilePath>(files), [&](ZKFilePath* file) {
+        return file->isFile() && ZKIsSameFile(folder, SXArrangementDocument::getSoundFolder(file));
     });
 }
 
@@ -205,7 +206,7 @@ bool SXAudioFolderPanel::deleteMovedSounds(const CopiedFiles& copied) {
     bool areDeleted = true;
     for (const CopiedSound& sound : copied.sounds | std::views::reverse) {
         const ZKRef<ZKList> files = getFilesOfSound(sound.formerPath);
-        const bool isUsedHere = isBesideOpenSong(sound.formerPath) || pool->findSourceWaveOfFile(sound.formerPath);
+        const bool isUsedHere = isBesideSong(sound.formerPath) || pool->findSourceWaveOfFile(sound.formerPath);
         areDeleted = !isUsedHere && sound.isStillAtFormerPath() && !isUsedByOthers(files) && throwAwayFiles(files) &&
                      throwAwayIfThere(pool->getSXDFilePath(sound.formerPath)) && areDeleted;
     }

@@ -214,6 +214,25 @@ TEST_F(SXAudioFolderPanelTest, LeavesASoundBesideTheOtherSongThatPlaysIt) {
     EXPECT_FALSE(document->isDocumentEdited());
 }
 
+TEST_F(SXAudioFolderPanelTest, LeavesATakeBesideTheClosedSongForWhichItWasRecorded) {
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Song.sar Audio/Take.wav")));
+    ASSERT_TRUE(document->save());
+    chooser.answer = {folder / "Night.sar"};
+    ASSERT_TRUE(document->saveAs());
+    show();
+    ASSERT_THAT(names(elsewhere()->getDisplayedObjects()), ElementsAre("Lead.wav", "Take.wav"));
+    select(elsewhere(), {1});
+    ASSERT_THAT(press("Move to Audio Folder", {"OK", "Save", "OK"}),
+                Contains(HasSubstr("So they were copied instead.")));
+    EXPECT_TRUE(exists("Night.sar Audio/Take.wav"));
+
+    document->closeWindows();
+    application->openDocumentWithFilePath(pathOf("Song.sar"));
+    EXPECT_THAT(takeQuestions(), IsEmpty());
+    document = application->getCurrentDocument();
+    EXPECT_TRUE(document->getSoundFilePaths()->containsObject(pathOf("Song.sar Audio/Take.wav")));
+}
+
 TEST_F(SXAudioFolderPanelTest, DeletesNothingThatASongMayPlayWhichSomebodyElseHasSaved) {
     document->save();
     writeMelody("Song.sar Audio/Theirs.wav");
