@@ -105,6 +105,7 @@ int32_t ZKFileArchiveFilePath::getSizeLimit() { return 2'000'000'000; }
 
 ZKList* ZKFileArchiveFilePath::getDirectoryContent() {
     std::lock_guard guard(*_archive->getLock());
+    _archive->followChanges();
     if (!_archive->isOpen())
         return nullptr;
     return findEntry() ? _archive->getEntriesOfDirectory(*findEntry()) : ZKNew<ZKList>().autorelease();
@@ -146,6 +147,7 @@ ZKFilePath* ZKFileArchiveFilePath::findFileWithNameAndType(ZKString* name, ZKStr
 
 ZKList* ZKFileArchiveFilePath::findFilesWithType(ZKFileType* fileType) {
     std::lock_guard guard(*_archive->getLock());
+    _archive->followChanges();
     if (!_archive->isOpen())
         return nullptr;
     const auto hasType = [](ZKFileArchive* archive, uint32_t entryNumber, void* extensions) {

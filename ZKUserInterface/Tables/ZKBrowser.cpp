@@ -103,6 +103,13 @@ ZKList* ZKBrowser::getChildrenOfItem(ZKObject* item) {
     return copy;
 }
 
+/// What was empty may have been filled since the user last looked into it.
+void ZKBrowser::forgetIfEmpty(ZKObject* item) {
+    ZKObject* key = item ? item : ZKNull::getNull();
+    if (auto* children = _cache->getObjectForKey<ZKList>(key); children && children->getCount() == 0)
+        _cache->removeObjectForKey(key);
+}
+
 ZKString* ZKBrowser::getTitleOfItem(ZKObject* item) {
     ZKBrowserDataSource* dataSource = getDataSource();
     return dataSource ? dataSource->browserTitleOfItem(this, item) : nullptr;
@@ -117,6 +124,7 @@ bool ZKBrowser::isItemExpandable(ZKObject* item) {
 // -- Columns
 
 void ZKBrowser::addColumnForItem(ZKObject* item) {
+    forgetIfEmpty(item);
     const ZKRef<ZKBrowserColumn> column = ZKNew<ZKBrowserColumn>();
     column->setItem(item);
     column->setUpWithBrowser(this);

@@ -6,7 +6,8 @@
 
 /// A tree as a row of columns: an item that has children opens another column with them when it is selected.
 ///
-/// What the data source says of an item's children holds until `reloadData`.
+/// What the data source says of an item's children holds until `reloadData`. Where there were none, it is asked again
+/// when the item's column is opened.
 class ZKBrowser : public ZKView {
     ZK_OBJECT(ZKBrowser, ZKView)
 public:
@@ -93,6 +94,7 @@ public:
 
 private:
     void clearCache();
+    void forgetIfEmpty(ZKObject* item);
     void closeColumnsAfter(int32_t count);
     void columnsChanged();
     void sendAction(ZKString* name, ZKResponder* responder);

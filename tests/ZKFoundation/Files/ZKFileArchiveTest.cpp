@@ -243,6 +243,20 @@ TEST(ZKFileArchive, StreamsFromAnArchiveThatIsOnlyRead) {
     EXPECT_EQ(pathIn(archive, "/one")->getPosixPath(), nullptr);
 }
 
+TEST(ZKFileArchive, ListsWhatHasComeToAFolderWhileSomebodyCopiesTheArchive) {
+    const ZKPoolScope pool;
+    const TestFolder folder;
+    const std::string whole = sampleHeader(1, 2) +
+                              ArchiveRecord{.size = ArchiveRecord::directory | 1, .name = "Keys"}.bytes() +
+                              ArchiveRecord{.size = 4, .dataWord = 1132, .parent = 1, .name = "C.txt"}.bytes() + "WXYZ";
+    ZKFileArchive* archive =
+        ZKFileArchive::createWithFilePath(pathOf(folder.write("bank", whole.substr(0, whole.size() - 1))));
+    ZKFilePath* keys = pathIn(archive, "/Keys");
+    EXPECT_EQ(keys->getDirectoryContent()->getCount(), 0);
+    folder.write("bank", whole);
+    EXPECT_EQ(keys->getDirectoryContent()->getCount(), 1);
+}
+
 TEST(ZKFileArchive, FindsTheFirstOfTwoWithOneName) {
     ZKPoolScope pool;
     const TestFolder folder;

@@ -115,6 +115,19 @@ TEST_F(ZKBrowserTest, AsksForChildrenOnceUntilItReloads) {
     EXPECT_FALSE(browser->isItemExpandable(drums));
 }
 
+TEST_F(ZKBrowserTest, LooksAgainIntoAFolderThatWasEmpty) {
+    const ZKRef<SampleNode> loops = tree->root->add("Loops", true);
+    browser->reloadData();
+    desktop.click(at(0, 2));
+    loops->add("Slow");
+    desktop.click(at(1, 0));
+    EXPECT_EQ(getPath(), "/Loops 2") << "as it is seen";
+    desktop.click(at(0, 0));
+    desktop.click(at(0, 2));
+    desktop.click(at(1, 0));
+    EXPECT_EQ(getPath(), "/Loops/Slow 2");
+}
+
 TEST_F(ZKBrowserTest, AGripMakesAColumnWider) {
     browser->setColumnsResizable(true);
     browser->reloadData();
