@@ -50,17 +50,17 @@ void cutLeadIn(SXMelodyNote* firstNote, const ZKSoundFile* soundFile, int32_t gr
         firstNote->getMelody()->moveSegmentStart(firstNote, unwanted, gridQuanta);
 }
 
-/// The take is whole, but on a disk that has gone.
+/// The take is whole, but on a disk that has gone, or in a folder that has another name now.
 void tellThatTakeIsAway(ZKFilePath* path) {
     ZKString* message = ZKString::createWithFormatString(
-        ZKLocalizedString("The recording \"%@\" is not in the song, as its disk cannot be read at the moment. You can "
-                          "import it when the disk is back:\n\n%@",
+        ZKLocalizedString("The recording \"%@\" is not in the song, as it cannot be read where it was recorded. Its "
+                          "disk may be missing, or its folder renamed. You can import it once it is found:\n\n%@",
                           "Arrangement"),
         path->getLastPathComponent(), path->getPosixPath());
-    ZKString* sharedMessage =
-        ZKLocalizedString("These recordings are not in the song, as their disk cannot be read at the moment. You can "
-                          "import them when the disk is back: %@",
-                          "Arrangement");
+    ZKString* sharedMessage = ZKLocalizedString(
+        "These recordings are not in the song, as they cannot be read where they were recorded. Their disk may be "
+        "missing, or their folder renamed. You can import them once they are found: %@",
+        "Arrangement");
     ZKRecordingProblem{message, sharedMessage, path->getLastPathComponent(), path->getDirectory()->getPosixPath()}.post(
         path);
 }

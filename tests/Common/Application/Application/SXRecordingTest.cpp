@@ -381,6 +381,17 @@ TEST_F(SXRecordingTest, SaysWhereItIsWhenItsDiskHasGoneBeforeTheEnd) {
     EXPECT_THAT(getNotes(1), SizeIs(3));
 }
 
+TEST_F(SXRecordingTest, MayLieInAFolderThatWasRenamedMeanwhile) {
+    perform("SXToggleRecordingAction");
+    perform("SXStartPlayingAction");
+    pass(1.2);
+    std::filesystem::rename(folder / "Song.sar Audio", folder / "Night.sar Audio");
+    stopAndConfirm();
+    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("or its folder renamed")));
+    EXPECT_TRUE(document->importSoundFile(pathOf("Night.sar Audio/Track 2_1.wav")));
+    EXPECT_THAT(getNotes(1), SizeIs(3));
+}
+
 TEST_F(SXRecordingTest, IsNamedTogetherWithOthersWhoseDiskHasGone) {
     phrase->addNewTrack();
     phrase->getTrackAtIndex(2)->getMixerTrack()->setIsRecording(true);
