@@ -143,14 +143,29 @@ void SXArrangement::writeTimeScaleToSourceWaves() {
     }
 }
 
+namespace {
+
+/// From a moment of the melody's sound to its place in the song. In a stretched sound each note has an offset of its
+/// own, and it is the beginning that stays on its beat.
+double findTimeOffset(SXMelody* melody, const SXWaveSegment* waveSegment) {
+    const SXTakeTimes times = waveSegment->findTimesOfSound(waveSegment->getSourceWave()->getDuration());
+    if (times.isAsRecorded())
+        return melody->getMedianTimeOffset();
+    const double start = melody->getFirstNote()->getTimeAnchorInSourceWave();
+    return times.getPlayTime(start) - start;
+}
+
+} // namespace
+
 void SXArrangement::adoptSourceWaveTimeScale(SXMelody* melody, bool aligns) {
     const SXWaveSegment* waveSegment = melody ? melody->getWaveSegmentOfFirstNote() : nullptr;
     const SXSourceWave* sourceWave = waveSegment ? waveSegment->getSourceWave() : nullptr;
     if (!sourceWave)
         return;
+    const double offset = aligns ? findTimeOffset(melody, waveSegment) : 0;
     _timeTrack->takeBarPositionsFrom(sourceWave->getTimeTrack());
     if (aligns)
-        _timeTrack->shiftBarPositions(melody->getMedianTimeOffset());
+        _timeTrack->shiftBarPositions(offset);
     postTimeScaleChange(0);
 }
 

@@ -201,6 +201,15 @@ TEST_F(SXZoroViewCommands, TakeTheCorrectedTempoOfARecordingInPiecesWithItsNotes
     }
 }
 
+TEST_F(SXZoroViewCommands, BeginBarsWithASoundThatIsStretched) {
+    view->setNoteAdaptionToTempoActive(true);
+    view->changeTempo(60, nullptr, true, true);
+    send("SXTakeTimeFromMelodyDefinitionAction");
+    EXPECT_NEAR(getTempo(), 120, 0.01);
+    EXPECT_NEAR(getTimeTrack()->getFirstBarPosition()->getExternalTime(), 0, 0.001);
+    EXPECT_NEAR(getLength(), 8, 0.1);
+}
+
 TEST_F(SXZoroViewCommands, LeaveNotesBesideTheBeatsWhenBarsMove) {
     view->setQuantizeQuanta(3072);
     getTimeTrack()->setStartTime(0.25);
