@@ -134,6 +134,40 @@ bool playsAsRecorded(SXMelody& melody) {
     return true;
 }
 
+/// In front, the bars of the other time track up to that position, at the tempo that follows.
+void putBarsInFront(SXTimeTrack& timeTrack, const SXTimeTrack& other, int32_t quanta) {
+    for (int32_t index = other.getBarPositions()->getCount() - 1; index >= 0; --index) {
+        auto* bars = other.getBarPositions()->getObjectAtIndex<SXBarTimeDefinition>(index);
+        const int32_t length = quanta - bars->getStartQuanta();
+        if (length <= 0)
+            continue;
+        ZKRef<SXBarTimeDefinition> first = timeTrack.getFirstBarPosition();
+        const double start = first->getExternalTime() - length * first->getSecondsPerQuantum();
+        if (first->hasIndividualBeats() || first->getSignatureNum() != bars->getSignatureNum() ||
+            first->getSignatureDenom() != bars->getSignatureDenom()) {
+            const double tempo = first->getTempo();
+            first = ZKNew<SXBarTimeDefinition>();
+            first->setSignatureTempoAndTime(bars->getSignatureNum(), bars->getSignatureDenom(), tempo, start);
+            timeTrack._insertBarPositionAtIndex(first, 0);
+        } else
+            first->setStartTime(start);
+        quanta = bars->getStartQuanta();
+    }
+    timeTrack.rebuildClickTable();
+}
+
+/// What lies there stays in the bar that it has in the old time track.
+void keepBarNumber(SXTimeTrack& timeTrack, const SXTimeTrack& old, double time) {
+    const auto getNearestBarLine = [](const SXTimeTrack& track, double quarterNotes) {
+        return track.getQuantaForTime(track.getNearestBarTime(track.getTimeForQuarterNotes(quarterNotes)));
+    };
+    const double missing = old.getQuarterNotesForTime(time) - timeTrack.getQuarterNotesForTime(time);
+    if (missing > 0)
+        putBarsInFront(timeTrack, old, getNearestBarLine(old, missing));
+    else
+        timeTrack.removeBarPositionsBeforeQuanta(getNearestBarLine(timeTrack, -missing));
+}
+
 } // namespace
 
 void SXZoroView::takeDetectedTimeTrack(bool takesNotesAlong) {
@@ -143,19 +177,34 @@ void SXZoroView::takeDetectedTimeTrack(bool takesNotesAlong) {
         return;
     const SXLocatorHold hold(arrangement, !takesNotesAlong, isMusicalTime());
     constexpr int32_t eighthNote = SXQuantaPerQuarterNote / 2;
-    const bool isInOnePiece = melody->getAllWaveSegments()->getCount() == 1;
+    SXTimeTrack& timeTrack = *arrangement->getTimeTrack();
     const auto takeTimeTrack = [&]() -> ZKList* {
-        // The recording's bars may have been corrected since the notes were put into them.
-        if (takesNotesAlong && isInOnePiece)
-            melody->assignScorePositionsFromSource(melody->getMelodyNotes(), eighthNote);
         arrangement->adoptSourceWaveTimeScale(melody, true);
-        if (takesNotesAlong && !isInOnePiece && playsAsRecorded(*melody))
+        return nullptr;
+    };
+    const auto takeTimeTrackWithNotes = [&]() -> ZKList* {
+        const bool isInOnePiece = melody->getAllWaveSegments()->getCount() == 1;
+        // The recording's bars may have been corrected since the notes were put into them.
+        if (isInOnePiece)
+            melody->assignScorePositionsFromSource(melody->getMelodyNotes(), eighthNote);
+        takeTimeTrack();
+        // Other tracks stay in their bars, and so must this one: the song's bars keep their numbers and the first one
+        // its place.
+        const bool isAlone = arrangement->getMelodiesWithNotes()->getCount() == 1;
+        const ZKRef<SXTimeTrack> old = timeTrack.getSavedCopy();
+        if (!isAlone)
+            keepBarNumber(timeTrack, *old, melody->getFirstNote()->getTimeAnchorPlayTime());
+        if (isInOnePiece)
+            melody->adaptOriginalTimingToScore();
+        else if (playsAsRecorded(*melody))
             melody->findScorePositions(nullptr, eighthNote); // in the new bars they are where they were sung
+        if (!isAlone)
+            timeTrack.setStartTime(old->getFirstBarPosition()->getExternalTime());
         return nullptr;
     };
     if (!takesNotesAlong)
         retimeNotesForTimeChanges(takeTimeTrack());
-    else if (!changeTimeTrackWithNotes(melody, takeTimeTrack))
+    else if (!changeTimeTrackWithNotes(nullptr, takeTimeTrackWithNotes))
         tellThatTimeCannotChange();
     finishTimeTrackChange("Changing Tempo");
 }

@@ -201,6 +201,56 @@ TEST_F(SXZoroViewCommands, TakeTheCorrectedTempoOfARecordingInPiecesWithItsNotes
     }
 }
 
+TEST_F(SXZoroViewCommands, LeaveTracksInTheirBarsWhenTheSongTakesTheTempoOfOne) {
+    constexpr int32_t beatsBefore = 8; // two bars
+    const ZKRef<SXSourceWave> recording = SampleSourceWave::make(32);
+    const auto addTrack = [&] {
+        SXMelody* melody = sample.phrase->addNewTrack()->getMelody();
+        const ZKRef<SXWaveSegment> waveSegment = ZKNew<SXWaveSegment>();
+        waveSegment->initFromDetectedSourceWave(recording);
+        waveSegment->insertIntoMelodyAtTime(melody, nullptr, beatsBefore * SampleSourceWave::noteLength);
+        melody->findScorePositions(nullptr, 0);
+        return melody;
+    };
+    SXMelody* chosen = addTrack();
+    SXMelody* other = addTrack();
+    const ZKScopeExit release([&] {
+        melodyRep->setDisplayedItem(sample.melody);
+        releaseNotes(chosen);
+        releaseNotes(other);
+    });
+    melodyRep->setDisplayedItem(chosen);
+    view->setNoteAdaptionToTempoActive(true);
+    const auto getStarts = [&] {
+        return std::vector{sample.melody->getFirstNoteStartTime(), chosen->getFirstNoteStartTime(),
+                           other->getFirstNoteStartTime()};
+    };
+    struct Case {
+        double songTempo, tempo;
+        int32_t beatsPerBar;
+        int32_t beatsInFront = 0; ///< of the recording, in its own bars
+    };
+    for (const auto& [songTempo, tempo, beatsPerBar, beatsInFront] :
+         {Case{120, 100, 4}, {120, 160, 4}, {120, 160, 3}, {160, 120, 4}, {90, 120, 3}, {120, 100, 4, 16}}) {
+        SCOPED_TRACE(testing::Message() << songTempo << " to " << tempo << " in " << beatsPerBar);
+        recording->getTimeTrack()->getFirstBarPosition()->setSignatureTempoAndTime(beatsPerBar, 4, tempo,
+                                                                                   -beatsInFront * 60 / tempo);
+        view->changeTempo(static_cast<float>(songTempo), nullptr, true, true); // the notes are stretched
+        takeStepName();
+        const std::vector<double> oldStarts = getStarts();
+        send("SXTakeTimeFromMelodyDefinitionAndStretchAction");
+        const double start = beatsBefore * 60 / tempo;
+        EXPECT_THAT(getStarts(), areAbout({0, start, start}));
+        EXPECT_NEAR(chosen->getMelodyNotes()->getLastObject<SXMelodyNote>()->getStartTime() - start,
+                    31 * SampleSourceWave::noteLength, 0.01);
+        EXPECT_EQ(getTimeTrack()->getBarIndexForTime(start + 0.01), 2);
+        EXPECT_EQ(getTimeTrack()->getLastBarPosition()->getSignatureNum(), beatsPerBar);
+        takeStepName();
+        sample.phrase->getUndoManager()->undo();
+        EXPECT_THAT(getStarts(), areAbout(oldStarts));
+    }
+}
+
 TEST_F(SXZoroViewCommands, BeginBarsWithASoundThatIsStretched) {
     view->setNoteAdaptionToTempoActive(true);
     view->changeTempo(60, nullptr, true, true);
