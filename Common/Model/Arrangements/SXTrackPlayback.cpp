@@ -7,6 +7,7 @@
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/Runtime/ZKMethodInvocation.h"
 #include "ZKFoundation/Text/ZKString.h"
 
@@ -14,9 +15,12 @@
 
 // -- Mixer track
 
+// Who only asks for it has changed nothing that the user could undo.
 ZKAudioMixerTrack* SXTrack::getMixerTrack() {
-    if (!_mixerTrack)
+    if (!_mixerTrack) {
+        const ZKUndoPause pause(getUndoManager());
         setMixerTrack(ZKNew<ZKAudioMixerTrack>());
+    }
     return _mixerTrack;
 }
 

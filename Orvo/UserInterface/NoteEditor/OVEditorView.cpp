@@ -153,7 +153,7 @@ void OVEditorView::setArrangement(SXArrangement* arrangement) {
     updateControls();
     SXArrangement* phrase = getArrangement();
     if (phrase) {
-        updateAudibleTracks(); // may make mixer tracks, which is nothing to undo
+        updateAudibleTracks();
         phrase->createUndoManager();
     }
     if (ZKRootView* rootView = getPanelRootView())

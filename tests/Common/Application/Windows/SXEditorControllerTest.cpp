@@ -406,6 +406,23 @@ TEST_F(SXEditorControllerTest, ForgetsMelodiesWhoseTrackIsRemoved) {
     EXPECT_EQ(document->getArrangement()->getTrackAtIndex(0)->getName()->getUTF8String(), "Lead");
 }
 
+TEST_F(SXEditorControllerTest, KeepsWhatCanBeRedoneWhereNotesAreCopied) {
+    SXZoroViewController* const controllers[] = {document->getArrangementController(), openEditor()};
+    document->getUndoManager()->closeCurrentFrame();
+    melody(0)->setNameFromUser("Solo"_zk);
+    document->getUndoManager()->closeCurrentFrame();
+    document->undo();
+    for (SXZoroViewController* controller : controllers) {
+        controller->showWindow();
+        idle();
+        controller->getZoroView()->selectAllNotes();
+        EXPECT_TRUE(canPerform(controller->getZoroView(), "ZKCopy"));
+        perform(controller->getZoroView(), "ZKCopy");
+        document->getUndoManager()->closeCurrentFrame();
+        EXPECT_TRUE(document->getUndoManager()->canRedo());
+    }
+}
+
 TEST_F(SXEditorControllerTest, EditsNotesAfterTheTrackHasGoneThatWasCurrentInTheArrangement) {
     document->getArrangementController()->getZoroView()->selectNextTrack();
     SXEditorController* controller = openEditor();

@@ -80,6 +80,19 @@ TEST_F(OVEditorViewTest, KeepsWhatCanBeRedoneWhereADraggedPitchStays) {
     EXPECT_EQ(getPitches(), pitches);
 }
 
+TEST_F(OVEditorViewTest, KeepsWhatCanBeRedoneWhereNotesAreCopied) {
+    choose("_snapModePopUp", 0); // semitones
+    drag(onNote(3), {{0, -3}, {0, static_cast<int>(-200 * view->getPixelsPerCent())}});
+    const std::vector<int> pitches = getPitches();
+    send("_undoButton");
+    desktop.click(onNote(3));
+    view->performAction(ZKAction::actionWithName("ZKCopy"_zk));
+    getPhrase()->getUndoManager()->closeCurrentFrame();
+    EXPECT_EQ(control("_undoButton")->getTitle()->getUTF8String(), "Redo");
+    send("_undoButton");
+    EXPECT_EQ(getPitches(), pitches);
+}
+
 TEST_F(OVEditorViewTest, DragsNotesThatAreOutOfSight) {
     const auto scrollToNote = [&](int32_t index) {
         const ZKRect bounds = getRep(index)->getBounds();
