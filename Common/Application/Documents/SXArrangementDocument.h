@@ -11,6 +11,7 @@ class SXArrangementController;
 class SXEditorController;
 class SXMelody;
 class SXSourceWave;
+class SXTrack;
 class ZKModelObject;
 class ZKModelObjectChangeKind;
 class ZKUndoStackFrame;
@@ -183,6 +184,7 @@ private:
     void nameEdit(const char* name, const char* table);
     void chooseMelodies();
     void exportArrangement(int32_t kind);
+    void showTrackInArrangementWindow(const SXTrack* track);
     void insertTracks();
     void removeCurrentTrack();
     void showEditorWindow();

@@ -1,4 +1,5 @@
 #include "Common/Application/Application/SXCurrentWork.h"
+#include "Common/Application/Arrangement/SXArrangementView.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Documents/SXInsertTrackController.h"
 #include "Common/Application/Export/SXExportPanel.h"
@@ -121,9 +122,17 @@ void SXArrangementDocument::exportArrangement(int32_t kind) {
     panel->runPanel(kind, _arrangement);
 }
 
+/// Also from a note editor, the track that a command is about is the one that the user sees selected when he is asked.
+void SXArrangementDocument::showTrackInArrangementWindow(const SXTrack* track) {
+    showArrangementWindow();
+    const SXArrangementController* controller = getArrangementController();
+    if (SXArrangementView* view = controller && track ? controller->getArrangementView() : nullptr)
+        view->selectTrackAtIndex(track->getIndex());
+}
+
 void SXArrangementDocument::insertTracks() {
     const ZKRef<SXTrack> track = getTrackOfMelody(SXCurrentWork::get()->getCurrentMelody());
-    showArrangementWindow();
+    showTrackInArrangementWindow(track);
     SXInsertTrackController::getSharedController()->runInsertTracks(_arrangement, track);
 }
 
@@ -134,7 +143,7 @@ void SXArrangementDocument::removeCurrentTrack() {
     const ZKRef<SXTrack> track = getTrackOfMelody(melody);
     if (!view || !track || _arrangement->getTracks()->getCount() <= 1)
         return;
-    showArrangementWindow();
+    showTrackInArrangementWindow(track);
     if (melody->getMelodyNotes()->getCount() > 0 &&
         ask("Remove Track", formatText("Remove the Track and Delete its Content?"), "Remove", "Cancel") != 0)
         return;

@@ -406,6 +406,25 @@ TEST_F(SXEditorControllerTest, ForgetsMelodiesWhoseTrackIsRemoved) {
     EXPECT_EQ(document->getArrangement()->getTrackAtIndex(0)->getName()->getUTF8String(), "Lead");
 }
 
+TEST_F(SXEditorControllerTest, ShowsTheTrackInTheArrangementThatIsToBeRemovedOrGetsNeighbours) {
+    SXZoroView* arrangementView = document->getArrangementController()->getZoroView();
+    SXEditorController* editor = openEditor();
+    const auto performInEditor = [&](const char* action) {
+        document->getArrangementController()->getArrangementView()->selectTrackAtIndex(1);
+        editor->showWindow();
+        idle();
+        perform(document, action);
+        idle();
+    };
+    answer("Cancel");
+    performInEditor("SXRemoveTrackAction");
+    EXPECT_EQ(arrangementView->getCurrentMelody(), melody(0));
+    desktop.later([&] { pressButton(desktop, "Cancel"); });
+    performInEditor("SXAddTrackAction");
+    EXPECT_EQ(arrangementView->getCurrentMelody(), melody(0));
+    SXInsertTrackController::getSharedController()->setWindow(nullptr); // it was one of this desktop
+}
+
 TEST_F(SXEditorControllerTest, KeepsWhatCanBeRedoneWhereNotesAreCopied) {
     SXZoroViewController* const controllers[] = {document->getArrangementController(), openEditor()};
     document->getUndoManager()->closeCurrentFrame();
