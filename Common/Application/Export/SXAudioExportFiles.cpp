@@ -7,6 +7,7 @@
 #include "ZKAudio/SoundFiles/ZKSoundFileSpotting.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/Files/ZKSameFile.h"
+#include "ZKFoundation/Files/ZKVisibleFileName.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <algorithm>
@@ -38,14 +39,6 @@ ZKString* removeSoundExtension(ZKString* name) {
     return name;
 }
 
-/// What begins with a dot would be hidden.
-ZKString* removeDotsInFront(ZKString* name) {
-    int32_t dotCount = 0;
-    while (dotCount < name->getLength() && name->getCharacterAtIndex(dotCount) == '.')
-        ++dotCount;
-    return name->getSubstringFromIndex(dotCount);
-}
-
 } // namespace
 
 // A track whose title makes no name is called by its place among those of the mixer.
@@ -55,7 +48,7 @@ ZKList* SXAudioExport::createTrackFilePaths(ZKList* mixerTracks, ZKFilePath* fol
     ZKString* extension = ZKSoundFile::getFileTypeForFormat(fileFormat)->getExtension();
     for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(mixerTracks)) {
         ZKString* title = ZKFilePath::createFileNameFromString(track->getTitle() ? track->getTitle() : ""_zk);
-        ZKString* name = removeDotsInFront(removeSoundExtension(title));
+        ZKString* name = ZKGetVisibleFileName(removeSoundExtension(title));
         if (name->getLength() == 0) {
             ZKList* siblings = track->getMixer() ? track->getMixer()->getVisibleTracks() : mixerTracks;
             name = ZKString::createWithFormatString(ZKLocalizedString("Track %d", "Arrangement"),

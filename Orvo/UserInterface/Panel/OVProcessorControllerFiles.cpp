@@ -6,6 +6,7 @@
 #include "Orvo/Engine/OVProgram.h"
 #include "Orvo/UserInterface/Panel/OVPhraseFolder.h"
 #include "Orvo/UserInterface/Panel/OVProcessorController.h"
+#include "ZKFoundation/Files/ZKVisibleFileName.h"
 #include "ZKFoundation/Files/ZKWritingFailure.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
@@ -30,8 +31,11 @@ void OVProcessorController::saveFile(ZKData* data, ZKString* name, ZKFileType* t
     ZKApplication* application = ZKApplication::getApplication();
     if (!data || !application)
         return;
+    ZKString* fileName = ZKGetVisibleFileName(ZKFilePath::createFileNameFromString(name ? name : ""_zk));
+    if (fileName->getLength() == 0)
+        fileName = type->getDescription();
     ZKFilePath* proposal = ZKFilePath::getHomeDirectory()->getPathToFileWithName(
-        ZKFilePath::createFileNameFromString(ZKString::createWithFormat("%@.%@", name, type->getExtension())));
+        ZKString::createWithFormat("%@.%@", fileName, type->getExtension()));
     const ZKRef<ZKFilePath> path = application->runSavePanel(proposal, ZKList::createWithObjects(type));
     if (path && !data->writeToFileAtomically(path, true))
         tellThatFileWasNotSaved(path);
@@ -74,7 +78,7 @@ void OVProcessorController::chooseDefaultProgram(ZKAction* action) {
     if (!folder || !folder->isDirectory() || !getProgram())
         return;
     newProgram(action);
-    getProgram()->setName(folder->getLastPathComponent());
+    getProgram()->setName(item->getTitle()); // that of the folder, or of a soundbank without folders
     assignPhrases(OVGetPhraseFiles(folder), lowestKey);
     showDroppedKey(lowestKey);
     updateProgramControls();
@@ -87,7 +91,7 @@ void OVProcessorController::saveKey(ZKAction*) {
         return;
     ZKString* name = _selectedKeyMapping->getName();
     saveFile(ZKNew<ZKArchiver>()->getDataForRootObject(_selectedKeyMapping),
-             name ? name->getStringByDeletingPathExtension() : ""_zk, OVKeyMapping::getKeyMappingFileType());
+             name ? name->getStringByDeletingPathExtension() : nullptr, OVKeyMapping::getKeyMappingFileType());
 }
 
 void OVProcessorController::loadKey(ZKAction*) {

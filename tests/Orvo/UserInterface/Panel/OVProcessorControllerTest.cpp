@@ -531,6 +531,25 @@ TEST_F(OVProcessorControllerTest, SavesAndLoadsProgramsAndKeys) {
     EXPECT_FALSE(panel.desktop.hasStepsLeft()); // the user was told
 }
 
+TEST_F(OVProcessorControllerTest, ProposesFileNamesThatAreSeen) {
+    const auto getProposal = [this](const char* action) {
+        panel.files.answer = {};
+        perform(action);
+        return panel.files.lastQuestion.fileName;
+    };
+    panel.find<ZKComboBox>()->createMenu()->getItemWithTitle("Melodies"_zk)->performAction();
+    EXPECT_EQ(program()->getName()->getUTF8String(), "Melodies") << "which lie in no folder";
+    EXPECT_EQ(getProposal("save"), "Melodies.vspd");
+    program()->setName(".5 Tempo"_zk);
+    EXPECT_EQ(getProposal("save"), "5 Tempo.vspd");
+    for (ZKString* name : {static_cast<ZKString*>(nullptr), ""_zk, "/"_zk}) {
+        program()->setName(name);
+        EXPECT_EQ(getProposal("save"), "Vaspen Program.vspd");
+        controller()->getSelectedKeyMapping()->setName(name);
+        EXPECT_EQ(getProposal("saveKey"), "Vaspen Key Mapping.vspk");
+    }
+}
+
 TEST_F(OVProcessorControllerTest, TellsOnceThatItsSessionIsDamaged) {
     panel.idle();
     panel.instrument->setParameterState(ZKData::createWithBytes("damaged", 7));
