@@ -11,6 +11,7 @@
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Files/ZKFileType.h"
+#include "ZKFoundation/Files/ZKVisibleFileName.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Text/ZKLocale.h"
@@ -164,7 +165,7 @@ ZKFilePath* ZKAudioMixerTrack::findFreeRecordingFilePath() const {
         ZKLog("No Dir");
     if (!directory->getPosixPath())
         ZKLog("No posixPath");
-    ZKString* name = _title ? ZKFilePath::createFileNameFromString(_title) : nullptr;
+    ZKString* name = _title ? ZKGetVisibleFileName(ZKFilePath::createFileNameFromString(_title)) : nullptr;
     if (!name || name->getLength() == 0)
         name = "Soundfile"_zk;
     ZKFileType* fileType = ZKSoundFile::getFileTypeForFormat(_mixer->getRecordingFileFormat());

@@ -10,6 +10,7 @@
 #include "ZKAudio/Midi/ZKMidiEventPacket.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Files/ZKVisibleFileName.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"
 #include "ZKFoundation/Text/ZKString.h"
 
@@ -110,7 +111,7 @@ bool SXArrangement::exportMidiFiles(ZKList* mixerTracks, bool inOneFile, bool is
 
 // Files that are there already stay.
 ZKFilePath* SXArrangement::findFreeFilePath(ZKFilePath* folder, const SXTrack* track) {
-    ZKString* name = ZKFilePath::createFileNameFromString(track->getName());
+    ZKString* name = ZKGetVisibleFileName(ZKFilePath::createFileNameFromString(track->getName()));
     if (name->getLength() == 0)
         name = track->getNumberedName();
     ZKFilePath* path = folder->getPathToFileWithNameAndType(name, "mid"_zk);

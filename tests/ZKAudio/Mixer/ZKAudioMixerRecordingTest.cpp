@@ -122,7 +122,7 @@ TEST_F(ZKAudioMixerRecordingTest, WritesTheMixdownWhileTheTransportPlays) {
 
 TEST_F(ZKAudioMixerRecordingTest, WritesTheTracksOfAnExport) {
     runDevice(ZKNew<ZKAudioNullDevice>());
-    ZKAudioMixerTrack* first = addTrack("Vox/1", newSource(0.5f));
+    ZKAudioMixerTrack* first = addTrack(".Vox/1", newSource(0.5f));
     ZKAudioMixerTrack* empty = addTrack("100% dry", nullptr);
     ZKAudioMixerTrack* unselected = addTrack("Other", newSource(1));
     first->setIsSelectedForExport(true);
@@ -137,7 +137,7 @@ TEST_F(ZKAudioMixerRecordingTest, WritesTheTracksOfAnExport) {
     EXPECT_FALSE(unselected->isCapturing());
     render(2);
     transport->stop();
-    EXPECT_EQ(delegate->_heard, "Vox/1 128 100% dry 128 ");
+    EXPECT_EQ(delegate->_heard, ".Vox/1 128 100% dry 128 ");
     EXPECT_THAT(read("Vox1_2.wav", 0), AllOf(SizeIs(128), Each(0)));
     EXPECT_THAT(read("Vox1_2.wav", 1), Each(0.25f));
     EXPECT_THAT(read("100% dry_1.wav", 0), AllOf(SizeIs(128), Each(0)));

@@ -222,6 +222,7 @@ std::vector<std::string> readMidiFile(const TestFolder& folder, const std::strin
 TEST_F(SXArrangementNotes, AreExportedAsMidi) {
     getMelody(1)->takeNotesFromSoundFile(nullptr, pathOf(folder / "Voice.wav"), nullptr);
     getMelody(1)->findScorePositions(nullptr, 0);
+    arrangement->getTrackAtIndex(1)->setName(".Voice"_zk); // which would hide its file
     const ZKRef<ZKList> mixerTracks = ZKNew<ZKList>();
     for (const SXTrack* track : ZKEach<SXTrack>(arrangement->getTracks()))
         mixerTracks->addObject(const_cast<SXTrack*>(track)->getMixerTrack());
