@@ -43,7 +43,7 @@ void NoteReader::take(const HostSong::Message& message, double seconds, const st
         SongSound sound{status & 0xF, 0, phrase};
         if (phrase.empty() && !sound.isDrums())
             sound.instrument = channel.instrument;
-        beginNote(channel, sound, {seconds, seconds + longestDrum, data1, bendVelocity(data2)});
+        beginNote(channel, sound, {seconds, seconds + longestDrum, data1, bendVelocity(data2), message.track});
     }
 }
 

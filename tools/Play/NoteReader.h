@@ -22,6 +22,7 @@ struct SongNote {
     double end;
     int32_t key;
     int32_t velocity;
+    int32_t track = 0; ///< of the song
 };
 
 /// Finds the notes of a song, in the order in which they begin. Drums last until they are struck again.

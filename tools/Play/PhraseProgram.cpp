@@ -170,7 +170,7 @@ ZKFilePath* PhraseProgram::findInstrument(ZKFilePath* instruments, const SongPar
 /// Each sound of the folder has the name of its key, and plays also those keys to which it is the nearest.
 void PhraseProgram::putInstrument(ZKFilePath* folder) {
     if (!folder)
-        return; // the soundbank has no such instrument, which is silent then
+        return; // the soundbank has no such instrument, whose notes are silent then
     const Files sounds = findSounds(folder);
     if (sounds.empty())
         throwLacksSoundsOf(folder);
@@ -209,6 +209,8 @@ void PhraseProgram::putNote(ZKFilePath* file, int32_t key, int32_t semitones) {
     mapping->setLoopEndTime(sourceWave->getDuration());
     mapping->setLoopStartTime(sourceWave->getDuration() / 2);
 }
+
+bool PhraseProgram::hasPhrase(int32_t key) const { return _instrument->getProgram()->getKeyMapping(key); }
 
 std::vector<std::byte> PhraseProgram::makeSessionState() const {
     const ZKLockedBytes program(_instrument->getParameterState());

@@ -29,6 +29,7 @@ public:
     PhraseProgram(OVSoundbank* soundbank, const std::string& folder);
     ~PhraseProgram();
 
+    bool hasPhrase(int32_t key) const;
     /// What a session of a host stores of the instrument.
     std::vector<std::byte> makeSessionState() const;
     /// Whether the instrument finds its program there. Otherwise it keeps the state without telling its host.

@@ -19,6 +19,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iostream>
+#include <set>
 
 namespace {
 
@@ -107,6 +108,12 @@ ZKRef<OVSoundbank> provideSoundbank(const PlayOptions& options, const std::strin
     return soundbank;
 }
 
+/// By its name, or else as the file numbers it.
+std::string getTitle(const HostSong& song, int32_t track) {
+    const std::string name = song.getTrackName(track);
+    return name.empty() ? "track " + std::to_string(track + 1) : '"' + name + '"';
+}
+
 void play(const PlayOptions& options, const std::string& folder, platform::EndRequests& endRequests) {
     Progress progress(platform::isOutputTerminal(), &endRequests);
     const std::string path = options.song.empty() ? provideDemoSong(folder) : getAbsolutePath(options.song);
@@ -119,14 +126,23 @@ void play(const PlayOptions& options, const std::string& folder, platform::EndRe
     const std::string output = provideOutput(options, std::filesystem::path(path).stem().string() + ".wav");
     const ZKRef<OVSoundbank> soundbank = provideSoundbank(options, folder, progress);
     std::vector<SongPlayer::Track> tracks;
+    std::set<int32_t> silentTracks;
     for (const SongPart& part : parts)
-        tracks.push_back({part, withPool([&] { return PhraseProgram(soundbank, part).makeSessionState(); })});
+        withPool([&] {
+            const PhraseProgram program(soundbank, part);
+            tracks.push_back({part, program.makeSessionState()});
+            for (const SongNote& note : part.notes)
+                if (!program.hasPhrase(note.key))
+                    silentTracks.insert(note.track);
+        });
 
     const HostPlugIn plugIn(PLUG_IN);
     SongRenderer(plugIn, options.sampleRate, options.bufferSize).render(song, tracks, output, progress);
     progress.finish();
     if (song.isDamaged())
         std::cout << path << " is damaged, and ends early.\n";
+    for (const int32_t track : silentTracks)
+        std::cout << "Notes of " << getTitle(song, track) << " are silent: the soundbank has no sounds for them.\n";
     std::cout << "The song is in " << output << '\n';
 }
 

@@ -332,11 +332,19 @@ TEST_F(PlayTest, LeavesInstrumentsSilentThatTheSoundbankLacks) {
     Progress progress(false);
     const DemoPhrase bass[] = {makeBeats("Instruments/033 Bass/45", 45)};
     DemoSoundbank::write(folder / "bass.vaspen", bass, progress);
-    const std::string piano = folder.write("piano.mid", WrittenSong{"Song", {}, {{"", 100, 64, "A3"}}}.makeMidiFile());
-    const Answer answer = play({piano, "--soundbank", folder / "bass.vaspen", "--output", folder / "piano.wav"});
-    EXPECT_EQ(answer.errors, "");
-    EXPECT_EQ(answer.exitCode, 0);
-    EXPECT_EQ(std::ranges::max(readLeft(folder / "piano.wav")), 0);
+    const DemoPhrase riff[] = {makeBeats("Riff", 45)};
+    DemoSoundbank::write(folder / "riff.vaspen", riff, progress);
+    const std::string piano = folder.write(
+        "piano.mid", WrittenSong{"Song", {}, {{"Piano", 100, 64, "A3 C4"}, {"", 100, 64, "A3"}}}.makeMidiFile());
+    for (const char* soundbank : {"bass.vaspen", "riff.vaspen"}) {
+        const Answer answer = play({piano, "--soundbank", folder / soundbank, "--output", folder / "piano.wav"});
+        EXPECT_EQ(answer.errors, "");
+        EXPECT_THAT(answer.output, HasSubstr("\nNotes of \"Piano\" are silent: the soundbank has no sounds for them.\n"
+                                             "Notes of track 3 are silent: the soundbank has no sounds for them.\n"
+                                             "The song is in "));
+        EXPECT_EQ(answer.exitCode, 0);
+        EXPECT_EQ(std::ranges::max(readLeft(folder / "piano.wav")), 0);
+    }
 }
 
 } // namespace
