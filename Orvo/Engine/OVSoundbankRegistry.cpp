@@ -7,6 +7,7 @@
 #include "ZKFoundation/Collections/ZKEquality.h"
 #include "ZKFoundation/Files/ZKFileArchive.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Files/ZKLastingFile.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/System/ZKNotification.h"
@@ -151,6 +152,8 @@ void OVSoundbankRegistry::mountSoundbanks() {
     }
     _mountedArchives = archives;
 }
+
+int32_t OVSoundbankRegistry::getMountCount() const { return _mountCount + ZKLastingFile::getReturnCount(); }
 
 void OVSoundbankRegistry::lookForSoundbanks() {
     const int32_t knownMountCount = _mountCount;

@@ -29,8 +29,9 @@ public:
     void mountSoundbanks();
     /// The same for those whose disk has come since, and tells everybody when there are any.
     void lookForSoundbanks();
-    /// Of those that were not there before: phrases may have sounds since that they have lacked.
-    int32_t getMountCount() const { return _mountCount; }
+    /// Of those that were not there before, or could not be read for a while: phrases may have sounds since that they
+    /// have lacked.
+    int32_t getMountCount() const;
     void writeSoundbankRegistry();
 
     /// Null when no soundbank that can be opened has the identifier.

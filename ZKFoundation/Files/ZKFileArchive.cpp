@@ -268,8 +268,10 @@ bool ZKFileArchive::followChanges() {
     auto* lastingFile = ZKCast<ZKLastingFile>(_file);
     if (!_isOpen || !lastingFile || !lastingFile->hasChanged())
         return false;
-    if (const ZKRef<ZKFileArchive> present = createWithFilePath(getFilePath()))
+    if (const ZKRef<ZKFileArchive> present = createWithFilePath(getFilePath())) {
         open(std::exchange(present->_file, nullptr), present->_endPosition, true);
+        ZKLastingFile::countReturn();
+    }
     return true;
 }
 

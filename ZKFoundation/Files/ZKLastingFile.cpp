@@ -6,8 +6,18 @@
 #include "ZKFoundation/Runtime/ZKException.h"
 
 #include <algorithm>
+#include <atomic>
 
 ZK_DESCRIBE(ZKLastingFile);
+
+namespace {
+
+std::atomic<int32_t> returnCount = 0;
+
+} // namespace
+
+int32_t ZKLastingFile::getReturnCount() noexcept { return returnCount; }
+void ZKLastingFile::countReturn() noexcept { ++returnCount; }
 
 ZKLastingFile* ZKLastingFile::createForReading(ZKFilePath* filePath) {
     ZKRef<ZKLastingFile> file = ZKNew<ZKLastingFile>();
@@ -25,11 +35,14 @@ bool ZKLastingFile::readBytesAtPosition(int64_t position, void* bytes, int32_t* 
     const int32_t wanted = *length;
     if (Inherited::readBytesAtPosition(position, bytes, length))
         return true;
-    const bool isAtEnd = *length >= std::min<int64_t>(wanted, _length - position);
-    if (isAtEnd || !openAgain())
+    const auto isWhole = [&] { return *length >= std::min<int64_t>(wanted, _length - position); };
+    if (isWhole() || !openAgain())
         return false;
     *length = wanted;
-    return Inherited::readBytesAtPosition(position, bytes, length);
+    const bool isRead = Inherited::readBytesAtPosition(position, bytes, length);
+    if (isRead || isWhole()) // a damaged disk would come back again and again
+        countReturn();
+    return isRead;
 }
 
 /// Not what has taken its place meanwhile.

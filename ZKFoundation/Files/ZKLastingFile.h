@@ -17,6 +17,11 @@ public:
     /// Whether somebody has written to it since it was opened.
     bool hasChanged();
 
+    /// How often files have come back in this process: with their disk, or written anew. What was missing is worth
+    /// another look once there are more.
+    static int32_t getReturnCount() noexcept;
+    static void countReturn() noexcept;
+
 private:
     bool openAgain();
 

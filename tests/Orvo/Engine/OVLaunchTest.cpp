@@ -7,6 +7,7 @@
 #include "Orvo/Engine/OVSoundbankWriter.h"
 #include "SampleInstrument.h"
 #include "tests/Common/Model/SourceWaves/SampleServices.h"
+#include "tests/Platform/LostFile.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
 
 #include <gmock/gmock.h>
@@ -78,6 +79,20 @@ protected:
             folder.write("state", bytesOf(instrument->getParameterState()));
             folder.write("sound", playBothKeys(instrument));
         });
+    }
+
+    /// One has opened the session without the sounds of "A", and another one opens it when they have come back.
+    void hearInEveryInstrument(const std::function<void()>& comeBack) {
+        SampleInstrument first;
+        first->setParameterState(dataOf(folder.read("state")));
+        first->updateWhileIdle();
+        EXPECT_FALSE(isHeard(first, 60));
+        comeBack();
+        SampleInstrument second;
+        second->setParameterState(dataOf(folder.read("state")));
+        first->updateWhileIdle();
+        for (SampleInstrument* instrument : {&first, &second})
+            EXPECT_TRUE(playBothKeys(*instrument) == folder.read("sound"));
     }
 
     /// Which knows nothing of what other ones have opened.
@@ -178,15 +193,22 @@ TEST_F(OVLaunchTest, FindsSoundbanksWhoseDiskHasComeSinceForEveryInstrument) {
     std::filesystem::rename(folder / "A.vaspen", folder / "away");
     inAnotherProcess([&] {
         const OVLaunch launch;
-        SampleInstrument first;
-        first->setParameterState(dataOf(folder.read("state")));
-        EXPECT_FALSE(isHeard(first, 60));
-        std::filesystem::rename(folder / "away", folder / "A.vaspen");
-        SampleInstrument second;
-        second->setParameterState(dataOf(folder.read("state")));
-        first->updateWhileIdle();
-        for (SampleInstrument* instrument : {&first, &second})
-            EXPECT_TRUE(playBothKeys(*instrument) == folder.read("sound"));
+        hearInEveryInstrument([&] { std::filesystem::rename(folder / "away", folder / "A.vaspen"); });
+    });
+}
+
+TEST_F(OVLaunchTest, HearsSoundbanksAgainThatCouldNotBeReadForAWhileInEveryInstrument) {
+    writeSession();
+    inAnotherProcess([&] {
+        const OVLaunch launch;
+        LostFile disk(folder / "A.vaspen");
+        hearInEveryInstrument([&] { disk.comeBack(); });
+    });
+    inAnotherProcess([&] {
+        const OVLaunch launch;
+        const std::string content = folder.read("A.vaspen");
+        folder.write("A.vaspen", "");
+        hearInEveryInstrument([&] { folder.write("A.vaspen", content); });
     });
 }
 
