@@ -220,6 +220,8 @@ void OVInstrument::storeTempo(ZKDictionary* dictionary) const {
 }
 
 void OVInstrument::setParameterState(ZKData* state) {
+    // Also for the lists of all panels: the sounds of this state may be open since before.
+    OVSoundbankRegistry::getSharedRegistry()->lookForSoundbanks();
     if (takeState(state, true) || !state || state->getLength() == 0 || getProgram()->hasKeyMappings())
         return;
     _unreadableState = state;

@@ -576,6 +576,27 @@ TEST_F(OVProcessorControllerTest, MakesProgramsOfFolders) {
     EXPECT_EQ(keys()->getSelectedRow(), OVProcessorController::highestKey - 36);
 }
 
+TEST_F(OVProcessorControllerTest, ListsASoundbankThatHasComeBackOnceAnyInstrumentOpensASong) {
+    setPhrase(40);
+    const ZKRef<ZKData> song = panel.instrument->getParameterState();
+    const std::string path = SampleSoundbanks::get().pathOf("Beats")->getPosixPath()->getUTF8String();
+    std::filesystem::rename(path, path + ".away");
+    const ZKRef<OVSoundbank> soundbank = ZKNew<OVSoundbank>();
+    soundbank->setSourceFilePosixPath(ZKString::createWithUTF8String(path));
+    OVSoundbankRegistry* registry = OVSoundbankRegistry::getSharedRegistry();
+    registry->getSoundbanks()->setList(ZKList::createWithObjects(soundbank.get()));
+    registry->soundbanksDidChange(soundbank);
+    const auto countSoundbanks = [this] {
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        return controller()->getSoundbanks()->getCount();
+    };
+    EXPECT_EQ(countSoundbanks(), 0);
+    std::filesystem::rename(path + ".away", path);
+    SampleInstrument other;
+    other->setParameterState(song);
+    EXPECT_EQ(countSoundbanks(), 1);
+}
+
 // With --gtest_shuffle and --gtest_repeat each round brings other damages.
 TEST_F(OVProcessorControllerTest, ShowsWhateverTheHostsSessionHolds) {
     setPhrase(40);
