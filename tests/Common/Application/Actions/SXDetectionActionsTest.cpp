@@ -1,10 +1,12 @@
 #include "Common/Application/Documents/SXDefArrangementDocument.h"
+#include "Common/Application/ToneScales/ZTToneScaleController.h"
 #include "Common/Application/Windows/SXEditorController.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Controls/ZKTextField.h"
 #include "tests/Common/Application/Application/SampleStudio.h"
 #include "tests/Common/Model/SamplePitches.h"
 #include "tests/Common/Model/UndoWatch.h"
@@ -411,6 +413,27 @@ TEST_F(SXDetectionActionsTest, KeepTheNotesOfAFileThatWasWrittenAnewThoughNothin
         EXPECT_EQ(wave->getNotes()->getCount(), 2);
         EXPECT_NEAR(wave->getDuration(), end + 0.1, 0.01);
     }
+}
+
+TEST_F(SXDetectionActionsTest, ShowTheirToneScaleInItsPanel) {
+    const ZKRef<SXDefArrangementDocument> definition = openDefinitionEditor();
+    ASSERT_TRUE(definition);
+    ZTToneScaleController* panel = ZTToneScaleController::getSharedController();
+    definition->getArrangement()->getToneScale()->_setTuningOffset(40);
+    application->showToneScalePanel();
+    panel->updateDisplay();
+    const auto showsOffset = [&](const char* cents) {
+        return findViewWithTitle<ZKTextField>(panel->getWindow()->getRootView(), cents) != nullptr;
+    };
+    EXPECT_TRUE(showsOffset("40"));
+    answer("Yes");
+    perform("SXRedetectWithCustomParametersAction");
+    EXPECT_TRUE(showsOffset("0"));
+    questions.clear();
+    answer("Don't save");
+    definition->closeWindows();
+    panel->closeAndDetach();
+    panel->setToneScale(nullptr);
 }
 
 TEST_F(SXDetectionActionsTest, GiveSongsSomethingToSaveOnlyForCorrectionsThatAreWanted) {
