@@ -48,7 +48,7 @@ void SXDetectParametersController::openWindow() {
 
 void SXDetectParametersController::runModalForParameterSet(SXDetectSoundfileParameters* set) {
     if (!getWindow())
-        openWindow();
+        showWindow(); // where it finds a place, too
     _displayGroup->setObject(set);
     showChoices();
     showWindow();

@@ -36,6 +36,11 @@ protected:
     }
     ~PreferenceListsTest() override { panel->closeAndDetach(); }
 
+    /// Behind the panel.
+    void openSong() {
+        program->open({});
+        program->runOnce(0);
+    }
     void show(ZKPreferenceController* controller, const char* pictureName) {
         page = controller;
         panel->addControllerToGroup("Page"_zk, controller);
@@ -106,6 +111,7 @@ TEST_F(PreferenceListsTest, KeepsMidiControllers) {
 }
 
 TEST_F(PreferenceListsTest, FindsTheEffectsInTheUsersFolder) {
+    openSong();
     for (const std::string name : {"Gain", "Crashing"})
         std::filesystem::copy_file(findTestLibrary(name), folder / (name + ".so"));
     show(ZKNew<ZKAudioPlugInPrefCtrl>(), "preferences-plug-ins-before");
@@ -145,6 +151,7 @@ TEST_F(PreferenceListsTest, FindsTheEffectsInTheUsersFolder) {
     getTable()->moveColumn(1, 2);
     makers->setIsSorting(false);
 
+    panel->getWindow()->makeKeyAndOrderFront();
     getTable()->selectRow(0);
     perform("ZKShowAudioPlugInLogAction"_zk);
     ZKWindow* log = ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>();
@@ -152,6 +159,7 @@ TEST_F(PreferenceListsTest, FindsTheEffectsInTheUsersFolder) {
     log->displayIfNeeded();
     keepPicture(log->getRootView()->getPlatformWindow()->picture(), "plug-in-log");
     log->close();
+    EXPECT_TRUE(panel->getWindow()->isActive()) << "not the song";
 
     vstSwitch->setIntValue(0);
     vstSwitch->sendAction();
@@ -188,6 +196,7 @@ TEST_F(PreferenceListsTest, ChoosesHowNotesAreDetected) {
 }
 
 TEST_F(PreferenceListsTest, EditsASetInAWindow) {
+    openSong();
     SXPreferences::getSharedPreferences()->registerDetectionDefaults();
     show(ZKNew<SXDetectParametersPrefCtrl>(), "preferences-detection");
     desktop.later([&] {
@@ -195,10 +204,12 @@ TEST_F(PreferenceListsTest, EditsASetInAWindow) {
         window->displayIfNeeded();
         keepPicture(window->getRootView()->getPlatformWindow()->picture(), "detection-parameters");
         EXPECT_EQ(findViewWithTitle<ZKButton>(window->getRootView(), "Melodic")->getIntValue(), 1);
+        EXPECT_GT(window->getFrameOrigin().x, 100) << "not in the corner";
         pressButton(desktop, "Percussive");
         pressButton(desktop, "OK");
     });
     perform("ZKAdd"_zk);
+    EXPECT_TRUE(panel->getWindow()->isActive()) << "not the song";
     EXPECT_EQ(getRows(), "Melodic; Percussive; *New Parameter Set; ");
     EXPECT_EQ(SXPreferences::getSharedPreferences()->getSelectedDetectionParameterSet()->getNoteSeparationMode(), 1);
 
