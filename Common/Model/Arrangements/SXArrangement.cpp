@@ -217,7 +217,7 @@ void SXArrangement::observedObjectDidChange(ZKModelObject* sender, ZKModelObject
         _playParameters->baseTempo = _timeTrack->getFirstBarPosition()->getTempo();
     }
     if (sender == _toneScale)
-        _wasToneScaleTakenBack = _isUndoing;
+        _toneScaleMovesNotes = !_isUndoing;
     if (sender == _audioMixer)
         showTracksInHost(_audioMixer, kind);
     if (sender == _audioMixer && kind == ZKAudioMixer::getTracksChangeKind())

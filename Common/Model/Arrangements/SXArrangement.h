@@ -82,8 +82,11 @@ public:
 
     SXTimeTrack* getTimeTrack() const { return _timeTrack; }
     ZTToneScale* getToneScale() const { return _toneScale; }
-    /// Whether its last change was made by undo or redo, which bring the pitches of the notes back, too.
-    bool wasToneScaleTakenBack() const { return _wasToneScaleTakenBack; }
+    /// Whether notes may follow its last change. Undo and redo bring their pitches back, too, and those of a sound are
+    /// in its scale.
+    bool toneScaleMovesNotes() const { return _toneScaleMovesNotes; }
+    /// An arrangement without a key takes the one of its first sound.
+    void adoptToneScale(ZTToneScale* detectedToneScale);
     /// What other parts keep with the phrase, under keys of their own.
     ZKDictionary* getUserInfo() const { return _userInfo; }
     /// One of the tracks, or null: others follow its timing when they are quantized.
@@ -321,7 +324,7 @@ private:
     bool _isUndoing = false;
     bool _timeTrackChangedDuringUndo = false;
     std::shared_ptr<void> _mixerEditOfUndo; ///< what the audio thread sees of a step changes at once
-    bool _wasToneScaleTakenBack = false;
+    bool _toneScaleMovesNotes = true;
     bool _playRangeIsMusical = true;
     bool _playRangeIsAroundSound = false;
     std::optional<bool> _playRangeKeptBars; ///< in the step that is being undone

@@ -37,6 +37,19 @@ std::map<ZTToneScale*, ZKRef<ZKList>> splitByKey(SXMelody* melody, ZTToneScale* 
 
 } // namespace
 
+void SXArrangement::adoptToneScale(ZTToneScale* detectedToneScale) {
+    if (!detectedToneScale || detectedToneScale->getDefinitionState() == ZTToneScaleIsUndefined ||
+        _toneScale->getDefinitionState() != ZTToneScaleIsUndefined)
+        return;
+    {
+        const ZTToneScale::Silence silence;
+        _toneScale->takeValuesFromToneScale(detectedToneScale);
+        _toneScale->_setDefinitionState(detectedToneScale->getDefinitionState());
+    }
+    _toneScaleMovesNotes = false;
+    post("ArrangementToneScaleDidChangeNotification");
+}
+
 void SXArrangement::setToneScaleChangesWillChangeAllNotes(bool changeAll) {
     _toneScaleChangesWillChangeAllNotes = changeAll;
     _keyOfNotes = _toneScale->copy();
@@ -44,8 +57,7 @@ void SXArrangement::setToneScaleChangesWillChangeAllNotes(bool changeAll) {
 
 bool SXArrangement::bringNotesIntoKey(bool keepsChromaticNotes) {
     const ZKRef<ZTToneScale> formerKey = std::exchange(_keyOfNotes, ZKRef<ZTToneScale>(_toneScale->copy()));
-    // Undo brings the pitches of the notes back itself.
-    if (_wasToneScaleTakenBack || !formerKey || formerKey->hasSameKeyUsedNotes(_toneScale))
+    if (!_toneScaleMovesNotes || !formerKey || formerKey->hasSameKeyUsedNotes(_toneScale))
         return false;
     for (SXMelody* melody : ZKEach<SXMelody>(getMelodiesWithNotes()))
         for (const auto& [key, notes] : splitByKey(melody, formerKey))

@@ -166,6 +166,11 @@ void SXTrack::adoptSourceWaveTimeScale(SXMelody* melody, bool aligns) {
         _arrangement->adoptSourceWaveTimeScale(melody, aligns);
 }
 
+void SXTrack::adoptToneScale(ZTToneScale* detectedToneScale) {
+    if (_arrangement)
+        _arrangement->adoptToneScale(detectedToneScale);
+}
+
 void SXTrack::postArrangementDidChange() {
     if (_arrangement)
         _arrangement->postDidChange(_arrangement);

@@ -76,6 +76,7 @@ public:
     SXMelody* getQuantizeMaster() override;
     void checkSoundRange() override;
     void adoptSourceWaveTimeScale(SXMelody* melody, bool aligns) override;
+    void adoptToneScale(ZTToneScale* detectedToneScale) override;
     void postArrangementDidChange() override;
     ZKAudioMixerTrack* getMixerTrack() override;
     void _addWaveSegmentToPlayChain(SXWaveSegment* waveSegment) override;

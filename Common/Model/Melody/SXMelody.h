@@ -658,7 +658,6 @@ private:
     void takeMeaningFromSourceWave(SXSourceWave* sourceWave);
     void takeTonalMeaning(SXSourceWave* sourceWave);
     void removeAllWaveSegments();
-    void offerToneScale(ZTToneScale* detectedToneScale);
     double getTempoFactor(SXWaveSegment* waveSegment);
     void updateTimingWhilePlaying(ZKList* notes);
 

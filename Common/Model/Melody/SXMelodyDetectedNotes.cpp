@@ -8,7 +8,6 @@
 #include "Common/Model/Time/SXMusicalTime.h"
 #include "Common/Model/Time/SXTakeTimes.h"
 #include "Common/Model/Time/SXTimeTrack.h"
-#include "Common/Model/Time/ZTToneScale.h"
 #include "ZKAudio/Processing/ZKAudioTimeStamp.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKMethodInvocation.h"
@@ -193,16 +192,5 @@ void SXMelody::attachToTrack() {
         return;
     takeTonalMeaning(sourceWave);
     if (_notesHaveTonalMeaning)
-        offerToneScale(sourceWave->getToneScale());
-}
-
-/// An arrangement without a key takes the one of its first sound.
-void SXMelody::offerToneScale(ZTToneScale* detectedToneScale) {
-    ZTToneScale* toneScale = _track->getToneScale();
-    if (!detectedToneScale || detectedToneScale->getDefinitionState() == ZTToneScaleIsUndefined ||
-        toneScale->getDefinitionState() != ZTToneScaleIsUndefined)
-        return;
-    const ZTToneScale::Silence silence;
-    toneScale->takeValuesFromToneScale(detectedToneScale);
-    toneScale->_setDefinitionState(detectedToneScale->getDefinitionState());
+        _track->adoptToneScale(sourceWave->getToneScale());
 }

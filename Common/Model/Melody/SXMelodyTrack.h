@@ -36,6 +36,8 @@ public:
     virtual void checkSoundRange() = 0;
     /// The arrangement takes the tempo map of the melody's sound, from the melody's start if it is to be aligned.
     virtual void adoptSourceWaveTimeScale(SXMelody* melody, bool aligns) = 0;
+    /// The arrangement takes the tone scale of a sound, unless it has a key.
+    virtual void adoptToneScale(ZTToneScale* detectedToneScale) = 0;
     /// Posts "ArrangementDidChangeNotification".
     virtual void postArrangementDidChange() = 0;
 

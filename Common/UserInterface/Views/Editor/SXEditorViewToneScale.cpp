@@ -46,7 +46,7 @@ void SXEditorView::toneScaleDidChange() {
     redrawSecondaryView();
     if (arrangement && arrangement->toneScaleChangesWillChangeAllNotes())
         resnapNotesIfNeeded();
-    else if (isScaleSnapActive() && !(arrangement && arrangement->wasToneScaleTakenBack()))
+    else if (isScaleSnapActive() && (!arrangement || arrangement->toneScaleMovesNotes()))
         resnapNotesToToneScale(previousScale);
     discardDrawing();
     if (_pitchSnapMode != SXPitchModeFree)

@@ -626,6 +626,36 @@ TEST_F(SXEditorControllerTest, LeavesAnAnalysisOnceTheUserHasAnswered) {
     idle();
 }
 
+TEST_F(SXEditorControllerTest, ShowsTheToneScaleThatItsSongTakesFromASoundAndMovesNoNotes) {
+    SXArrangement* song = document->getArrangement();
+    song->getToneScale()->_setDefinitionState(ZTToneScaleIsUndefined); // as that of a song of drums
+    SXEditorView* view = openEditor()->getEditorView();
+    view->setPitchSnapMode(SXPitchModeRelativeScale);
+    SXMelodyNote* note = melody(0)->getMelodyNotes()->getObjectAtIndex<SXMelodyNote>(1); // E
+    const float pitch = note->getPitch();
+    view->selectNote(note);
+    idle();
+    document->clearUndoHistory();
+    const std::string before = describePhrase(song);
+    ZKFilePath* sound =
+        writeMelody("Flute.wav", ZKSoundFileWAVE,
+                    {{0, 0.5, 61}, {0.5, 1, 65}, {1, 1.5, 68}, {1.5, 2, 66}, {2, 2.5, 70}, {2.5, 3, 61}});
+    for (const bool changesAll : {false, true}) {
+        SCOPED_TRACE(changesAll);
+        song->setToneScaleChangesWillChangeAllNotes(changesAll);
+        document->importSoundFile(sound);
+        document->getUndoManager()->closeCurrentFrame();
+        idle();
+        EXPECT_FALSE(song->getToneScale()->isNoteInKey(64));
+        EXPECT_TRUE(view->getEditorToneScale()->hasSameKeyUsedNotes(song->getToneScale()));
+        EXPECT_EQ(note->getPitch(), pitch);
+        document->getUndoManager()->undo();
+        idle();
+        EXPECT_EQ(describePhrase(song), before) << "one step";
+        EXPECT_TRUE(view->getEditorToneScale()->isNoteInKey(64));
+    }
+}
+
 // It gets a name then.
 TEST_F(SXDocumentWindowsTest, LeaveNotesAloneWhenASongIsSavedWithATuningOfItsOwn) {
     const ZKRef<SXArrangement> song = document->getArrangement();

@@ -33,6 +33,7 @@ public:
     void adoptSourceWaveTimeScale(SXMelody* melody, bool aligns) override {
         timeTrack->takeBarPositionsFrom(melody->getWaveSegmentOfFirstNote()->getSourceWave()->getTimeTrack());
     }
+    void adoptToneScale(ZTToneScale* detectedToneScale) override {}
     void postArrangementDidChange() override {}
     ZKAudioMixerTrack* getMixerTrack() override { return mixerTrack; }
     void _addWaveSegmentToPlayChain(SXWaveSegment* waveSegment) override {}
