@@ -251,10 +251,10 @@ public:
     void checkSoundfiles(ZKList* paths, ZKList* invalid, ZKList* undetected, ZKList* unchecked);
     void prepareDefinitionEditing(ZKList* paths);
     void editNextMelodyDefinition();
-    /// Called when the window of a definition editor closes.
-    void definitionEditorDidClose(ZKWindowController* controller);
-    /// Called when the window of an arrangement's editor closes.
-    void processingEditorDidClose(ZKWindowController* controller);
+    /// Called when an analysis has closed with its window.
+    void definitionEditorDidClose();
+    /// Called when an arrangement has closed with its last window: the user is done with it.
+    void processingEditorDidClose(ZKDocument* document);
     bool isEditingProcessedSoundfile() const { return _scripting.processedDocument; }
     ZKFilePath* getSourceSoundfilePath(ZKAction* action);
     ZKFilePath* getDestinationSoundfilePath(ZKAction* action, SXProcessSoundfileParams* parameters,

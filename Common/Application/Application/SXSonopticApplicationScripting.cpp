@@ -252,7 +252,7 @@ void SXSonopticApplication::editNextMelodyDefinition() {
     _scripting.definitionIndex = -1;
 }
 
-void SXSonopticApplication::definitionEditorDidClose(ZKWindowController*) {
+void SXSonopticApplication::definitionEditorDidClose() {
     if (!_scripting.definitionsToCheck)
         return;
     if (_scripting.definitionIndex >= _scripting.definitionsToCheck->getCount() - 1) {
@@ -275,10 +275,8 @@ void SXSonopticApplication::letUserEditProcessedSound(ZKDocument* document) {
     waitForUser();
 }
 
-// He is done with it when its last window has closed.
-void SXSonopticApplication::processingEditorDidClose(ZKWindowController* controller) {
-    const ZKDocument* document = controller->getDocument();
-    if (!document || document != _scripting.processedDocument || document->getWindowControllers()->getCount() > 1)
+void SXSonopticApplication::processingEditorDidClose(ZKDocument* document) {
+    if (document != _scripting.processedDocument)
         return;
     if (runAlertPanel(textOf("Process Soundfiles"), textOf("Process next Sound File?"), textOf("OK"),
                       textOf("Go on later...")) == 1)

@@ -83,6 +83,13 @@ void SXArrangementDocument::closeDocument() {
     ZKTimer::scheduledTimerWithFunction([](void*) { platform::returnFreedMemory(); }, nullptr, delay, false);
 }
 
+void SXArrangementDocument::windowControllerDidClose(ZKViewController* windowController) {
+    const ZKRef<ZKDocument> self = this;
+    Inherited::windowControllerDidClose(windowController);
+    if (getWindowControllers()->getCount() == 0)
+        SXSonopticApplication::getApplication()->processingEditorDidClose(this);
+}
+
 // -- Windows
 
 namespace {

@@ -95,6 +95,7 @@ public:
     virtual void showArrangementWindow();
     bool shouldCloseDocument(ZKViewController* windowController) override;
     void closeDocument() override;
+    void windowControllerDidClose(ZKViewController* windowController) override;
 
     // -- Time and playback
 

@@ -1,5 +1,6 @@
 #include "Common/Application/Documents/SXDefArrangementDocument.h"
 
+#include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Definition/SXDefEditorView.h"
 #include "Common/Application/Windows/SXDefEditorController.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
@@ -19,6 +20,12 @@
 #include <vector>
 
 ZK_DESCRIBE(SXDefArrangementDocument);
+
+void SXDefArrangementDocument::windowControllerDidClose(ZKViewController* windowController) {
+    const ZKRef<ZKDocument> self = this;
+    Inherited::windowControllerDidClose(windowController);
+    SXSonopticApplication::getApplication()->definitionEditorDidClose();
+}
 
 SXDefArrangementDocument* SXDefArrangementDocument::findForSourceWave(SXSourceWave* sourceWave) {
     for (SXDefArrangementDocument* document :

@@ -20,6 +20,7 @@ public:
     bool isFileMissing() const override;
 
     void makeWindowControllers() override;
+    void windowControllerDidClose(ZKViewController* windowController) override;
     /// The first melody with notes, in the front.
     void showDefinitionEditor();
     /// Lets it be heard where the track is whose sound is corrected.

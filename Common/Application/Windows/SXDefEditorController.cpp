@@ -56,10 +56,6 @@ void SXDefEditorController::closeAndDetach() {
         strip->setEditorView(nullptr);
 }
 
-void SXDefEditorController::windowDidClose() {
-    SXSonopticApplication::getApplication()->definitionEditorDidClose(this);
-}
-
 void SXDefEditorController::setTitleWithDocumentName(ZKFilePath* path) {
     const SXMelody* melody = _zoroView ? _zoroView->getCurrentMelody() : nullptr;
     ZKString* name = melody ? melody->getMelodyName() : nullptr;

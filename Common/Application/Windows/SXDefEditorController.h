@@ -12,7 +12,6 @@ public:
 
     void openWindow() override;
     void closeAndDetach() override;
-    void windowDidClose() override;
     void setTitleWithDocumentName(ZKFilePath* path) override;
     bool validateAction(ZKString* actionName) override;
 

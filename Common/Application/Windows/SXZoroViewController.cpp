@@ -61,8 +61,6 @@ void SXZoroViewController::windowDidBecomeMain() {
     Inherited::windowDidBecomeMain();
 }
 
-void SXZoroViewController::windowDidClose() { SXSonopticApplication::getApplication()->processingEditorDidClose(this); }
-
 void SXZoroViewController::resignCurrent() {
     if (_zoroView)
         _zoroView->deactivate();

@@ -30,7 +30,6 @@ public:
     void closeAndDetach() override;
     /// Makes this the current controller of the application.
     void windowDidBecomeMain() override;
-    void windowDidClose() override;
     /// Said by the application when another one has become the current controller.
     virtual void resignCurrent();
     virtual void makeZoroViewFirstResponder();

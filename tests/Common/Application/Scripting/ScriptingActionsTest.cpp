@@ -331,6 +331,19 @@ TEST_F(ScriptingActionsTest, LetTheUserChangeEachResult) {
     EXPECT_EQ(ZKActionQueue::getRunningQueue(), nullptr);
 }
 
+// Who has discarded the result is not asked for it again.
+TEST_F(ScriptingActionsTest, LetTheUserGoOnLater) {
+    writeMelody("One.wav");
+    run(R"({ action = ProcessSoundfile; sourceSoundfile = "@/One.wav"; destinationSoundfile = "@/First.wav";
+             shouldAllowUserEditing = 1; },
+           { action = ZKCloseDocument; })");
+    document->clearUndoHistory();
+    auto* result = application->getDocuments()->getLastObject<SXArrangementDocument>();
+    result->getArrangement()->addNewTrack();
+    answer("Go on later...");
+    EXPECT_EXIT(result->closeWindows(), ExitedWithCode(0), "");
+}
+
 TEST_F(ScriptingActionsTest, LetTheUserFinishBeforeAnotherOneBegins) {
     for (const char* name : {"One.wav", "Two.wav"})
         writeMelody(name);
