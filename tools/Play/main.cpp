@@ -81,13 +81,18 @@ HostSong readSong(const std::string& path) {
 }
 
 /// Before the song is played, which may take a while.
-void checkOutput(const std::string& path) {
+void checkOutput(const std::string& path, const PlayOptions& options) {
     const std::string folder = std::filesystem::path(path).parent_path();
     const auto folderInfo = platform::fileInfo(folder);
     if (!folderInfo || !folderInfo->isFolder)
         throw HostException("There is no folder " + folder + ".");
     if (const auto info = platform::fileInfo(path); info && info->isFolder)
         throw HostException(path + " is a folder.");
+    if (platform::fileInfo(path) && platform::isReadOnly(path))
+        throw HostException(path + " cannot be written.");
+    for (const std::string& source : {options.song, options.soundbank})
+        if (!source.empty() && platform::isSameFile(path, source))
+            throw HostException("The sound would take the place of " + source + ", from which it is made.");
 }
 
 std::string getAbsolutePath(const std::string& path) { return std::filesystem::absolute(path).lexically_normal(); }
@@ -95,9 +100,9 @@ std::string getAbsolutePath(const std::string& path) { return std::filesystem::a
 /// Where the user says nothing else, the file takes the place of a link that somebody may have put there.
 std::string provideOutput(const PlayOptions& options, const std::string& usualName) {
     const std::string path = getAbsolutePath(options.output.empty() ? usualName : options.output);
-    checkOutput(path);
     if (options.output.empty())
         platform::removeLink(path);
+    checkOutput(path, options);
     return path;
 }
 

@@ -156,6 +156,19 @@ TEST_F(PlayTest, PlaysPhrasesInTheTempoAndTheKeysOfTheSong) {
     const Answer missing = play({otherSong, "--soundbank", folder / "beats.vaspen", "--output", folder / "song.wav"});
     EXPECT_EQ(missing.errors, "The soundbank has no phrase \"Tones\", or it is damaged.\n") << "which is a folder";
 
+    folder.write("master.wav", "protected");
+    std::filesystem::permissions(folder / "master.wav", std::filesystem::perms::owner_read);
+    std::filesystem::create_symlink(folder / "other.mid", folder / "link.wav");
+    for (const auto& [output, error] :
+         {std::pair{"master.wav", "cannot be written"}, std::pair{"other.mid", "would take the place of"},
+          std::pair{"link.wav", "would take the place of"}}) {
+        const std::string former = folder.read(output);
+        const Answer refusal = play({otherSong, "--output", folder / output});
+        EXPECT_THAT(refusal.errors, HasSubstr(error));
+        EXPECT_EQ(refusal.exitCode, 1);
+        EXPECT_EQ(folder.read(output), former);
+    }
+
     const std::string before = folder.read("song.wav");
     const Answer failure =
         playWithLittleRoom({midiFile, "--soundbank", folder / "beats.vaspen", "--output", folder / "song.wav"});
