@@ -167,6 +167,9 @@ void SXSongRecorder::setPunchRange(ZKAudioTimeManager* timeManager) {
     ZKAudioMixer* mixer = getArrangement()->getAudioMixer();
     mixer->setPunchInTimeStamp(canPunch && _isPunchIn ? timeManager->getCycleStart() : nullptr);
     mixer->setPunchOutTimeStamp(canPunch && _isPunchOut ? timeManager->getCycleEnd() : nullptr);
+    const ZKAudioTimeStamp* start = timeManager->getPlayRangeStart();
+    const ZKAudioTimeStamp* end = mixer->getPunchOutTimeStamp();
+    _hasBegunBehindPunchRange = start && end && start->getSongTime() >= end->getSongTime();
 }
 
 // A recording goes on beyond the end of the cycle, also of one that the user switches on meanwhile.
@@ -204,18 +207,33 @@ void SXSongRecorder::audioTimeManagerDidStopPlaying(ZKAudioTimeManager* timeMana
         SXPlaySettings::get().playsOriginal = true; // until the takes are where they were played
 }
 
+namespace {
+
+/// A group has no notes to record.
+bool hasArmedTrack(SXArrangement* arrangement) {
+    return std::ranges::any_of(ZKEach<SXTrack>(arrangement->getTracks()), [](SXTrack* track) {
+        return track->hasMixerTrack() && track->getMixerTrack()->isRecording();
+    });
+}
+
+} // namespace
+
 // A track may be armed at any time until then.
-void SXSongRecorder::tellIfNothingWasArmed() {
+void SXSongRecorder::tellWhyNothingWasRecorded() {
     SXArrangement* arrangement = getArrangement();
-    if (!std::exchange(_wasRecording, false) || !arrangement || arrangement->hasRecordedFiles())
+    if (!std::exchange(_wasRecording, false) || !arrangement)
         return;
-    for (SXTrack* track : ZKEach<SXTrack>(arrangement->getTracks())) // a group has no notes to record
-        if (track->hasMixerTrack() && track->getMixerTrack()->isRecording())
-            return;
-    ZKString* message = ZKLocalizedString("Nothing was recorded, as no track was armed. Please press the record button "
-                                          "of a track in the mixer first.",
-                                          "Application");
-    ZKRecordingProblem{message}.post(arrangement);
+    ZKString* message = nullptr;
+    if (_hasBegunBehindPunchRange)
+        message = ZKLocalizedString("Nothing was recorded, as the song began behind the right locator, and Punch Out "
+                                    "is on.",
+                                    "Application");
+    else if (!arrangement->hasRecordedFiles() && !hasArmedTrack(arrangement))
+        message = ZKLocalizedString("Nothing was recorded, as no track was armed. Please press the record button of a "
+                                    "track in the mixer first.",
+                                    "Application");
+    if (message)
+        ZKRecordingProblem{message}.post(arrangement);
 }
 
 void SXSongRecorder::finishPlaying() {
@@ -223,7 +241,7 @@ void SXSongRecorder::finishPlaying() {
         if (wasRecording && !getTimeManager()->isPlaying())
             SXPlaySettings::get().playsOriginal = false;
     });
-    tellIfNothingWasArmed();
+    tellWhyNothingWasRecorded();
     finishRecordingFromClock();
     finishTempoTapping();
     uncheckTempoRecordingItems();

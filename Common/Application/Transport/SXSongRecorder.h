@@ -91,7 +91,7 @@ private:
     void setPunchFlag(bool& flag, bool value);
     void takeRecordedFiles();
     void insertRecordedFiles();
-    void tellIfNothingWasArmed();
+    void tellWhyNothingWasRecorded();
     bool canRecordingDetermineTempo();
 
     void startTempoRecording(ZKAudioTimeManager* timeManager);
@@ -105,8 +105,9 @@ private:
     bool _isPunchIn = false;
     bool _isPunchOut = false;
     bool _showsRecordingLevel = false;
-    bool _isCyclePaused = false; ///< while sounds are recorded
-    bool _wasRecording = false;  ///< when the transport has stopped
+    bool _isCyclePaused = false;            ///< while sounds are recorded
+    bool _wasRecording = false;             ///< when the transport has stopped
+    bool _hasBegunBehindPunchRange = false; ///< so that nothing is recorded
     bool _isSyncMaster = false;
     bool _isSyncSlave = false;
     SXTempoRecording _tempoRecording;

@@ -271,6 +271,24 @@ TEST_F(SXRecordingTest, SaysAtTheEndThatNoTrackWasArmed) {
     }
 }
 
+// The song often stands there after the last take.
+TEST_F(SXRecordingTest, SaysThatItHasBegunBehindTheRangeInWhichItWasWanted) {
+    phrase->setPlayRangeUnsnapped(0.5, 1, true);
+    perform("SXTogglePunchInAction");
+    perform("SXTogglePunchOutAction");
+    for (const double start : {0.0, 1.8, 5.0}) {
+        application->setCurrentPosition(start);
+        perform("SXToggleRecordingAction");
+        perform("SXStartPlayingAction");
+        pass(0.2);
+        if (start > 1)
+            answer("OK");
+        perform("SXStopPlayingAction");
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        EXPECT_EQ(takeQuestions().size(), start > 1 ? 1U : 0U);
+    }
+}
+
 // It says more than the truth when it has just woken up.
 TEST_F(SXRecordingTest, LiesInTimeAfterTheCardHasSettled) {
     setup.latencies->input = 25000;

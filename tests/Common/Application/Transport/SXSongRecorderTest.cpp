@@ -201,6 +201,7 @@ TEST_F(SXSongRecorderTest, GoesOnRecordingWhateverWouldMoveTheSong) {
         view->setNoteAdaptionToTempoActive(notesFollow);
         EXPECT_EQ(getTempoField()->getIsEnabled(), !notesFollow) << "notes that follow would leave the take behind";
         EXPECT_FALSE(canPerform(view, "SXArrTakeHalfTempoAndStretchAction"));
+        EXPECT_FALSE(isEnabled("SXTakeTimeFromMidiFileAndStretchAction"));
         view->changeTempo(tempo / 2, nullptr, false, true); // which nobody must answer before he can stop
     }
     EXPECT_THAT(takeQuestions(), IsEmpty());
@@ -223,6 +224,7 @@ TEST_F(SXSongRecorderTest, GoesOnRecordingWhateverWouldMoveTheSong) {
     EXPECT_TRUE(document->validateAction("ZKUndo"_zk));
     EXPECT_TRUE(getTempoField()->getIsEnabled());
     EXPECT_TRUE(canPerform(view, "SXArrTakeHalfTempoAndStretchAction"));
+    EXPECT_TRUE(isEnabled("SXTakeTimeFromMidiFileAndStretchAction"));
 }
 
 // The musician hears that nobody listens any more.
