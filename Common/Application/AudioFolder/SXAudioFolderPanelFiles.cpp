@@ -1,6 +1,7 @@
 // Files that come into the audio folder, and go from it.
 
 #include "Common/Application/Application/SXCurrentWork.h"
+#include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/AudioFolder/SXAudioFolderPanel.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Documents/SXMakeAudioFolder.h"
@@ -187,11 +188,18 @@ bool saveNewPlaces(SXArrangementDocument* document) {
 /// Whose file may refer to the sound there, whether the song is open or not.
 bool isBesideSong(ZKFilePath* soundPath) {
     const ZKRef<ZKFilePath> folder = soundPath->getDirectory();
+    const auto isFolderOf = [&](ZKFilePath* songPath) {
+        const ZKRef<ZKFilePath> folderOfSong = SXArrangementDocument::getSoundFolder(songPath);
+        return folderOfSong && ZKIsSameFile(folder, folderOfSong);
+    };
+    // An open one may lie elsewhere, with a link to the folder.
+    ZKList* openSongs = SXSonopticApplication::getApplication()->getArrangementDocuments();
     const ZKRef<ZKFilePath> folderOfSongs = folder->getDirectory();
-    ZKList* files = folderOfSongs ? folderOfSongs->getDirectoryContent() : nullptr;
-    return std::ranges::any_of(ZKEach<ZKFilePath>(files), [&](ZKFilePath* file) {
-        return file->isFile() && ZKIsSameFile(folder, SXArrangementDocument::getSoundFolder(file));
-    });
+    ZKList* neighbours = folderOfSongs ? folderOfSongs->getDirectoryContent() : nullptr;
+    return std::ranges::any_of(ZKEach<SXArrangementDocument>(openSongs), isFolderOf,
+                               &SXArrangementDocument::getFilePath) ||
+           std::ranges::any_of(ZKEach<ZKFilePath>(neighbours),
+                               [&](ZKFilePath* path) { return path->isFile() && isFolderOf(path); });
 }
 
 } // namespace

@@ -233,6 +233,23 @@ TEST_F(SXAudioFolderPanelTest, LeavesATakeBesideTheClosedSongForWhichItWasRecord
     EXPECT_TRUE(document->getSoundFilePaths()->containsObject(pathOf("Song.sar Audio/Take.wav")));
 }
 
+// Where its file may refer to the sound, although it lies elsewhere.
+TEST_F(SXAudioFolderPanelTest, LeavesASoundInTheFolderToWhichAnOpenSongHasALink) {
+    std::filesystem::create_directories(folder / "Disk/Music");
+    std::filesystem::create_directory_symlink("Disk/Music", folder / "Other.sar Audio");
+    const ZKRef<SXArrangementDocument> other = openNewDocument();
+    chooser.answer = {folder / "Other.sar"};
+    ASSERT_TRUE(other->save());
+    application->setCurrentController(document->getArrangementController());
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Disk/Music/Take.wav")));
+    show();
+    ASSERT_THAT(names(elsewhere()->getDisplayedObjects()), ElementsAre("Lead.wav", "Take.wav"));
+    select(elsewhere(), {1});
+    EXPECT_THAT(press("Move to Audio Folder", {"OK", "Save", "OK"}),
+                Contains(HasSubstr("So they were copied instead.")));
+    EXPECT_TRUE(exists("Disk/Music/Take.wav"));
+}
+
 TEST_F(SXAudioFolderPanelTest, DeletesNothingThatASongMayPlayWhichSomebodyElseHasSaved) {
     document->save();
     writeMelody("Song.sar Audio/Theirs.wav");
