@@ -5,8 +5,20 @@
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cmath>
 #include <limits>
+
+namespace {
+
+/// They would steer the terminal that shows the text.
+std::string replaceControlCharacters(std::string text) {
+    std::ranges::replace_if(
+        text, [](unsigned char character) { return std::iscntrl(character); }, ' ');
+    return text;
+}
+
+} // namespace
 
 /// Puts what the tracks of a file hold into one order.
 class HostSongReader : public ZKMidiFileReaderDelegate {
@@ -31,7 +43,7 @@ public:
     void text(ZKMidiFileReader* reader, uint8_t type, int32_t, const char* text) override {
         constexpr uint8_t trackName = 3;
         if (type == trackName)
-            _song._trackNames.emplace(reader->getCurrentTrack(), text);
+            _song._trackNames.emplace(reader->getCurrentTrack(), replaceControlCharacters(text));
     }
 
     // Tracks stand one after the other in the file. Messages of one moment keep their order.

@@ -348,13 +348,15 @@ TEST_F(PlayTest, LeavesInstrumentsSilentThatTheSoundbankLacks) {
     const DemoPhrase riff[] = {makeBeats("Riff", 45)};
     DemoSoundbank::write(folder / "riff.vaspen", riff, progress);
     const std::string piano = folder.write(
-        "piano.mid", WrittenSong{"Song", {}, {{"Piano", 100, 64, "A3 C4"}, {"", 100, 64, "A3"}}}.makeMidiFile());
+        "piano.mid",
+        WrittenSong{"Song", {}, {{"Grand\x1b\rPiano", 100, 64, "A3 C4"}, {"", 100, 64, "A3"}}}.makeMidiFile());
     for (const char* soundbank : {"bass.vaspen", "riff.vaspen"}) {
         const Answer answer = play({piano, "--soundbank", folder / soundbank, "--output", folder / "piano.wav"});
         EXPECT_EQ(answer.errors, "");
-        EXPECT_THAT(answer.output, HasSubstr("\nNotes of \"Piano\" are silent: the soundbank has no sounds for them.\n"
-                                             "Notes of track 3 are silent: the soundbank has no sounds for them.\n"
-                                             "The song is in "));
+        EXPECT_THAT(answer.output,
+                    HasSubstr("\nNotes of \"Grand  Piano\" are silent: the soundbank has no sounds for them.\n"
+                              "Notes of track 3 are silent: the soundbank has no sounds for them.\n"
+                              "The song is in "));
         EXPECT_EQ(answer.exitCode, 0);
         EXPECT_EQ(std::ranges::max(readLeft(folder / "piano.wav")), 0);
     }
