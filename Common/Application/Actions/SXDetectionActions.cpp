@@ -12,7 +12,6 @@
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/SoundFiles/SXSaveMelodyDefinition.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
-#include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Monitors/ZKProgressPanel.h"
@@ -91,10 +90,8 @@ void takeNewDetection(const Subject& subject) {
 
 /// Where the analysis itself is edited, it is saved with the phrase's tone scale.
 void takeNewToneScale(const Subject& subject) {
-    if (!subject.view->isDefinitionView())
-        return;
-    subject.view->getArrangement()->getToneScale()->takeValuesFromToneScale(subject.sourceWave->getToneScale());
-    SXTransportServices::get()->refreshToneScaleControls();
+    if (subject.view->isDefinitionView())
+        subject.view->getArrangement()->getToneScale()->takeValuesFromToneScale(subject.sourceWave->getToneScale());
 }
 
 /// What is played stops meanwhile, and goes on afterwards, also when the change fails. The step is called what the menu

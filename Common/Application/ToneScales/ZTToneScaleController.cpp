@@ -52,6 +52,7 @@ void ZTToneScaleController::setToneScale(ZTToneScale* toneScale) {
 const ZKNotificationTable<ZTToneScaleController>& ZTToneScaleController::getNotifications() {
     static const ZKNotificationTable<ZTToneScaleController> notifications = {
         {"ZKUndoManagerDidPerformNotification"_zk, &ZTToneScaleController::updateDisplay},
+        {"ArrangementToneScaleDidChangeNotification"_zk, &ZTToneScaleController::updateDisplay},
         {"ToneScaleKeyStepsDidChangeNotification"_zk, &ZTToneScaleController::updateTemplateIndex},
     };
     return notifications;

@@ -428,6 +428,7 @@ TEST_F(SXDetectionActionsTest, ShowTheirToneScaleInItsPanel) {
     EXPECT_TRUE(showsOffset("40"));
     answer("Yes");
     perform("SXRedetectWithCustomParametersAction");
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
     EXPECT_TRUE(showsOffset("0"));
     questions.clear();
     answer("Don't save");

@@ -656,6 +656,25 @@ TEST_F(SXEditorControllerTest, ShowsTheToneScaleThatItsSongTakesFromASoundAndMov
     }
 }
 
+TEST_F(SXEditorControllerTest, ShowsTheToneScaleInItsPanelThatItsSongTakesFromASound) {
+    ZTToneScale* toneScale = document->getArrangement()->getToneScale();
+    toneScale->_setTuningOffset(40);
+    toneScale->_setDefinitionState(ZTToneScaleIsUndefined); // as that of a song of drums
+    ZTToneScaleController* panel = ZTToneScaleController::getSharedController();
+    application->showToneScalePanel();
+    const auto showsOffset = [&](const char* cents) {
+        return findViewWithTitle<ZKTextField>(panel->getWindow()->getRootView(), cents) != nullptr;
+    };
+    panel->updateDisplay();
+    EXPECT_TRUE(showsOffset("40"));
+    document->importSoundFile(writeMelody("Flute.wav"));
+    idle();
+    EXPECT_EQ(toneScale->getTuningOffset(), 0);
+    EXPECT_TRUE(showsOffset("0"));
+    panel->closeAndDetach();
+    panel->setToneScale(nullptr);
+}
+
 // It gets a name then.
 TEST_F(SXDocumentWindowsTest, LeaveNotesAloneWhenASongIsSavedWithATuningOfItsOwn) {
     const ZKRef<SXArrangement> song = document->getArrangement();
