@@ -1,5 +1,4 @@
 #include "Common/Application/Application/SXCurrentWork.h"
-#include "Common/Application/Arrangement/SXArrangementView.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Documents/SXInsertTrackController.h"
 #include "Common/Application/Export/SXExportPanel.h"
@@ -125,9 +124,8 @@ void SXArrangementDocument::exportArrangement(int32_t kind) {
 /// Also from a note editor, the track that a command is about is the one that the user sees selected when he is asked.
 void SXArrangementDocument::showTrackInArrangementWindow(const SXTrack* track) {
     showArrangementWindow();
-    const SXArrangementController* controller = getArrangementController();
-    if (SXArrangementView* view = controller && track ? controller->getArrangementView() : nullptr)
-        view->selectTrackAtIndex(track->getIndex());
+    if (track)
+        SXCurrentWork::get()->selectTrackInArrangementWindow(track->getIndex());
 }
 
 void SXArrangementDocument::insertTracks() {
