@@ -134,7 +134,7 @@ void SXArrangementView::toggleTempoChange(double time, bool shiftsFollowing) {
     if (changed->getCount() > 0 && notesStay)
         retimeNotesForTimeChanges(changed);
     else if (changed->getCount() > 0)
-        canFollow = applyTimeChangesToNotes(nullptr, changed);
+        canFollow = applyTimeChangesToNotes(changed);
     if (!canFollow)
         SXTempoGesture::takeChangeBack(arrangement);
     timeTrackDidChange();

@@ -207,7 +207,7 @@ void SXDoubleClick::followTempoChange(ZKList* barPositions) {
     const SXLocatorHold hold(_view->getArrangement(), _tool == SXDefineScoreTimeTool, true);
     if (_tool == SXDefineScoreTimeTool) {
         _view->retimeNotesForTimeChanges(barPositions);
-    } else if (!_view->applyTimeChangesToNotes(nullptr, barPositions)) {
+    } else if (!_view->applyTimeChangesToNotes(barPositions)) {
         SXTempoGesture::takeChangeBack(_view->getArrangement());
         _notesCannotFollow = true;
         _view->abortMouseTracking();

@@ -310,9 +310,8 @@ public:
     void setNoteAdaptionToTempoActive(bool isActive);
     void toggleNoteAdaptionToTempo();
     // After a change of the map; no bar positions stand for all.
-    /// The notes keep their musical positions. False when some can't, and while something is recorded to them. The
-    /// melody given is first put where its recording has it in the bars.
-    bool applyTimeChangesToNotes(SXMelody* movedMelody, ZKList* changedBarPositions);
+    /// The notes keep their musical positions. False when some can't, and while something is recorded to them.
+    bool applyTimeChangesToNotes(ZKList* changedBarPositions);
     /// The notes keep their times, and get other places in the bars.
     void retimeNotesForTimeChanges(ZKList* changedBarPositions);
     virtual void setEditsTimeTrack(bool editsTimeTrack);
@@ -559,7 +558,7 @@ private:
     };
     void continueFrom(const PlayedPlace& place);
     void scrollToQuarterNotes(double quarterNotes);
-    bool changeTimeTrackWithNotes(SXMelody* movedMelody, const std::function<ZKList*()>& change);
+    bool changeTimeTrackWithNotes(const std::function<ZKList*()>& change);
     TimeColumn getTimeColumnAtX(SXTimeTrackClient* client, float x) const;
     void drawSubdivisions(SXTimeTrackClient* client, const TimeColumn& column, int32_t gridQuanta, ZKRect rect);
     void drawTimeTrackMarks(SXTimeTrackClient* client, ZKRect rect);

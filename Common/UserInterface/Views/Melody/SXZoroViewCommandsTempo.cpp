@@ -73,7 +73,7 @@ void SXZoroView::changeTimeTrack(TimeTrackChange change, bool takesNotesAlong) {
     const SXLocatorHold hold(arrangement, !takesNotesAlong, isMusicalTime());
     if (!takesNotesAlong)
         retimeNotesForTimeChanges(changeFromHere(timeTrack));
-    else if (!changeTimeTrackWithNotes(nullptr, [&] { return changeFromHere(timeTrack); }))
+    else if (!changeTimeTrackWithNotes([&] { return changeFromHere(timeTrack); }))
         tellThatTimeCannotChange();
     finishTimeTrackChange("Changing Tempo");
 }
@@ -204,7 +204,7 @@ void SXZoroView::takeDetectedTimeTrack(bool takesNotesAlong) {
     };
     if (!takesNotesAlong)
         retimeNotesForTimeChanges(takeTimeTrack());
-    else if (!changeTimeTrackWithNotes(nullptr, takeTimeTrackWithNotes))
+    else if (!changeTimeTrackWithNotes(takeTimeTrackWithNotes))
         tellThatTimeCannotChange();
     finishTimeTrackChange("Changing Tempo");
 }

@@ -23,11 +23,11 @@ void SXZoroView::tellThatTimeCannotChange(const char* table) {
 
 /// Changes the map and lets the notes follow. When they can't, both are as they were. A null list of what has changed
 /// stands for all.
-bool SXZoroView::changeTimeTrackWithNotes(SXMelody* movedMelody, const std::function<ZKList*()>& change) {
+bool SXZoroView::changeTimeTrackWithNotes(const std::function<ZKList*()>& change) {
     const ZKRef<SXArrangement> arrangement = getArrangement();
     arrangement->saveTimeScale();
     const ZKRef<ZKList> changed = change();
-    if (applyTimeChangesToNotes(movedMelody, changed))
+    if (applyTimeChangesToNotes(changed))
         return true;
     if (ZKUndoManager* undoManager = arrangement->getUndoManager())
         undoManager->enableUndoRegistration(); // else undoing would bring back one half
@@ -56,7 +56,7 @@ void SXZoroView::changeTempo(float tempo, SXBarTimeDefinition* barPosition, bool
     if (adaptsNotesToTempo()) {
         const double startQuarterNotes = timeTrack->getQuarterNotesForTime(arrangement->getSoundStartTime());
         const double endQuarterNotes = timeTrack->getQuarterNotesForTime(arrangement->getSoundEndTime());
-        if (changeTimeTrackWithNotes(nullptr, change)) {
+        if (changeTimeTrackWithNotes(change)) {
             arrangement->_setSoundStartTime(timeTrack->getTimeForQuarterNotes(startQuarterNotes));
             arrangement->_setSoundEndTime(timeTrack->getTimeForQuarterNotes(endQuarterNotes));
         } else if (tellsFailure)

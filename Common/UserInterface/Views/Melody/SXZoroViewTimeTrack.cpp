@@ -60,17 +60,15 @@ bool SXZoroView::applyChangedBarPositions() {
     const SXLocatorHold hold(arrangement, !notesFollow, isMusicalTime());
     timeTrackDidChange();
     if (notesFollow)
-        return applyTimeChangesToNotes(nullptr, barPositions);
+        return applyTimeChangesToNotes(barPositions);
     retimeNotesForTimeChanges(barPositions);
     return true;
 }
 
-bool SXZoroView::applyTimeChangesToNotes(SXMelody* movedMelody, ZKList* changedBarPositions) {
+bool SXZoroView::applyTimeChangesToNotes(ZKList* changedBarPositions) {
     SXArrangement* arrangement = getArrangement();
     if (!arrangement || SXTransportServices::get()->isRecordingSound())
         return false;
-    if (movedMelody)
-        movedMelody->adaptOriginalTimingToScore();
     bool canFollow = true;
     for (SXMelody* melody : ZKEach<SXMelody>(arrangement->getMelodiesWithNotes()))
         canFollow = melody->updateNoteTimesFromTimeTrack(changedBarPositions) && canFollow;
