@@ -185,21 +185,22 @@ bool saveNewPlaces(SXArrangementDocument* document) {
            document->save();
 }
 
-/// Whose file may refer to the sound there, whether the song is open or not.
+/// A closed song may refer to what lies there, also under another name or from another place by now.
+bool isNamedForSong(ZKFilePath* folder) {
+    const ZKRef<ZKFilePath> ofNamelessSong = SXArrangementDocument::getSoundFolder(folder->getPathToFileWithName(
+        ZKString::createWithFormat(".%@", SXArrangementDocument::getArrangementFileType()->getExtension())));
+    return folder->getLastPathComponent()->hasSuffix(ofNamelessSong->getLastPathComponent());
+}
+
+/// Whose file may refer to the sound there. An open one may have a link to the folder.
 bool isBesideSong(ZKFilePath* soundPath) {
     const ZKRef<ZKFilePath> folder = soundPath->getDirectory();
-    const auto isFolderOf = [&](ZKFilePath* songPath) {
-        const ZKRef<ZKFilePath> folderOfSong = SXArrangementDocument::getSoundFolder(songPath);
-        return folderOfSong && ZKIsSameFile(folder, folderOfSong);
-    };
-    // An open one may lie elsewhere, with a link to the folder.
     ZKList* openSongs = SXSonopticApplication::getApplication()->getArrangementDocuments();
-    const ZKRef<ZKFilePath> folderOfSongs = folder->getDirectory();
-    ZKList* neighbours = folderOfSongs ? folderOfSongs->getDirectoryContent() : nullptr;
-    return std::ranges::any_of(ZKEach<SXArrangementDocument>(openSongs), isFolderOf,
-                               &SXArrangementDocument::getFilePath) ||
-           std::ranges::any_of(ZKEach<ZKFilePath>(neighbours),
-                               [&](ZKFilePath* path) { return path->isFile() && isFolderOf(path); });
+    return isNamedForSong(folder) ||
+           std::ranges::any_of(ZKEach<SXArrangementDocument>(openSongs), [&](SXArrangementDocument* song) {
+               const ZKRef<ZKFilePath> folderOfSong = SXArrangementDocument::getSoundFolder(song->getFilePath());
+               return folderOfSong && ZKIsSameFile(folder, folderOfSong);
+           });
 }
 
 } // namespace

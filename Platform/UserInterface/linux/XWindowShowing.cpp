@@ -30,7 +30,8 @@ void XWindow::appear() {
         setFrame(_frame);
     _handler.windowWillAppear();
     xcb_map_window(_connection, _id);
-    goToUser();
+    if (_options.kind == WindowKind::Floating) // KWin would put a panel behind the song
+        goToUser();
     if (_comesToFront)
         activate();
     xcb_flush(_connection);

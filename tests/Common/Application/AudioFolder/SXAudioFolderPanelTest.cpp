@@ -219,6 +219,7 @@ TEST_F(SXAudioFolderPanelTest, LeavesATakeBesideTheClosedSongForWhichItWasRecord
     ASSERT_TRUE(document->save());
     chooser.answer = {folder / "Night.sar"};
     ASSERT_TRUE(document->saveAs());
+    std::filesystem::rename(folder / "Song.sar", folder / "Evening.sar"); // in a file manager, without its sounds
     show();
     ASSERT_THAT(names(elsewhere()->getDisplayedObjects()), ElementsAre("Lead.wav", "Take.wav"));
     select(elsewhere(), {1});
@@ -227,7 +228,7 @@ TEST_F(SXAudioFolderPanelTest, LeavesATakeBesideTheClosedSongForWhichItWasRecord
     EXPECT_TRUE(exists("Night.sar Audio/Take.wav"));
 
     document->closeWindows();
-    application->openDocumentWithFilePath(pathOf("Song.sar"));
+    application->openDocumentWithFilePath(pathOf("Evening.sar"));
     EXPECT_THAT(takeQuestions(), IsEmpty());
     document = application->getCurrentDocument();
     EXPECT_TRUE(document->getSoundFilePaths()->containsObject(pathOf("Song.sar Audio/Take.wav")));
