@@ -224,13 +224,13 @@ void SXSongRecorder::tellWhyNothingWasRecorded() {
     if (!std::exchange(_wasRecording, false) || !arrangement)
         return;
     ZKString* message = nullptr;
-    if (_hasBegunBehindPunchRange)
-        message = ZKLocalizedString("Nothing was recorded, as the song began behind the right locator, and Punch Out "
-                                    "is on.",
-                                    "Application");
-    else if (!arrangement->hasRecordedFiles() && !hasArmedTrack(arrangement))
+    if (!arrangement->hasRecordedFiles() && !hasArmedTrack(arrangement))
         message = ZKLocalizedString("Nothing was recorded, as no track was armed. Please press the record button of a "
                                     "track in the mixer first.",
+                                    "Application");
+    else if (_hasBegunBehindPunchRange)
+        message = ZKLocalizedString("Nothing was recorded, as the song began behind the right locator, and Punch Out "
+                                    "is on.",
                                     "Application");
     if (message)
         ZKRecordingProblem{message}.post(arrangement);
