@@ -831,6 +831,12 @@ TEST_F(XWindowSystemTest, AsksBesideTheWindowThatIsUsed) {
     manager.work();
     EXPECT_EQ(others.property(mixer->handle(), "_NET_WM_DESKTOP"), std::vector<uint32_t>{0});
 
+    const auto preferences = desktop.system->createWindow({.frame = {0, 0, 9, 9}, .isPanel = true}, handler);
+    preferences->showAtOnce();
+    manager.work();
+    EXPECT_EQ(others.property(preferences->handle(), "_NET_WM_DESKTOP"), std::vector<uint32_t>())
+        << "KWin would put it behind the song";
+
     manager.moveToWorkspace(mixer->handle(), 1);
     manager.showWorkspaceOnEachMonitor();
     mixer->bringToFront();
