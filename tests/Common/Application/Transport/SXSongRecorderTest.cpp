@@ -538,9 +538,10 @@ TEST_F(SXSongRecorderPlayTempo, LeavesNothingBesideTheSongWhereItBeganBehindTheL
     perform("SXTogglePunchInAction");
     perform("SXTogglePunchOutAction");
     SXTrack* track = phrase->getTrackAtIndex(1);
+    answer("OK");
     recordFrom(4, track);
     EXPECT_THAT(getTimes(track), IsEmpty());
-    EXPECT_THAT(takeQuestions(), IsEmpty());
+    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("began behind the right locator")));
     EXPECT_TRUE(std::filesystem::is_empty(folder / "Song.sar Audio"));
 }
 
