@@ -192,11 +192,17 @@ void SXZoroView::takeDetectedTimeTrack(bool takesNotesAlong) {
         // its place.
         const bool isAlone = arrangement->getMelodiesWithNotes()->getCount() == 1;
         const ZKRef<SXTimeTrack> old = timeTrack.getSavedCopy();
+        const double oldTime = melody->getFirstNote()->getTimeAnchorPlayTime();
         if (!isAlone)
-            keepBarNumber(timeTrack, *old, melody->getFirstNote()->getTimeAnchorPlayTime());
+            keepBarNumber(timeTrack, *old, oldTime);
+        const bool isAsRecorded = isInOnePiece || playsAsRecorded(*melody);
         if (isInOnePiece)
             melody->adaptOriginalTimingToScore();
-        else if (playsAsRecorded(*melody))
+        if (isAsRecorded && !isAlone) // the sound's own bars may begin elsewhere than those of the song
+            melody->moveInTime(timeTrack.getTimeForQuarterNotes(old->getQuarterNotesForTime(oldTime)) -
+                                   melody->getFirstNote()->getTimeAnchorPlayTime(),
+                               eighthNote);
+        if (isAsRecorded && !isInOnePiece)
             melody->findScorePositions(nullptr, eighthNote); // in the new bars they are where they were sung
         if (!isAlone)
             timeTrack.setStartTime(old->getFirstBarPosition()->getExternalTime());

@@ -202,13 +202,12 @@ TEST_F(SXZoroViewCommands, TakeTheCorrectedTempoOfARecordingInPiecesWithItsNotes
 }
 
 TEST_F(SXZoroViewCommands, LeaveTracksInTheirBarsWhenTheSongTakesTheTempoOfOne) {
-    constexpr int32_t beatsBefore = 8; // two bars
     const ZKRef<SXSourceWave> recording = SampleSourceWave::make(32);
     const auto addTrack = [&] {
         SXMelody* melody = sample.phrase->addNewTrack()->getMelody();
         const ZKRef<SXWaveSegment> waveSegment = ZKNew<SXWaveSegment>();
         waveSegment->initFromDetectedSourceWave(recording);
-        waveSegment->insertIntoMelodyAtTime(melody, nullptr, beatsBefore * SampleSourceWave::noteLength);
+        waveSegment->insertIntoMelodyAtTime(melody, nullptr, 0);
         melody->findScorePositions(nullptr, 0);
         return melody;
     };
@@ -229,13 +228,19 @@ TEST_F(SXZoroViewCommands, LeaveTracksInTheirBarsWhenTheSongTakesTheTempoOfOne) 
         double songTempo, tempo;
         int32_t beatsPerBar;
         int32_t beatsInFront = 0; ///< of the recording, in its own bars
+        double beatsBefore = 8;   ///< in the song
     };
-    for (const auto& [songTempo, tempo, beatsPerBar, beatsInFront] :
-         {Case{120, 100, 4}, {120, 160, 4}, {120, 160, 3}, {160, 120, 4}, {90, 120, 3}, {120, 100, 4, 16}}) {
-        SCOPED_TRACE(testing::Message() << songTempo << " to " << tempo << " in " << beatsPerBar);
+    const std::vector<Case> cases = {{120, 100, 4},        {120, 160, 4},         {120, 160, 3},
+                                     {160, 120, 4},        {90, 120, 3},          {120, 100, 4, 16},
+                                     {120, 126, 4, 0, 10}, {120, 90, 4, 1, 6.67}, {120, 160, 4, 3, 5}};
+    for (const auto& [songTempo, tempo, beatsPerBar, beatsInFront, beatsBefore] : cases) {
+        SCOPED_TRACE(testing::Message() << songTempo << " to " << tempo << " in " << beatsPerBar << " at "
+                                        << beatsBefore);
         recording->getTimeTrack()->getFirstBarPosition()->setSignatureTempoAndTime(beatsPerBar, 4, tempo,
                                                                                    -beatsInFront * 60 / tempo);
         view->changeTempo(static_cast<float>(songTempo), nullptr, true, true); // the notes are stretched
+        for (SXMelody* melody : {chosen, other})
+            melody->moveInTime(beatsBefore * 60 / songTempo - melody->getFirstNoteStartTime(), 0);
         takeStepName();
         const std::vector<double> oldStarts = getStarts();
         send("SXTakeTimeFromMelodyDefinitionAndStretchAction");
@@ -243,7 +248,7 @@ TEST_F(SXZoroViewCommands, LeaveTracksInTheirBarsWhenTheSongTakesTheTempoOfOne) 
         EXPECT_THAT(getStarts(), areAbout({0, start, start}));
         EXPECT_NEAR(chosen->getMelodyNotes()->getLastObject<SXMelodyNote>()->getStartTime() - start,
                     31 * SampleSourceWave::noteLength, 0.01);
-        EXPECT_EQ(getTimeTrack()->getBarIndexForTime(start + 0.01), 2);
+        EXPECT_EQ(getTimeTrack()->getBarIndexForTime(start + 0.01), static_cast<int32_t>(beatsBefore / 4));
         EXPECT_EQ(getTimeTrack()->getLastBarPosition()->getSignatureNum(), beatsPerBar);
         takeStepName();
         sample.phrase->getUndoManager()->undo();
