@@ -129,8 +129,6 @@ void SXScoreQuantizer::logUnassignedNotes() const {
 }
 
 void SXScoreQuantizer::storePositions(bool alsoCurrent) {
-    for (const PlacedNote& placed : _placedNotes) {
+    for (const PlacedNote& placed : _placedNotes)
         placed.note->setScorePositionQuanta(_forSource, placed.quanta, _timeTrack, alsoCurrent);
-        placed.note->invalidateRepresentations(ZTItemRepresentation::Geometry);
-    }
 }

@@ -81,7 +81,6 @@ int32_t AdaptivePlacing::placeNote(SXMelodyNote* note, int32_t* grid) const {
         }
     }
     note->setScorePositionQuanta(_forSource, quanta, _timeTrack, _alsoCurrent);
-    note->invalidateRepresentations(ZTItemRepresentation::Geometry);
     return quanta;
 }
 

@@ -151,7 +151,6 @@ void SXSourceWave::setSilentNoteQuanta(ZKList* allNotes, ZKList* notes, SXTimeTr
             continue;
         const int32_t quanta = snapToStraightGrid(findSilentNoteQuanta(note, timeTrack, forSource));
         note->setScorePositionQuanta(forSource, quanta, timeTrack, alsoCurrent);
-        note->invalidateRepresentations(ZTItemRepresentation::Geometry);
     }
     SXSourceWave* sourceWave = forSource ? notes->getFirstObject<SXMelodyNote>()->getSourceWave() : nullptr;
     logNotesOutOfOrder(sourceWave ? sourceWave->getNotes() : allNotes, notes, forSource);

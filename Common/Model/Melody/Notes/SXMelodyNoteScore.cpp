@@ -258,4 +258,7 @@ void SXMelodyNote::setScorePositionQuanta(bool inSource, int32_t quanta, SXTimeT
         setOrigScorePosition(timeTrack, quanta, alsoCurrent);
     else
         setCurrentScorePosition(quanta, true);
+    invalidateRepresentations(ZTItemRepresentation::Geometry);
+    if (SXMelodyNote* previous = getPreviousTonalNote())
+        previous->invalidateScoreRepresentations(); // it is written as long as it is to this one
 }

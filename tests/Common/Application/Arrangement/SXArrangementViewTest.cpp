@@ -187,6 +187,33 @@ TEST_F(SXArrangementViewTest, WritesNotesOnStavesThatCannotBeClicked) {
     EXPECT_EQ(countScoreNotes(), 0);
 }
 
+TEST_F(SXArrangementViewTest, WritesNotesAsLongAsTheyAreInTheBarsThatTheSongTook) {
+    view->toggleScoreDisplay();
+    SXTimeTrack* timeTrack = tracks.phrase->getTimeTrack();
+    timeTrack->setTempoOfBarPosition(timeTrack->getFirstBarPosition(), 170, true);
+    view->retimeNotesForTimeChanges(nullptr);
+    tracks.endUserAction();
+    const auto getPlaces = [&] {
+        std::vector<std::pair<float, float>> places;
+        for (ZTDisplayRep* track : view->getTrackReps())
+            for (ZTDisplayRep* note : track->getSubRepresentations())
+                places.emplace_back(note->getHitRect().x, note->getHitRect().width);
+        return places;
+    };
+    for (const char* action :
+         {"SXTakeTimeFromMelodyDefinitionAndStretchAction", "", "SXTakeTimeFromMelodyDefinitionAction"}) {
+        SCOPED_TRACE(action);
+        if (*action)
+            tracks.perform(action);
+        else
+            tracks.phrase->getUndoManager()->undo();
+        tracks.draw();
+        const auto places = getPlaces();
+        view->invalidateAllRepresentations();
+        EXPECT_EQ(places, getPlaces());
+    }
+}
+
 // -- Notes and the clipboard
 
 TEST_F(SXArrangementViewTest, CutsCopiesAndPastesNotesOfTheCurrentTrack) {
