@@ -13,6 +13,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
+#include <vector>
 
 // -- The map alone
 
@@ -168,6 +170,39 @@ void keepBarNumber(SXTimeTrack& timeTrack, const SXTimeTrack& old, double time) 
         timeTrack.removeBarPositionsBeforeQuanta(getNearestBarLine(timeTrack, -missing));
 }
 
+/// Whether it is a later part of the same recording, which lost some notes in between.
+bool continuesSound(const SXWaveSegment& waveSegment, const SXWaveSegment& previous) {
+    constexpr double tolerance = 0.01;
+    return waveSegment.getSourceWave() == previous.getSourceWave() &&
+           std::abs(waveSegment.getMedianTimeOffset() - previous.getMedianTimeOffset()) < tolerance;
+}
+
+/// Each sound begins on the beat where it began in the old time track, or later, once the one before it has ended. The
+/// old time is that of the first note.
+void putSoundsOnOldBeats(SXMelody& melody, const SXTimeTrack& timeTrack, const SXTimeTrack& old, double oldTime,
+                         int32_t gridQuanta) {
+    const auto findShift = [&](SXMelodyNote* note, double time) {
+        return timeTrack.getTimeForQuarterNotes(old.getQuarterNotesForTime(time)) - note->getTimeAnchorPlayTime();
+    };
+    const double firstShift = findShift(melody.getFirstNote(), oldTime);
+    std::vector<std::pair<SXWaveSegment*, double>> shifts;
+    for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(melody.getAllWaveSegments())) {
+        double shift = firstShift;
+        if (!shifts.empty()) {
+            const auto [previous, previousShift] = shifts.back();
+            SXMelodyNote* first = waveSegment->getFirstNote();
+            const double room = waveSegment->getPlayStartTime() - previous->getPlayEndTime();
+            shift = continuesSound(*waveSegment, *previous)
+                        ? previousShift
+                        : std::max(findShift(first, first->getTimeAnchorPlayTime()), previousShift - room);
+        }
+        shifts.emplace_back(waveSegment, shift);
+    }
+    for (const auto& [waveSegment, shift] : shifts)
+        waveSegment->shiftInPlayTime(gridQuanta, shift - firstShift);
+    melody.moveInTime(firstShift, gridQuanta);
+}
+
 } // namespace
 
 void SXZoroView::takeDetectedTimeTrack(bool takesNotesAlong) {
@@ -199,9 +234,7 @@ void SXZoroView::takeDetectedTimeTrack(bool takesNotesAlong) {
         if (isInOnePiece)
             melody->adaptOriginalTimingToScore();
         if (isAsRecorded && !isAlone) // the sound's own bars may begin elsewhere than those of the song
-            melody->moveInTime(timeTrack.getTimeForQuarterNotes(old->getQuarterNotesForTime(oldTime)) -
-                                   melody->getFirstNote()->getTimeAnchorPlayTime(),
-                               eighthNote);
+            putSoundsOnOldBeats(*melody, timeTrack, *old, oldTime, eighthNote);
         if (isAsRecorded && !isInOnePiece)
             melody->findScorePositions(nullptr, eighthNote); // in the new bars they are where they were sung
         if (!isAlone)

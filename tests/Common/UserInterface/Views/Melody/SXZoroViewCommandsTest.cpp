@@ -256,6 +256,56 @@ TEST_F(SXZoroViewCommands, LeaveTracksInTheirBarsWhenTheSongTakesTheTempoOfOne) 
     }
 }
 
+TEST_F(SXZoroViewCommands, LeaveEachSoundOfATrackOnItsBeatWhenTheSongTakesTheTempoOfTheFirst) {
+    constexpr double firstBeat = 2;
+    constexpr double secondBeat = 20;
+    const ZKRef<SXSourceWave> firstSound = SampleSourceWave::make(8);
+    const ZKRef<SXSourceWave> secondSound = SampleSourceWave::make(3);
+    const auto addTrack = [&] {
+        SXMelody* melody = sample.phrase->addNewTrack()->getMelody();
+        for (const auto& [sound, beat] : {std::pair{firstSound, firstBeat}, {secondSound, secondBeat}}) {
+            const ZKRef<SXWaveSegment> waveSegment = ZKNew<SXWaveSegment>();
+            waveSegment->initFromDetectedSourceWave(sound);
+            waveSegment->insertIntoMelodyAtTime(melody, melody->getMelodyNotes()->getLastObject<SXMelodyNote>(),
+                                                beat * SampleSourceWave::noteLength);
+        }
+        melody->findScorePositions(nullptr, 0);
+        return melody;
+    };
+    SXMelody* chosen = addTrack();
+    SXMelody* other = addTrack();
+    const ZKScopeExit release([&] {
+        melodyRep->setDisplayedItem(sample.melody);
+        releaseNotes(chosen);
+        releaseNotes(other);
+    });
+    const auto getNote = [](SXMelody* melody, int32_t index) {
+        return melody->getMelodyNotes()->getObjectAtIndex<SXMelodyNote>(index);
+    };
+    const std::vector<SXMelodyNote*> notes = {getNote(chosen, 0), getNote(chosen, 6), getNote(chosen, 8),
+                                              getNote(chosen, 10)};
+    SXMelodyNote* otherSecond = getNote(other, 8);
+    chosen->removeNoteRuns(ZKList::createWithObjects(getNote(chosen, 4)));
+    ASSERT_EQ(chosen->getAllWaveSegments()->getCount(), 3);
+    melodyRep->setDisplayedItem(chosen);
+    view->setNoteAdaptionToTempoActive(true);
+    for (const double tempo : {90, 200, 300}) {
+        SCOPED_TRACE(tempo);
+        firstSound->getTimeTrack()->getFirstBarPosition()->setSignatureTempoAndTime(4, 4, tempo, 0);
+        takeStepName();
+        send("SXTakeTimeFromMelodyDefinitionAndStretchAction");
+        const double first = firstBeat * 60 / tempo;
+        const double second = std::max(secondBeat * 60 / tempo, first + 8 * SampleSourceWave::noteLength);
+        std::vector<double> starts;
+        for (SXMelodyNote* note : notes)
+            starts.push_back(note->getStartTime());
+        EXPECT_THAT(starts, areAbout({first, first + 3, second, second + 1}));
+        EXPECT_NEAR(otherSecond->getStartTime(), secondBeat * 60 / tempo, 0.01);
+        takeStepName();
+        sample.phrase->getUndoManager()->undo();
+    }
+}
+
 TEST_F(SXZoroViewCommands, BeginBarsWithASoundThatIsStretched) {
     view->setNoteAdaptionToTempoActive(true);
     view->changeTempo(60, nullptr, true, true);
