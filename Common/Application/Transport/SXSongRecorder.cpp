@@ -95,6 +95,11 @@ bool hasInput(ZKAudioMixer* mixer) {
     return inputCount > 0;
 }
 
+bool isBehindPunchRange(ZKAudioMixer* mixer, double songTime) {
+    const ZKAudioTimeStamp* end = mixer->getPunchOutTimeStamp();
+    return mixer->hasPunchRange() && end && songTime >= end->getSongTime();
+}
+
 } // namespace
 
 // Nothing is recorded without a place for it.
@@ -116,8 +121,11 @@ void SXSongRecorder::setRecording(bool records) {
     setFastRewind(false);
     mixer->setRecordingDirectory(folder);
     mixer->setRecordingMode(ZKAudioMixer::PunchRecording);
-    if (getTimeManager()->isPlaying())
-        pauseCycleForRecording(getTimeManager());
+    if (!getTimeManager()->isPlaying())
+        return;
+    pauseCycleForRecording(getTimeManager());
+    // A cycle may have led back into the range, or the user.
+    _hasBegunBehindPunchRange = _hasBegunBehindPunchRange && isBehindPunchRange(mixer, getPlayingSongTime());
 }
 
 void SXSongRecorder::toggleRecording() {
@@ -168,8 +176,7 @@ void SXSongRecorder::setPunchRange(ZKAudioTimeManager* timeManager) {
     mixer->setPunchInTimeStamp(canPunch && _isPunchIn ? timeManager->getCycleStart() : nullptr);
     mixer->setPunchOutTimeStamp(canPunch && _isPunchOut ? timeManager->getCycleEnd() : nullptr);
     const ZKAudioTimeStamp* start = timeManager->getPlayRangeStart();
-    const ZKAudioTimeStamp* end = mixer->getPunchOutTimeStamp();
-    _hasBegunBehindPunchRange = start && end && start->getSongTime() >= end->getSongTime();
+    _hasBegunBehindPunchRange = start && isBehindPunchRange(mixer, start->getSongTime());
 }
 
 // A recording goes on beyond the end of the cycle, also of one that the user switches on meanwhile.

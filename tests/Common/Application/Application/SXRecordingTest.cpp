@@ -289,6 +289,34 @@ TEST_F(SXRecordingTest, SaysThatItHasBegunBehindTheRangeInWhichItWasWanted) {
     }
 }
 
+TEST_F(SXRecordingTest, SaysNothingWhereItWasRecordedThoughTheSongBeganBehindTheLocators) {
+    perform("SXTogglePunchInAction");
+    perform("SXTogglePunchOutAction");
+    phrase->setPlayRangeUnsnapped(0, 0, true); // which is no range
+    record(1);
+    EXPECT_THAT(takeQuestions(), IsEmpty());
+    EXPECT_GT(readTake("Track 2_1.wav").size(), 0U);
+
+    phrase->setPlayRangeUnsnapped(1, 3, true);
+    for (const bool loops : {true, false}) {
+        SCOPED_TRACE(loops ? "in a cycle" : "wound back");
+        application->setLoopMode(loops);
+        application->setCurrentPosition(3);
+        perform("SXStartPlayingAction");
+        pass(0.1);
+        application->setFastRewind(!loops);
+        for (int32_t step = 0; application->getCurrentPosition() > 2 && step < 100; ++step)
+            pass(0.05);
+        application->setFastRewind(false);
+        perform("SXToggleRecordingAction");
+        pass(0.5);
+        perform("SXStopPlayingAction");
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        EXPECT_THAT(takeQuestions(), IsEmpty());
+        EXPECT_GT(readTake(loops ? "Track 2_2.wav" : "Track 2_3.wav").size(), 0U);
+    }
+}
+
 // It says more than the truth when it has just woken up.
 TEST_F(SXRecordingTest, LiesInTimeAfterTheCardHasSettled) {
     setup.latencies->input = 25000;
