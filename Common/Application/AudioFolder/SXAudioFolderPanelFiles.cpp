@@ -187,9 +187,8 @@ bool saveNewPlaces(SXArrangementDocument* document) {
 
 /// A closed song may refer to what lies there, also under another name or from another place by now.
 bool isNamedForSong(ZKFilePath* folder) {
-    const ZKRef<ZKFilePath> ofNamelessSong = SXArrangementDocument::getSoundFolder(folder->getPathToFileWithName(
-        ZKString::createWithFormat(".%@", SXArrangementDocument::getArrangementFileType()->getExtension())));
-    return folder->getLastPathComponent()->hasSuffix(ofNamelessSong->getLastPathComponent());
+    ZKString* extension = SXArrangementDocument::getArrangementFileType()->getExtension();
+    return folder->getFileExtension()->isCaseInsensitiveEqualTo(SXSourceWavePool::getSoundFolderOfDocument(extension));
 }
 
 /// Whose file may refer to the sound there. An open one may have a link to the folder.

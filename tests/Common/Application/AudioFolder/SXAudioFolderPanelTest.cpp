@@ -234,6 +234,19 @@ TEST_F(SXAudioFolderPanelTest, LeavesATakeBesideTheClosedSongForWhichItWasRecord
     EXPECT_TRUE(document->getSoundFilePaths()->containsObject(pathOf("Song.sar Audio/Take.wav")));
 }
 
+// As other systems write them.
+TEST_F(SXAudioFolderPanelTest, LeavesATakeBesideAClosedSongWithANameInCapitals) {
+    std::filesystem::create_directory(folder / "OLD.SAR Audio");
+    ASSERT_TRUE(document->importSoundFile(writeMelody("OLD.SAR Audio/TAKE.WAV")));
+    std::filesystem::copy(folder / "Song.sar", folder / "OLD.SAR");
+    show();
+    ASSERT_THAT(names(elsewhere()->getDisplayedObjects()), ElementsAre("Lead.wav", "TAKE.WAV"));
+    select(elsewhere(), {1});
+    EXPECT_THAT(press("Move to Audio Folder", {"OK", "Save", "OK"}),
+                Contains(HasSubstr("So they were copied instead.")));
+    EXPECT_TRUE(exists("OLD.SAR Audio/TAKE.WAV"));
+}
+
 // Where its file may refer to the sound, although it lies elsewhere.
 TEST_F(SXAudioFolderPanelTest, LeavesASoundInTheFolderToWhichAnOpenSongHasALink) {
     std::filesystem::create_directories(folder / "Disk/Music");
