@@ -86,9 +86,10 @@ void checkOutput(const std::string& path, const PlayOptions& options) {
     const auto folderInfo = platform::fileInfo(folder);
     if (!folderInfo || !folderInfo->isFolder)
         throw HostException("There is no folder " + folder + ".");
-    if (const auto info = platform::fileInfo(path); info && info->isFolder)
+    const auto info = platform::fileInfo(path);
+    if (info && info->isFolder)
         throw HostException(path + " is a folder.");
-    if (platform::fileInfo(path) && platform::isReadOnly(path))
+    if (info && platform::isReadOnly(path))
         throw HostException(path + " cannot be written.");
     for (const std::string& source : {options.song, options.soundbank})
         if (!source.empty() && platform::isSameFile(path, source))

@@ -97,8 +97,8 @@ private:
     void activate() const;
     void withdraw() const;
     uint32_t findWorkspace() const;
-    bool canBeSeenBeside(const XWindow& other) const;
-    void goToUser() const;
+    const XWindow* findUsedWindow() const;
+    void goToWorkspaceOf(const XWindow& other) const;
     void usePointer(xcb_cursor_t pointer);
     void openEar();
     /// Ours, which this one is embedded in, or none.

@@ -30,8 +30,8 @@ void XWindow::appear() {
         setFrame(_frame);
     _handler.windowWillAppear();
     xcb_map_window(_connection, _id);
-    if (_options.kind == WindowKind::Floating) // KWin would put a panel behind the song
-        goToUser();
+    if (const XWindow* used = findUsedWindow(); used && _options.kind == WindowKind::Floating)
+        goToWorkspaceOf(*used); // KWin would put a panel behind the song
     if (_comesToFront)
         activate();
     xcb_flush(_connection);
@@ -82,8 +82,8 @@ void XWindow::raise() const {
 
 void XWindow::bringToFront() {
     raise();
-    if (const XWindow* used = _system.findWindowWithKeyboard(); _isOnScreen && used && !canBeSeenBeside(*used))
-        goToUser();
+    if (const XWindow* used = _isOnScreen ? findUsedWindow() : nullptr; used && !sharesWorkspaceWith(*used))
+        goToWorkspaceOf(*used);
     if (_isOnScreen)
         activate();
     else
@@ -154,26 +154,26 @@ uint32_t XWindow::findWorkspace() const {
     return seen.numbers().empty() ? 0 : seen.numbers().front();
 }
 
-// KWin and Openbox show a question on the workspace of the song, though the user is at the mixer on another one. Asked
-// for the mixer, KWin and Metacity would leave it on the workspace where it was, and others take the user there, to
-// another song.
-void XWindow::goToUser() const {
+// What the user works at, for a window that serves others. KWin and Openbox show a question on the workspace of the
+// song, though the user is at the mixer on another one. Asked for the mixer, KWin and Metacity would leave it on the
+// workspace where it was, and others take the user there, to another song.
+const XWindow* XWindow::findUsedWindow() const {
     const bool servesOthers = _options.isPanel || _options.kind == WindowKind::Floating;
-    const XWindow* usedWindow = _isManaged && servesOthers ? _system.findWindowWithKeyboard() : nullptr;
-    if (usedWindow)
-        _connection.sendMessage(_connection.root(), _id, _connection.atom("_NET_WM_DESKTOP"),
-                                {usedWindow->findWorkspace(), 1, 0, 0, 0},
-                                XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY);
+    return _isManaged && servesOthers ? _system.findWindowWithKeyboard() : nullptr;
 }
 
+void XWindow::goToWorkspaceOf(const XWindow& other) const {
+    _connection.sendMessage(_connection.root(), _id, _connection.atom("_NET_WM_DESKTOP"),
+                            {other.findWorkspace(), 1, 0, 0, 0},
+                            XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY);
+}
+
+// i3 shows a workspace on each monitor.
 bool XWindow::sharesWorkspaceWith(const Window& other) const {
-    return findWorkspace() == static_cast<const XWindow&>(other).findWorkspace();
-}
-
-// i3 shows a workspace on each monitor: a mixer on the second one stays there.
-bool XWindow::canBeSeenBeside(const XWindow& other) const {
     const uint32_t workspace = findWorkspace();
-    const uint32_t otherWorkspace = other.findWorkspace();
+    const uint32_t otherWorkspace = static_cast<const XWindow&>(other).findWorkspace();
+    if (workspace == otherWorkspace)
+        return true;
     const XConnection::Property corners =
         _connection.property(_connection.root(), _connection.atom("_NET_DESKTOP_VIEWPORT"));
     const std::span<const uint32_t> numbers = corners.numbers(); // x and y of each workspace
@@ -182,7 +182,7 @@ bool XWindow::canBeSeenBeside(const XWindow& other) const {
         const size_t others = 2 * size_t(otherWorkspace) + axis;
         return std::max(own, others) < numbers.size() && numbers[own] != numbers[others];
     };
-    return workspace == otherWorkspace || differ(0) || differ(1);
+    return differ(0) || differ(1);
 }
 
 // The window manager may take it away only after it was asked to keep it, or to bring it back.

@@ -67,6 +67,14 @@ protected:
         deliver();
         return takeQuestions();
     }
+    /// The only other sound than "Lead.wav" that is used from elsewhere is to be moved into the song's folder.
+    void expectCopyOfMovedSound(const char* name) {
+        show();
+        ASSERT_THAT(names(elsewhere()->getDisplayedObjects()), ElementsAre("Lead.wav", name));
+        select(elsewhere(), {1});
+        EXPECT_THAT(press("Move to Audio Folder", {"OK", "Save", "OK"}),
+                    Contains(HasSubstr("So they were copied instead.")));
+    }
 
     const ProductLook look;
     SXAudioFolderPanel* const panel = SXAudioFolderPanel::getSharedPanel();
@@ -197,11 +205,7 @@ TEST_F(SXAudioFolderPanelTest, LeavesASoundBesideTheOtherSongThatPlaysIt) {
     chooser.answer = {folder / "Other.sar"};
     ASSERT_TRUE(other->save());
     application->setCurrentController(document->getArrangementController());
-    show();
-    ASSERT_THAT(names(elsewhere()->getDisplayedObjects()), ElementsAre("Lead.wav", "Take.wav"));
-    select(elsewhere(), {1});
-    EXPECT_THAT(press("Move to Audio Folder", {"OK", "Save", "OK"}),
-                Contains(HasSubstr("So they were copied instead.")));
+    expectCopyOfMovedSound("Take.wav");
     EXPECT_THAT(names(inFolder()->getDisplayedObjects()), ElementsAre("Take.wav"));
     EXPECT_THAT(names(elsewhere()->getDisplayedObjects()), ElementsAre("Lead.wav"));
     EXPECT_TRUE(exists("Other.sar Audio/Take.wav"));
@@ -220,11 +224,7 @@ TEST_F(SXAudioFolderPanelTest, LeavesATakeBesideTheClosedSongForWhichItWasRecord
     chooser.answer = {folder / "Night.sar"};
     ASSERT_TRUE(document->saveAs());
     std::filesystem::rename(folder / "Song.sar", folder / "Evening.sar"); // in a file manager, without its sounds
-    show();
-    ASSERT_THAT(names(elsewhere()->getDisplayedObjects()), ElementsAre("Lead.wav", "Take.wav"));
-    select(elsewhere(), {1});
-    ASSERT_THAT(press("Move to Audio Folder", {"OK", "Save", "OK"}),
-                Contains(HasSubstr("So they were copied instead.")));
+    expectCopyOfMovedSound("Take.wav");
     EXPECT_TRUE(exists("Night.sar Audio/Take.wav"));
 
     document->closeWindows();
@@ -239,11 +239,7 @@ TEST_F(SXAudioFolderPanelTest, LeavesATakeBesideAClosedSongWithANameInCapitals) 
     std::filesystem::create_directory(folder / "OLD.SAR Audio");
     ASSERT_TRUE(document->importSoundFile(writeMelody("OLD.SAR Audio/TAKE.WAV")));
     std::filesystem::copy(folder / "Song.sar", folder / "OLD.SAR");
-    show();
-    ASSERT_THAT(names(elsewhere()->getDisplayedObjects()), ElementsAre("Lead.wav", "TAKE.WAV"));
-    select(elsewhere(), {1});
-    EXPECT_THAT(press("Move to Audio Folder", {"OK", "Save", "OK"}),
-                Contains(HasSubstr("So they were copied instead.")));
+    expectCopyOfMovedSound("TAKE.WAV");
     EXPECT_TRUE(exists("OLD.SAR Audio/TAKE.WAV"));
 }
 
@@ -256,11 +252,7 @@ TEST_F(SXAudioFolderPanelTest, LeavesASoundInTheFolderToWhichAnOpenSongHasALink)
     ASSERT_TRUE(other->save());
     application->setCurrentController(document->getArrangementController());
     ASSERT_TRUE(document->importSoundFile(writeMelody("Disk/Music/Take.wav")));
-    show();
-    ASSERT_THAT(names(elsewhere()->getDisplayedObjects()), ElementsAre("Lead.wav", "Take.wav"));
-    select(elsewhere(), {1});
-    EXPECT_THAT(press("Move to Audio Folder", {"OK", "Save", "OK"}),
-                Contains(HasSubstr("So they were copied instead.")));
+    expectCopyOfMovedSound("Take.wav");
     EXPECT_TRUE(exists("Disk/Music/Take.wav"));
 }
 

@@ -162,6 +162,20 @@ protected:
         chooser.answer = {folder / name};
         desktop.later([this] { pressButton(desktop, "Save As ..."); });
     }
+    /// The first happens while the panel is open, the other one while the song is written. Answers how long the file
+    /// is.
+    double exportWhile(bool isRealtime, const std::function<void()>& before, const std::function<void()>& meanwhile) {
+        phrase()->getTrackAtIndex(0)->getMelody()->getMidiOutput()->_setShouldSendMidi(isRealtime);
+        const std::string name = isRealtime ? "Live.wav" : "Song.wav";
+        chooser.answer = {folder / name};
+        desktop.later([&] {
+            before();
+            desktop.later(meanwhile);
+            pressButton(desktop, "Save As ...");
+        });
+        SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+        return ZKSoundFile::soundFileWithPath(pathOf(name))->getDuration();
+    }
     /// Over "Song.wav", and gives up once the alert has come that says why.
     void failToExport(const char* form) {
         questions.clear();
@@ -931,26 +945,19 @@ TEST_F(SXExportPanelTest, WritesTheLastSampleOfARange) {
 // As at a control surface, which is heard meanwhile.
 TEST_F(SXExportPanelTest, ExportsAllOfASongThatSomebodyWantsToStopWindOrRecord) {
     ZKPreferences::getDefaultPreferences()->setObjectForKey(pathOf("."), "SXDefaultRecordingDirectory"_zk);
+    const auto useDesk = [] {
+        SXSongTransport* transport = SXSongTransport::get();
+        transport->setFastForward(true);
+        transport->jogScrub(10, ZKAudioTimeManager::getCurrentSystemTime(), 1);
+        EXPECT_FALSE(transport->isScrubbing() || ZKAudioTimeManager::getDefaultTimeManager()->isWindingForward());
+        SXSonopticApplication::getApplication()->toggleRecording();
+        transport->stopPlaying();
+    };
     for (const bool isRealtime : {false, true}) {
         SCOPED_TRACE(isRealtime);
-        phrase()->getTrackAtIndex(0)->getMelody()->getMidiOutput()->_setShouldSendMidi(isRealtime);
-        const std::string name = isRealtime ? "Live.wav" : "Song.wav";
-        chooser.answer = {folder / name};
-        desktop.later([&] {
-            pressButton(desktop, "Stereo Mix");
-            desktop.later([&] {
-                SXSongTransport* transport = SXSongTransport::get();
-                transport->setFastForward(true);
-                transport->jogScrub(10, ZKAudioTimeManager::getCurrentSystemTime(), 1);
-                EXPECT_FALSE(transport->isScrubbing() ||
-                             ZKAudioTimeManager::getDefaultTimeManager()->isWindingForward());
-                SXSonopticApplication::getApplication()->toggleRecording();
-                transport->stopPlaying();
-            });
-            pressButton(desktop, "Save As ...");
-        });
-        SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
-        EXPECT_GT(ZKSoundFile::soundFileWithPath(pathOf(name))->getDuration(), 1.9);
+        EXPECT_GT(exportWhile(
+                      isRealtime, [this] { pressButton(desktop, "Stereo Mix"); }, useDesk),
+                  1.9);
         EXPECT_TRUE(ZKAudioTimeManager::getDefaultTimeManager()->isIdle());
     }
 }
@@ -958,22 +965,15 @@ TEST_F(SXExportPanelTest, ExportsAllOfASongThatSomebodyWantsToStopWindOrRecord) 
 // The song has followed a machine since the panel was opened, and that one is wound meanwhile.
 TEST_F(SXExportPanelTest, ExportsAllOfASongThatAMachineStartsAndWinds) {
     ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
+    const auto start = [timeManager] { timeManager->play(ZKAudioTimeManager::Synchronous); };
+    const auto wind = [timeManager] {
+        timeManager->enqueueStop();
+        timeManager->enqueueSetPlayRange(ZKAudioTimeStamp::createWithSongTime(0), nullptr);
+        timeManager->enqueuePlay(ZKAudioTimeManager::Synchronous);
+    };
     for (const bool isRealtime : {false, true}) {
         SCOPED_TRACE(isRealtime);
-        phrase()->getTrackAtIndex(0)->getMelody()->getMidiOutput()->_setShouldSendMidi(isRealtime);
-        const std::string name = isRealtime ? "Live.wav" : "Song.wav";
-        chooser.answer = {folder / name};
-        desktop.later([&] {
-            timeManager->play(ZKAudioTimeManager::Synchronous);
-            desktop.later([&] {
-                timeManager->enqueueStop();
-                timeManager->enqueueSetPlayRange(ZKAudioTimeStamp::createWithSongTime(0), nullptr);
-                timeManager->enqueuePlay(ZKAudioTimeManager::Synchronous);
-            });
-            pressButton(desktop, "Save As ...");
-        });
-        SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
-        EXPECT_THAT(ZKSoundFile::soundFileWithPath(pathOf(name))->getDuration(), AllOf(Gt(2), Lt(3)));
+        EXPECT_THAT(exportWhile(isRealtime, start, wind), AllOf(Gt(2), Lt(3)));
         passTime(0.1);
         EXPECT_TRUE(timeManager->isPlaying()) << "the machine still runs";
         timeManager->stop();

@@ -27,6 +27,27 @@ struct SXZoroViewCommands : NoteViewFixture, Test {
         return answerAlert(desktop, button, [&] { send(action); });
     }
 
+    /// The beginnings are in seconds.
+    SXMelody* addTrack(std::initializer_list<std::pair<SXSourceWave*, double>> sounds) {
+        SXMelody* melody = sample.phrase->addNewTrack()->getMelody();
+        for (const auto& [sound, start] : sounds) {
+            const ZKRef<SXWaveSegment> waveSegment = ZKNew<SXWaveSegment>();
+            waveSegment->initFromDetectedSourceWave(sound);
+            waveSegment->insertIntoMelodyAtTime(melody, melody->getMelodyNotes()->getLastObject<SXMelodyNote>(), start);
+        }
+        melody->findScorePositions(nullptr, 0);
+        return melody;
+    }
+    /// Chooses the first one until then.
+    [[nodiscard]] auto releaseAtEnd(SXMelody* chosen, SXMelody* other) {
+        melodyRep->setDisplayedItem(chosen);
+        return ZKScopeExit([this, chosen, other] {
+            melodyRep->setDisplayedItem(sample.melody);
+            releaseNotes(chosen);
+            releaseNotes(other);
+        });
+    }
+
     ZKRef<ZKApplication> application = ZKNew<ZKApplication>();
 };
 
@@ -203,22 +224,9 @@ TEST_F(SXZoroViewCommands, TakeTheCorrectedTempoOfARecordingInPiecesWithItsNotes
 
 TEST_F(SXZoroViewCommands, LeaveTracksInTheirBarsWhenTheSongTakesTheTempoOfOne) {
     const ZKRef<SXSourceWave> recording = SampleSourceWave::make(32);
-    const auto addTrack = [&] {
-        SXMelody* melody = sample.phrase->addNewTrack()->getMelody();
-        const ZKRef<SXWaveSegment> waveSegment = ZKNew<SXWaveSegment>();
-        waveSegment->initFromDetectedSourceWave(recording);
-        waveSegment->insertIntoMelodyAtTime(melody, nullptr, 0);
-        melody->findScorePositions(nullptr, 0);
-        return melody;
-    };
-    SXMelody* chosen = addTrack();
-    SXMelody* other = addTrack();
-    const ZKScopeExit release([&] {
-        melodyRep->setDisplayedItem(sample.melody);
-        releaseNotes(chosen);
-        releaseNotes(other);
-    });
-    melodyRep->setDisplayedItem(chosen);
+    SXMelody* chosen = addTrack({{recording, 0}});
+    SXMelody* other = addTrack({{recording, 0}});
+    const auto release = releaseAtEnd(chosen, other);
     view->setNoteAdaptionToTempoActive(true);
     const auto getStarts = [&] {
         return std::vector{sample.melody->getFirstNoteStartTime(), chosen->getFirstNoteStartTime(),
@@ -261,24 +269,13 @@ TEST_F(SXZoroViewCommands, LeaveEachSoundOfATrackOnItsBeatWhenTheSongTakesTheTem
     constexpr double secondBeat = 20;
     const ZKRef<SXSourceWave> firstSound = SampleSourceWave::make(8);
     const ZKRef<SXSourceWave> secondSound = SampleSourceWave::make(3);
-    const auto addTrack = [&] {
-        SXMelody* melody = sample.phrase->addNewTrack()->getMelody();
-        for (const auto& [sound, beat] : {std::pair{firstSound, firstBeat}, {secondSound, secondBeat}}) {
-            const ZKRef<SXWaveSegment> waveSegment = ZKNew<SXWaveSegment>();
-            waveSegment->initFromDetectedSourceWave(sound);
-            waveSegment->insertIntoMelodyAtTime(melody, melody->getMelodyNotes()->getLastObject<SXMelodyNote>(),
-                                                beat * SampleSourceWave::noteLength);
-        }
-        melody->findScorePositions(nullptr, 0);
-        return melody;
+    const auto addPair = [&] {
+        return addTrack({{firstSound, firstBeat * SampleSourceWave::noteLength},
+                         {secondSound, secondBeat * SampleSourceWave::noteLength}});
     };
-    SXMelody* chosen = addTrack();
-    SXMelody* other = addTrack();
-    const ZKScopeExit release([&] {
-        melodyRep->setDisplayedItem(sample.melody);
-        releaseNotes(chosen);
-        releaseNotes(other);
-    });
+    SXMelody* chosen = addPair();
+    SXMelody* other = addPair();
+    const auto release = releaseAtEnd(chosen, other);
     const auto getNote = [](SXMelody* melody, int32_t index) {
         return melody->getMelodyNotes()->getObjectAtIndex<SXMelodyNote>(index);
     };
@@ -287,7 +284,6 @@ TEST_F(SXZoroViewCommands, LeaveEachSoundOfATrackOnItsBeatWhenTheSongTakesTheTem
     SXMelodyNote* otherSecond = getNote(other, 8);
     chosen->removeNoteRuns(ZKList::createWithObjects(getNote(chosen, 4)));
     ASSERT_EQ(chosen->getAllWaveSegments()->getCount(), 3);
-    melodyRep->setDisplayedItem(chosen);
     view->setNoteAdaptionToTempoActive(true);
     for (const double tempo : {90, 200, 300}) {
         SCOPED_TRACE(tempo);
