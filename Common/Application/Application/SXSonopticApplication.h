@@ -300,6 +300,9 @@ private:
     void synchronisationDidChange() override;
     void updatePortamentoMenu();
     void updateMixerWindow(SXArrangement* previous);
+    /// The one that the script has begun, wherever the user is meanwhile; null once he has closed it. Else the current
+    /// one.
+    SXArrangementDocument* getArrangementOfScript() const;
 
     static const ZKNotificationTable<SXSonopticApplication>& getNotifications();
     static const ZKNotificationTable<SXSonopticApplication>& getDeviceNotifications();
@@ -354,6 +357,7 @@ private:
         ZKRef<ZKList> definitionsToCheck;
         int32_t definitionIndex = -1;
         ZKRef<ZKDocument> processedDocument; ///< which the user edits, or null
+        ZKRef<ZKDocument> arrangement;       ///< which the script has begun, or null
         bool skipsArrangement = false;       ///< it was made before
         bool soundsAdaptTempo = false;
     };

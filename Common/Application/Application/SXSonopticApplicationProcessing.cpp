@@ -327,7 +327,9 @@ void SXSonopticApplication::newArrangementForProcessing(ZKAction* action) {
     if (_scripting.skipsArrangement)
         return;
     newDocument();
-    SXArrangement* arrangement = getArrangementDocuments()->getLastObject<SXArrangementDocument>()->getArrangement();
+    auto* document = getArrangementDocuments()->getLastObject<SXArrangementDocument>();
+    _scripting.arrangement = document;
+    SXArrangement* arrangement = document->getArrangement();
     SXTimeTrack* timeTrack = arrangement->getTimeTrack();
     timeTrack->_setDetectionState(SXTimeIsFromUser);
     if (const std::optional<double> tempo = script.getPositiveNumber("tempo"))
@@ -336,8 +338,15 @@ void SXSonopticApplication::newArrangementForProcessing(ZKAction* action) {
     SXExportPanel::getSharedPanel()->setFileSettings(folder, ZKSoundFileWAVE, ZKAudioInt16, 44100);
 }
 
+SXArrangementDocument* SXSonopticApplication::getArrangementOfScript() const {
+    if (!_scripting.arrangement)
+        return getCurrentDocument();
+    const bool isOpen = getDocuments()->containsObjectIdenticalTo(_scripting.arrangement);
+    return isOpen ? ZKCast<SXArrangementDocument>(_scripting.arrangement) : nullptr;
+}
+
 void SXSonopticApplication::addSoundfileForProcessing(ZKAction* action) {
-    const ZKRef<SXArrangementDocument> document = getCurrentDocument();
+    const ZKRef<SXArrangementDocument> document = getArrangementOfScript();
     if (!document || _scripting.skipsArrangement)
         return;
     const SXScriptParameters script(action);
@@ -353,7 +362,7 @@ void SXSonopticApplication::addSoundfileForProcessing(ZKAction* action) {
 }
 
 void SXSonopticApplication::runArrangementForUserEditing(ZKAction* action) {
-    const ZKRef<SXArrangementDocument> document = getCurrentDocument();
+    const ZKRef<SXArrangementDocument> document = getArrangementOfScript();
     SXArrangement* arrangement = document ? document->getArrangement() : nullptr;
     SXMelody* first = arrangement && !_scripting.skipsArrangement ? getFirstMelody(arrangement) : nullptr;
     if (!first)

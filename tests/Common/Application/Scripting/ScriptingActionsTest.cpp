@@ -225,6 +225,22 @@ TEST_F(ScriptingActionsTest, ArrangeFilesForTheUser) {
     EXPECT_EQ(ZKActionQueue::getRunningQueue(), nullptr);
 }
 
+TEST_F(ScriptingActionsTest, LeaveTheSongAloneToWhichTheUserTurnsMeanwhile) {
+    chooser.answer = {folder / "Song.sar"};
+    ASSERT_TRUE(document->save());
+    const int32_t melodyCount = phrase->getMelodiesWithNotes()->getCount();
+    writeMelody("Voice.wav");
+    run(R"({ action = NewArrangementForProcessing; destinationFolder = "@/Mix"; },
+           { action = ZKOpenDocument; },
+           { action = AddSoundfileForProcessing; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "Solo"; },
+           { action = RunArrangementForUserEditing; })");
+    EXPECT_EQ(phrase->getMelodiesWithNotes()->getCount(), melodyCount);
+    EXPECT_NE(application->getCurrentArrangement(), phrase);
+    EXPECT_TRUE(application->isEditingProcessedSoundfile());
+    answer("OK");
+    application->getCurrentDocument()->closeWindows();
+}
+
 TEST_F(ScriptingActionsTest, KeepTheirSettingsToThemselves) {
     run("{ action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; }");
     document->getArrangement()->addNewTrack();
