@@ -102,17 +102,19 @@ Rank getRank(const ZKWindow* window) {
     return controller && controller->getDocument() ? DocumentRank : WindowRank;
 }
 
-/// The one that was used last on the same workspace. A document leaves it to another one, if there is any, and a panel
-/// to any window.
-ZKWindow* findHeir(const ZKWindow* closing) {
+} // namespace
+
+// The one that was used last on the same workspace. A document leaves it to another one, if there is any, and a panel
+// to any window.
+ZKWindow* ZKWindow::findHeir() const {
     ZKWindow* found = nullptr;
     Rank foundRank = NoRank;
-    for (ZKWindow* window : ZKEach<ZKWindow>(ZKWindow::getOpenWindows())) {
+    for (ZKWindow* window : ZKEach<ZKWindow>(getOpenWindows())) {
         const bool hasNoFrame = window->getStyleMask() & (ZKWindow::Menu | ZKWindow::PopUp);
-        if (window == closing || hasNoFrame || !window->isVisible() || window->isMiniaturized() ||
-            !window->sharesWorkspaceWith(closing))
+        if (window == this || hasNoFrame || !window->isVisible() || window->isMiniaturized() ||
+            !window->sharesWorkspaceWith(this))
             continue;
-        const Rank rank = std::min(getRank(window), getRank(closing));
+        const Rank rank = std::min(getRank(window), getRank(this));
         if (rank > foundRank) {
             found = window;
             foundRank = rank;
@@ -120,6 +122,8 @@ ZKWindow* findHeir(const ZKWindow* closing) {
     }
     return found;
 }
+
+namespace {
 
 /// The panel that goes on waiting for its answer, or null.
 ZKWindow* findAskingWindow(const ZKWindow* closing) {
@@ -134,7 +138,7 @@ void passKeyboardOn(const ZKWindow* closing) {
     if (!(closing->isActive() || heir == closing))
         return;
     const bool isHosted = ZKAtomicRootView::getEmbeddedRootViews()->getCount() > 0;
-    const ZKRef<ZKWindow> next = isHosted ? findAskingWindow(closing) : findHeir(closing);
+    const ZKRef<ZKWindow> next = isHosted ? findAskingWindow(closing) : closing->findHeir();
     heir = next;
     if (!next)
         return;

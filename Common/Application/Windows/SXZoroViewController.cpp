@@ -71,14 +71,16 @@ void SXZoroViewController::makeZoroViewFirstResponder() {
         getWindow()->makeFirstResponder(_zoroView);
 }
 
-// From an editor the user comes back to the phrase as a whole, if that is open.
+// From an editor the user comes back to the phrase as a whole, if that is open, and else to the window that is used
+// next. That one is current at once: the mixer would go meanwhile, and come back with the keyboard.
 void SXZoroViewController::leaveCurrentController() {
     SXSonopticApplication* application = SXSonopticApplication::getApplication();
     const bool isEditor = _zoroView->getRepresentationMode() == ZTRepresentationView::EditorMode;
     if (isEditor && application->showArrangementController())
         return;
+    const ZKWindow* heir = getWindow() ? getWindow()->findHeir() : nullptr;
     if (isEditor || application->getCurrentController() == this)
-        application->setCurrentController(nullptr);
+        application->setCurrentController(heir ? ZKCast<SXZoroViewController>(heir->getWindowController()) : nullptr);
 }
 
 void SXZoroViewController::closeAndDetach() {

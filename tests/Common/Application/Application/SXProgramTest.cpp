@@ -135,17 +135,19 @@ TEST_F(SXProgramTest, ComesBackAsTheUserHasLeftIt) {
     EXPECT_TRUE(desktop.visibleWindows().empty());
 }
 
-// The preferences keep the other song from coming to the front until the panel does.
+// The preferences keep the other song from coming to the front until the panel does. Aside, it isn't current either.
 TEST_F(SXProgramTest, OpensPanelsWhileAnotherSongComesToTheFront) {
     launch();
     for (const char* panel : {"Tone Scale", "Realtime Play Offsets"}) {
         program->open({});
+        ZKWindow* other = program->getApplication()->getMainWindow();
         findMenuItem("File/New Arrangement")->performAction();
         ZKWindow* song = program->getApplication()->getMainWindow();
         ASSERT_TRUE(song);
         ZKPreferencesPanel* preferences = ZKPreferencesPanel::getSharedPreferencesPanel();
         preferences->showWindow();
         preferences->getWindow()->getRootView()->getPlatformWindow()->takeKeyboard();
+        other->miniaturize();
         desktop.pressCloseButton(*song->getRootView()->getPlatformWindow());
         EXPECT_FALSE(program->getApplication()->getCurrentArrangement());
         findMenuItem(std::string("Window/") + panel)->performAction();
@@ -163,6 +165,21 @@ TEST_F(SXProgramTest, LeavesASongThatIsClosedBehindItsMixer) {
     desktop.pressCloseButton(*song->getRootView()->getPlatformWindow());
     EXPECT_FALSE(desktop.findWindow("Mixer"));
     EXPECT_FALSE(program->getApplication()->getCurrentArrangement());
+}
+
+// Opened anew for the next song, it would take the keyboard from that one.
+TEST_F(SXProgramTest, LeavesTheKeyboardToTheNextSongBesideItsMixer) {
+    launch();
+    program->open({});
+    SXArrangement* first = program->getApplication()->getCurrentArrangement();
+    findMenuItem("Window/Mixer")->performAction();
+    findMenuItem("File/New Arrangement")->performAction();
+    const ZKRef<ZKWindow> second = program->getApplication()->getMainWindow();
+    second->getRootView()->getPlatformWindow()->takeKeyboard();
+    desktop.pressCloseButton(*second->getRootView()->getPlatformWindow());
+    EXPECT_EQ(program->getApplication()->getCurrentArrangement(), first);
+    EXPECT_FALSE(program->getApplication()->getKeyWindow()->isPanel());
+    EXPECT_TRUE(desktop.findWindow("Mixer"));
 }
 
 TEST_F(SXProgramTest, AsksForAnAudioDeviceAtItsFirstStart) {
