@@ -39,7 +39,9 @@ public:
         if (numerator > 0 && denominator > 0)
             _song._meters.push_back({getQuarterNote(reader), numerator, denominator});
     }
-
+    void endOfTrack(ZKMidiFileReader* reader) override {
+        _song._lastQuarterNote = std::max(_song._lastQuarterNote, getQuarterNote(reader));
+    }
     void text(ZKMidiFileReader* reader, uint8_t type, int32_t, const char* text) override {
         constexpr uint8_t trackName = 3;
         if (type == trackName)
@@ -110,6 +112,8 @@ std::string HostSong::getTrackName(int32_t track) const {
 }
 
 double HostSong::getDuration() const { return _messages.empty() ? 0 : getSecondsAt(_messages.back().quarterNote); }
+
+double HostSong::getEnd() const { return std::max(getDuration(), getSecondsAt(_lastQuarterNote)); }
 
 const HostSong::Tempo& HostSong::findTempoAtQuarterNote(double quarterNote) const {
     const auto next = std::ranges::upper_bound(_tempos, quarterNote, {}, &Tempo::quarterNote);

@@ -30,6 +30,8 @@ public:
     std::string getTrackName(int32_t track) const;
     /// Where the last message stands, in seconds.
     double getDuration() const;
+    /// In seconds: where the last of its tracks ends, which may be long after the last message.
+    double getEnd() const;
 
     double getQuarterNoteAt(double seconds) const;
     double getSecondsAt(double quarterNote) const;
@@ -57,6 +59,7 @@ private:
     std::vector<Message> _messages;
     std::map<int32_t, std::string> _trackNames;
     bool _isDamaged = false;
+    double _lastQuarterNote = 0; ///< of the longest track
     std::vector<Tempo> _tempos;
     std::vector<Meter> _meters;
 };

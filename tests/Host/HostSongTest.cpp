@@ -43,6 +43,15 @@ TEST(HostSong, FollowsTheTemposOfItsFile) {
     EXPECT_EQ(transport.tickPosition, 3.5 * transport.ticksPerQuarterNote);
 }
 
+TEST(HostSong, LastsUntilItsLongestTrackEnds) {
+    const TestFolder folder;
+    std::string file = folder.read(writeSong(folder).substr(folder.path().size() + 1));
+    file.replace(file.rfind("\xFF\x2F") - 1, 1, "\x83\x60").at(file.rfind("MTrk") + 7) += 1; // a quarter note later
+    const HostSong song = HostSong::read(folder.write("longer.mid", file));
+    EXPECT_DOUBLE_EQ(song.getDuration(), 2.5);
+    EXPECT_DOUBLE_EQ(song.getEnd(), 3.5);
+}
+
 TEST(HostSong, TakesAsLongAsItsFilmFrames) {
     const TestFolder folder;
     std::string file = folder.read(writeSong(folder).substr(folder.path().size() + 1));

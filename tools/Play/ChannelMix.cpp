@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace {
 
@@ -80,4 +81,12 @@ ChannelMix::ChannelMix(const HostSong& song, int32_t channel) {
 const ChannelMix::Moment& ChannelMix::getMoment(double seconds) const {
     const auto next = std::ranges::upper_bound(_moments, seconds, {}, &Moment::seconds);
     return next == _moments.begin() ? *next : *(next - 1);
+}
+
+double ChannelMix::findNextBend(double seconds) const {
+    const double octaves = getMoment(seconds).octaves;
+    auto next = std::ranges::upper_bound(_moments, seconds, {}, &Moment::seconds);
+    while (next != _moments.end() && next->octaves == octaves)
+        ++next;
+    return next == _moments.end() ? std::numeric_limits<double>::infinity() : next->seconds;
 }

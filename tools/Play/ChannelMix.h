@@ -15,6 +15,8 @@ public:
 
     ChannelMix(const HostSong& song, int32_t channel);
     const Moment& getMoment(double seconds) const;
+    /// In seconds: where the pitch wheel moves next after that moment. Infinite after its last movement.
+    double findNextBend(double seconds) const;
 
 private:
     std::vector<Moment> _moments;

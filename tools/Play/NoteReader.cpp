@@ -26,7 +26,7 @@ NoteReader::Notes NoteReader::read(const HostSong& song) {
     for (const HostSong::Message& message : song.getMessages())
         reader.take(message, song.getSecondsAt(message.quarterNote), findPhrase(song.getTrackName(message.track)));
     for (Channel& channel : reader._channels)
-        endNotes(channel, song.getDuration(), [](const HeldNote& note) { return !note.isDrum; });
+        endNotes(channel, song.getEnd(), [](const HeldNote& note) { return !note.isDrum; });
     return std::move(reader._notes);
 }
 

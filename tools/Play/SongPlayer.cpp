@@ -4,6 +4,7 @@
 #include "tools/Play/PhraseProgram.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -36,17 +37,28 @@ SongPlayer::SongPlayer(const HostPlugIn& plugIn, const HostSong& song, std::span
 void SongPlayer::play(std::span<float> left, std::span<float> right) {
     for (std::vector<float>& buffer : _buffers)
         buffer.resize(left.size());
-    float* const channels[] = {_buffers[0].data(), _buffers[1].data()};
     std::ranges::fill(left, 0.0f);
     std::ranges::fill(right, 0.0f);
     for (Strip& strip : _strips) {
-        PlugInProcess& process = strip.instance->getProcess();
-        process.setControlValue(PhraseProgram::pitchControl, (1 + strip.mix.getMoment(getSeconds(0)).octaves) / 2);
-        strip.instance->play(strip.song, static_cast<int64_t>(_position), channels, static_cast<int32_t>(left.size()));
-        process.idle();
+        playInstance(strip, left.size());
+        strip.instance->getProcess().idle();
         mix(strip, left, right);
     }
     _position += left.size();
+}
+
+/// Whoever takes a large buffer hears the pitch wheel where it moves all the same.
+void SongPlayer::playInstance(Strip& strip, size_t frameCount) {
+    for (size_t frame = 0, count = 0; frame < frameCount; frame += count) {
+        const double seconds = getSeconds(frame);
+        const double framesToBend = std::ceil((strip.mix.findNextBend(seconds) - seconds) * _sampleRate);
+        count = static_cast<size_t>(std::clamp(framesToBend, 1.0, static_cast<double>(frameCount - frame)));
+        const double octaves = strip.mix.getMoment(seconds).octaves;
+        strip.instance->getProcess().setControlValue(PhraseProgram::pitchControl, (1 + octaves) / 2);
+        float* const channels[] = {&_buffers[0][frame], &_buffers[1][frame]};
+        strip.instance->play(strip.song, static_cast<int64_t>(_position + frame), channels,
+                             static_cast<int32_t>(count));
+    }
 }
 
 /// In steps as short as a gain takes to move.

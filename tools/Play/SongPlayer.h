@@ -31,6 +31,7 @@ private:
         std::unique_ptr<HostInstance> instance;
     };
 
+    void playInstance(Strip& strip, size_t frameCount);
     void mix(Strip& strip, std::span<float> left, std::span<float> right);
     double getSeconds(size_t frame) const { return static_cast<double>(_position + frame) / _sampleRate; }
 

@@ -89,6 +89,8 @@ void checkOutput(const std::string& path, const PlayOptions& options) {
     const auto info = platform::fileInfo(path);
     if (info && info->isFolder)
         throw HostException(path + " is a folder.");
+    if (std::filesystem::is_other(path))
+        throw HostException(path + " is a device or a pipe.");
     if (info && platform::isReadOnly(path))
         throw HostException(path + " cannot be written.");
     for (const std::string& source : {options.song, options.soundbank})

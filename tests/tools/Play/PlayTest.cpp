@@ -169,6 +169,10 @@ TEST_F(PlayTest, PlaysPhrasesInTheTempoAndTheKeysOfTheSong) {
         EXPECT_EQ(folder.read(output), former);
     }
 
+    ASSERT_EQ(mkfifo((folder / "pipe").c_str(), 0600), 0);
+    EXPECT_EQ(play({otherSong, "--output", folder / "pipe"}).errors, (folder / "pipe") + " is a device or a pipe.\n");
+    EXPECT_TRUE(std::filesystem::is_fifo(folder / "pipe"));
+
     const std::string before = folder.read("song.wav");
     const Answer failure =
         playWithLittleRoom({midiFile, "--soundbank", folder / "beats.vaspen", "--output", folder / "song.wav"});
@@ -199,6 +203,22 @@ TEST_F(PlayTest, LetsNotesFadeAndPlaysWhatADamagedFileHas) {
     EXPECT_NEAR(findLevel(2.1), 0.45, 0.1);
     EXPECT_LT(findLevel(2.2), 0.05);
     EXPECT_NEAR(static_cast<double>(sound.size()) / 44100, 2.22, 0.03);
+}
+
+TEST_F(PlayTest, BendsWhereTheWheelMovesWhateverTheBufferIs) {
+    Progress progress(false);
+    const DemoPhrase piano[] = {makeTone("Instruments/001 Piano/57", 57)};
+    DemoSoundbank::write(folder / "piano.vaspen", piano, progress);
+    const std::string song = folder.write(
+        "song.mid", fromHex("4D 54 68 64 00 00 00 06 00 00 00 01 01 E0 4D 54 72 6B 00 00 00 11 " // 480 ticks a quarter
+                            "00 90 39 64 87 40 E0 7F 7F 87 40 80 39 00 00 FF 2F 00"));
+    ASSERT_EQ(
+        play({song, "--soundbank", folder / "piano.vaspen", "--output", folder / "song.wav", "--buffer-size", "100000"})
+            .exitCode,
+        0);
+    const std::vector<float> sound = readLeft(folder / "song.wav");
+    EXPECT_NEAR(getCents(findPitch(sound, {10000, 40000}, 220), 220), 0, 10);
+    EXPECT_NEAR(getCents(findPitch(sound, {48000, 80000}, 247), 220), 200, 10);
 }
 
 TEST_F(PlayTest, SaysInOneSentenceWhatIsWrong) {
