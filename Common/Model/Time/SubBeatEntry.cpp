@@ -61,7 +61,7 @@ SubBeatEntries resampleToSubBeats(const SubBeatEntries& beats) {
         entry.time = before.time + (after.time - before.time) * (entry.beat - before.beat) / (after.beat - before.beat);
     }
     SubBeatEntries entries = {entry};
-    do {
+    const auto appendEntry = [&] {
         entry.beat += quarterNotesPerSixteenth;
         while (last + 1 < beats.size() && beats[last + 1].beat < entry.beat)
             ++last;
@@ -69,7 +69,10 @@ SubBeatEntries resampleToSubBeats(const SubBeatEntries& beats) {
         entry.tempo = getTempo(quarterNotesPerSixteenth, entry.time - entries.back().time, entry.tempo);
         entries.back().tempo = entry.tempo;
         entries.push_back(entry);
-    } while (last + 1 < beats.size());
+    };
+    while (last + 1 < beats.size())
+        appendEntry();
+    appendEntry(); // the interval before may still be partly in another tempo, and the last one goes on
     return entries;
 }
 

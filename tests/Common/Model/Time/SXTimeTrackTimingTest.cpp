@@ -70,6 +70,15 @@ TEST_F(SXTimeTrackTiming, TakesTemposOfMidiFiles) {
     EXPECT_EQ(take(events, SXTimingFromMidiFile), Map({{}, {4, 4, 60, 4}}));
 }
 
+TEST_F(SXTimeTrackTiming, GoesOnInTheLastTempoOfMidiFilesWhereverThatBegins) {
+    for (const double beat : {4.002, 4.07, 4.25, 7.93, 8.07}) {
+        ZKPoolScope casePool;
+        Events events;
+        events.addTempo(120).addBeat(0).addBeat(beat).addTempo(60);
+        EXPECT_NEAR(take(events, SXTimingFromMidiFile).back().tempo, 60, 0.1) << beat;
+    }
+}
+
 TEST_F(SXTimeTrackTiming, MovesSignaturesOfMidiFilesToBarLines) {
     const std::pair<double, double> cases[] = {{7.5, 4}, {4.5, 2}, {7, 2}};
     for (const auto& [beat, start] : cases) {
