@@ -41,6 +41,8 @@ public:
                                 int32_t sampleFormat, int32_t channelFormat, int64_t dataOffset, ZKFile* file);
 
     static constexpr int32_t greatestChannelCount = 0xFF; // of a channel format
+    /// A damaged header with less would make hours of some seconds.
+    static constexpr int32_t lowestRate = 2000;
     /// ZKAudioMono, ZKAudioStereo, or a bus.
     static int32_t getChannelFormatForCount(int32_t channelCount);
 

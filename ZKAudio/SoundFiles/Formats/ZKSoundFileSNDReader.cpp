@@ -57,7 +57,7 @@ void ZKSoundFileSNDReader::readHeader() {
     if (_sampleFormat == ZKAudioNoSampleFormat)
         ZKSoundFileRaiseFormatNotSupported(_file->getFilePath(),
                                            ZKString::createWithFormat("SND encoding %i not supported", encoding));
-    if (_sampleRate <= 0 || _channelCount <= 0 || _channelCount > greatestChannelCount)
+    if (_sampleRate < lowestRate || _channelCount <= 0 || _channelCount > greatestChannelCount)
         refuseShape(_file->getFilePath(), _channelCount, _sampleRate);
 }
 

@@ -125,7 +125,7 @@ void ZKSoundFileWAVEReader::checkFormat() const {
         ZKLog("Wave format %i not supported", _formatTag);
         refuse(ZKString::createWithFormat("Wave format %i not supported", _formatTag));
     }
-    if (_channelCount <= 0 || _channelCount > greatestChannelCount || _sampleRate <= 0)
+    if (_channelCount <= 0 || _channelCount > greatestChannelCount || _sampleRate < lowestRate)
         refuseShape(_file->getFilePath(), _channelCount, _sampleRate);
     if (!isAdpcm() && _bitsPerSample <= 0)
         refuse("Samples without bits are not supported."_zk);

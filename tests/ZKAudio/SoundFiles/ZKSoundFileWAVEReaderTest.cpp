@@ -115,6 +115,8 @@ TEST(ZKSoundFileWAVEReader, FindsTheSoundAmongOtherChunks) {
         {"no channels", waveBytes(formatChunk(1, 0, 44100, 16) + data), none},
         {"more channels than there can be", waveBytes(formatChunk(1, 256, 44100, 16) + data), none},
         {"no sample rate", waveBytes(formatChunk(1, 1, 0, 16) + data), none},
+        {"the sample rate 44100 with a zero in place of its second byte", waveBytes(formatChunk(1, 1, 68, 16) + data),
+         none},
         {"no bits", waveBytes(formatChunk(1, 1, 44100, 0) + data), none},
         {"another kind of file", "RIFF" + numbers({4}) + "AVI " + format + data, none},
     };
