@@ -116,6 +116,9 @@ ZKRef<OVSoundbank> provideSoundbank(const PlayOptions& options, const std::strin
     return soundbank;
 }
 
+/// Each has some 7 MB.
+constexpr size_t greatestPartCount = 500;
+
 /// By its name, or else as the file numbers it.
 std::string getTitle(const HostSong& song, int32_t track) {
     const std::string name = song.getTrackName(track);
@@ -129,6 +132,8 @@ void play(const PlayOptions& options, const std::string& folder, platform::EndRe
     const std::vector<SongPart> parts = SongPart::findAll(song);
     if (parts.empty())
         throw HostException(path + " has no notes.");
+    if (parts.size() > greatestPartCount)
+        throw HostException(path + " has more sounds at once than a machine bears.");
     if (song.getDuration() > SongRenderer::getLongestDuration(options.sampleRate))
         throw HostException(path + " lasts longer than a sound file can.");
     const std::string output = provideOutput(options, std::filesystem::path(path).stem().string() + ".wav");
