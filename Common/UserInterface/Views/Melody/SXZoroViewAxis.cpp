@@ -167,7 +167,7 @@ void SXZoroView::fitEnergyScale(float& scale, float usualScale) {
     constexpr float averageHeight = 0.5F;
     constexpr float greatestHeight = 1.2F;
     constexpr float smallestChange = 0.1F;
-    constexpr float silence = 0.0001F;
+    constexpr float silence = 0.0003F; // the detection finds some 0.0001 in each of two bands where there is nothing
 
     float sumOfAverages = 0;
     float peak = 0.00001F;
