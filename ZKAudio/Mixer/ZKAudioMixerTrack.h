@@ -214,6 +214,8 @@ public:
     void setRecordingFilePath(ZKFilePath* path) { _recordingFilePath = path; }
     ZKFilePath* getRecordingFilePath() const;
     bool hasRecordedSoundFiles() const;
+    /// Whether it records into that file, or has recorded it and nobody has taken it yet.
+    bool keepsRecording(ZKFilePath* path) const;
     /// The oldest one, or null. Its information tells under "recordingTime" when it begins.
     ZKSoundFile* takeRecordedSoundFile();
 

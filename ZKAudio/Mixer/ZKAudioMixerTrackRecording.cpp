@@ -11,12 +11,15 @@
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Files/ZKFileType.h"
+#include "ZKFoundation/Files/ZKSameFile.h"
 #include "ZKFoundation/Files/ZKVisibleFileName.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKNumber.h"
+
+#include <algorithm>
 
 // What a track records into files: its input while it is armed, or its output for an export.
 
@@ -124,6 +127,11 @@ ZKSoundFile* ZKAudioMixerTrack::getRecordingSoundFile() const {
 float ZKAudioMixerTrack::takeRecordedPeakLevel() { return _recording ? _recording->takePeakLevel() : 0; }
 
 bool ZKAudioMixerTrack::hasRecordedSoundFiles() const { return _recordedFiles.getCount() > 0; }
+
+bool ZKAudioMixerTrack::keepsRecording(ZKFilePath* path) const {
+    const auto isThere = [path](const ZKSoundFile* file) { return file && ZKIsSameFile(file->getFilePath(), path); };
+    return isThere(getRecordingSoundFile()) || std::ranges::any_of(_recordedFiles, isThere);
+}
 
 ZKSoundFile* ZKAudioMixerTrack::takeRecordedSoundFile() {
     ZKRef<ZKSoundFile> soundFile = _recordedFiles.getFirst();

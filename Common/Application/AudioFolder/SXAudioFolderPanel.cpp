@@ -8,6 +8,8 @@
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Platform/Files.h"
+#include "ZKAudio/Mixer/ZKAudioMixer.h"
+#include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Files/ZKSameFile.h"
 #include "ZKFoundation/System/ZKNotificationTable.h"
@@ -15,6 +17,8 @@
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Bindings/ZKDisplayGroup.h"
 #include "ZKUserInterface/Controls/ZKLabel.h"
+
+#include <algorithm>
 
 // What the panel shows.
 
@@ -117,7 +121,20 @@ void SXAudioFolderPanel::showFiles(ZKDisplayGroup* group, ZKList* paths) {
     group->setObjects(paths);
 }
 
-bool SXAudioFolderPanel::isUsed(ZKFilePath* path) const { return _usedFiles && _usedFiles->containsObject(path); }
+namespace {
+
+/// It is in no song before the transport stops.
+bool isBeingRecorded(ZKFilePath* path) {
+    SXArrangement* arrangement = SXCurrentWork::get()->getCurrentArrangement();
+    return arrangement && std::ranges::any_of(ZKEach<ZKAudioMixerTrack>(arrangement->getAudioMixer()->getTracks()),
+                                              [path](auto* track) { return track->keepsRecording(path); });
+}
+
+} // namespace
+
+bool SXAudioFolderPanel::isUsed(ZKFilePath* path) const {
+    return (_usedFiles && _usedFiles->containsObject(path)) || isBeingRecorded(path);
+}
 
 namespace {
 

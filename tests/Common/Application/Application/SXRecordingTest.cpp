@@ -1,11 +1,14 @@
 #include "SampleStudio.h"
 #include "UnreliableDisk.h"
 
+#include "Common/Application/Arrangement/SXArrangementView.h"
 #include "Common/Application/Assistants/SXEditAssistantPanel.h"
+#include "Common/Application/AudioFolder/SXAudioFolderPanel.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Platform/Sound/memory/MemorySoundCards.h"
 #include "ZKAudio/Sound/ZKAudioASIODevice.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
+#include "ZKUserInterface/Bindings/ZKDisplayGroup.h"
 #include "ZKUserInterface/Preferences/ZKPreferencesPanel.h"
 #include "tests/Platform/Child.h"
 #include "tests/ZKUserInterface/Pictures.h"
@@ -216,6 +219,27 @@ TEST_F(SXRecordingTest, StaysWhenTheUserCancelsAPanelInWhichHeHasStoppedIt) {
 }
 
 // The card hears its input a little before the song begins.
+TEST_F(SXRecordingTest, IsNoUnusedFileWhileItRuns) {
+    perform("SXToggleRecordingAction");
+    perform("SXStartPlayingAction");
+    pass(0.5);
+    perform("SXShowSourceWavePoolAction");
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    SXAudioFolderPanel* panel = SXAudioFolderPanel::getSharedPanel();
+    auto* files = ZKCast<ZKDisplayGroup>(panel->getValueForKey("audioFolderDisplayGroup"_zk));
+    ASSERT_EQ(files->getDisplayedObjects()->getCount(), 1);
+    files->setSelectedObjects(files->getDisplayedObjects());
+    EXPECT_FALSE(canPerform(panel, "SXDeleteUnusedFilesFromAudioFolderAction"));
+    panel->closeAndDetach();
+}
+
+TEST_F(SXRecordingTest, LooksLikeSilenceWhereTheMicrophoneIsOff) {
+    phrase->removeTrack(phrase->getTrackAtIndex(0));
+    record(1);
+    ASSERT_EQ(getTakes().size(), 1);
+    EXPECT_LE(document->getArrangementController()->getArrangementView()->getEnergyScale(), 1.1);
+}
+
 TEST_F(SXRecordingTest, BeginsWithTheSong) {
     for (const double start : {0.0, 0.5}) {
         phrase->getUndoManager()->closeCurrentFrame();
