@@ -94,6 +94,7 @@ public:
     /// Opens it when there is none, and lets it show what the current editor does.
     virtual void showArrangementWindow();
     bool shouldCloseDocument(ZKViewController* windowController) override;
+    void revert() override;
     void closeDocument() override;
     void windowControllerDidClose(ZKViewController* windowController) override;
 

@@ -519,13 +519,16 @@ TEST_F(SXRecordingTest, ComesIntoTheSongBeforeThatIsClosed) {
     pass(1.2);
     answer("Cancel");
     EXPECT_FALSE(document->shouldCloseDocument(nullptr));
+    answer("Cancel");
+    document->revert();
     EXPECT_TRUE(timeManager->isPlaying());
     pass(1);
     answer("End Recording");
     answer("Cancel");
     EXPECT_FALSE(document->shouldCloseDocument(nullptr));
-    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("is being recorded"), HasSubstr("is being recorded"),
-                                             HasSubstr("Song.sar has changes.")));
+    const auto tellsOfRecording = HasSubstr("is being recorded");
+    EXPECT_THAT(takeQuestions(),
+                ElementsAre(tellsOfRecording, tellsOfRecording, tellsOfRecording, HasSubstr("Song.sar has changes.")));
     EXPECT_THAT(getNotes(1), SizeIs(4));
 }
 
