@@ -243,12 +243,17 @@ void SXSoundbank::registerArchive() {
 /// False when nothing is new: an open archive stays where it is as long as the library is there, too.
 bool SXSoundbank::openArchive() {
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
-    if (ZKFileArchive* open = pool->findRelocatedArchive(getIdentifier())) {
+    ZKFileArchive* open = pool->findRelocatedArchive(getIdentifier());
+    if (open) {
         const bool isOwn = getIdentifier()->isEqual(pool->getIdentifierOfFileArchive(open));
-        const bool isGone =
-            isOwn && !_filePath->isEqual(open->getFilePath()) && !isLibraryAtPath(open->getFilePath(), getIdentifier());
-        if (!isGone || !isLibraryAtPath(_filePath, getIdentifier()))
+        const bool isThere =
+            _filePath->isEqual(open->getFilePath()) || isLibraryAtPath(open->getFilePath(), getIdentifier());
+        if (!isOwn || isThere)
             return false;
+    }
+    if (!isLibraryAtPath(_filePath, getIdentifier()))
+        return false;
+    if (open) {
         moveArchive(open, _filePath);
         return true;
     }

@@ -152,20 +152,24 @@ TEST_F(SXSoundbankTest, ComesBackAtTheNextStartWithItsSounds) {
     start([&] {
         SXSoundbank::addSoundbankWithFilePath(writeLibrary(folder / "Cello.sbl", "com.tarvinox.cello", "Cello"));
         SXSoundbank::addSoundbankWithFilePath(writeLibrary(folder / "Flute.vaspen", "com.kestrelhorn.flute", "Flute"));
+        SXSoundbank::addSoundbankWithFilePath(writeLibrary(folder / "Harp.sbl", "org.harp", "Harp"));
         EXPECT_TRUE(SXSoundbank::storeChangedSoundbanks());
         EXPECT_FALSE(SXSoundbank::storeChangedSoundbanks());
         EXPECT_TRUE(ZKPreferences::getDefaultPreferences()->save());
     });
     pathOf(folder / "Flute.vaspen")->deleteFile();
     writeLibrary(folder / "Organ.sbl", "org.organ", "Organ");
+    pathOf(folder / "Harp.sbl")->deleteFile();
+    writeLibrary(folder / "Harp.sbl", "org.other", "Another one, which has got that name");
 
     start([&] {
         SXSourceWavePool* sounds = SXSourceWavePool::getSharedPool();
         EXPECT_FALSE(sounds->findRelocatedArchive("com.tarvinox.cello"_zk));
         SXSoundbank::loadSoundbanks();
-        EXPECT_THAT(describeCatalogue(),
-                    ElementsAre("Cello / Tarvinox Software / OK", "Flute / Kestrelhorn / not found"));
+        EXPECT_THAT(describeCatalogue(), ElementsAre("Cello / Tarvinox Software / OK",
+                                                     "Flute / Kestrelhorn / not found", "Harp / Unknown / OK"));
         EXPECT_TRUE(sounds->findRelocatedArchive("com.tarvinox.cello"_zk));
+        EXPECT_FALSE(sounds->findRelocatedArchive("org.harp"_zk));
 
         ZKPreferences::getDefaultPreferences()->setObjectForKey(dataOf("<damaged"), "SXSoundbankPreferences"_zk);
         SXSoundbank::loadSoundbanks();
