@@ -4,6 +4,7 @@
 #include "ZKAudio/Processing/ZKAudioTimeStamp.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/Runtime/ZKException.h"
 
 ZK_DESCRIBE(SXMidiFileTimeMapReader);
 
@@ -16,6 +17,12 @@ void SXMidiFileTimeMapReader::readFile(ZKFilePath* path) {
     const ZKRef<ZKMidiFileReader> reader = ZKNew<ZKMidiFileReader>();
     reader->setFile(path, this);
     reader->read();
+}
+
+void SXMidiFileTimeMapReader::header(ZKMidiFileReader* reader, uint16_t, uint16_t, uint16_t division) {
+    constexpr uint16_t countsFrames = 0x8000;
+    if (division & countsFrames)
+        ZKRaiseExceptionWithName("ZKMidiFileReaderException");
 }
 
 // Changes at one place share their time stamp.

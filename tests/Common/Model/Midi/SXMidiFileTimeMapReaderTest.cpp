@@ -55,6 +55,9 @@ TEST(SXMidiFileTimeMapReader, RaisesForWhatIsNoMidiFile) {
     const ZKRef<SXMidiFileTimeMapReader> reader = ZKNew<SXMidiFileTimeMapReader>();
     EXPECT_THROW(reader->readFile(pathOf(folder.write("Song.mid", "Dear Martha,"))), ZKException*);
     EXPECT_THROW(reader->readFile(pathOf(folder / "Lost.mid")), ZKException*);
+    const std::string film =
+        std::string("MThd\0\0\0\6\0\0\0\1", 12) + "\xE7\x28" + std::string("MTrk\0\0\0\4\0\xFF\x2F\0", 12);
+    EXPECT_THROW(reader->readFile(pathOf(folder.write("Film.mid", film))), ZKException*);
 }
 
 } // namespace
