@@ -72,7 +72,9 @@ bool SXExportPanel::writesIntoFolder(ZKList* mixerTracks) {
 ZKFilePath* SXExportPanel::askForPath(bool isFolder) {
     ZKFileType* type = ZKSoundFile::getFileTypeForFormat(_settings.getFileFormat());
     ZKFilePath* proposal = _savePath;
-    if (proposal) {
+    if (proposal && isFolder && ZKFilePath::createWithPosixPath(proposal->getPosixPath())->isDirectory()) {
+        proposal = proposal->getDirectory(); // the last export's own folder takes no other one
+    } else if (proposal) {
         ZKString* name = proposal->getLastPathComponentWithoutExtension();
         proposal = isFolder ? proposal->getDirectory()->getPathToFileWithName(name)
                             : proposal->getDirectory()->getPathToFileWithNameAndFileType(name, type);

@@ -547,6 +547,8 @@ TEST_F(SXExportPanelTest, ProposesWhatAScriptHasSet) {
     SXExportPanel::getSharedPanel()->setFileSettings(pathOf("Files"), ZKSoundFileWAVE, ZKAudioInt24, 44100);
     exportTo("Files");
     EXPECT_EQ(getSampleFormat("Files/Second.wav"), ZKAudioInt24);
+    exportTo("More files");
+    EXPECT_EQ(chooser.lastQuestion.folder, folder.path()) << "and not the folder of the first ones";
 }
 
 TEST_F(SXExportPanelTest, GivesEveryTrackAVisibleFile) {
