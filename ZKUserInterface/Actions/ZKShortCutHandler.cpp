@@ -206,8 +206,9 @@ ZKResponder* ZKShortCutHandler::getTargetResponder() {
 
 void ZKShortCutHandler::handleEvent(ZKEvent* event) {
     ZKString* actionName = event->getType() == ZKEvent::KeyDown ? getActionForKey(event) : nullptr;
-    if (!actionName || ZKTakeTypedText(actionName))
-        handleEventForResponder(event, getTargetResponder());
+    if (actionName)
+        ZKTakeTypedText(actionName);
+    handleEventForResponder(event, getTargetResponder());
 }
 
 namespace {

@@ -53,11 +53,11 @@ bool worksOnText(ZKString* actionName) {
 
 } // namespace
 
-bool ZKTakeTypedText(ZKString* actionName) {
+void ZKTakeTypedText(ZKString* actionName) {
     const ZKApplication* application = ZKApplication::getApplication();
     const ZKRef<ZKWindow> window = application ? application->getKeyWindow() : nullptr;
-    return !window || !window->isEditing() || worksOnText(actionName) ||
-           window->makeFirstResponder(window->getDefaultFirstResponder());
+    if (window && window->isEditing() && !worksOnText(actionName))
+        window->makeFirstResponder(window->getDefaultFirstResponder());
 }
 
 void ZKBuildAcceleratorTable(ZKMenu* menu) {
@@ -77,8 +77,7 @@ bool ZKPerformAccelerator(ZKEvent* event) {
         if (!accelerator.key->isEqual(event))
             continue;
         const ZKRef<ZKMenuItem> item = accelerator.item; // its action may build the menu anew
-        if (!ZKTakeTypedText(item->getActionName()))
-            return true;
+        ZKTakeTypedText(item->getActionName());
         if (!item->getMenu() || item->getMenu()->getAutoenablesItems())
             item->update();
         if (item->isEnabled())

@@ -14,5 +14,6 @@ void ZKRestoreAcceleratorTable();
 bool ZKPerformAccelerator(ZKEvent* event);
 
 /// Takes over what the user is still typing, before the key of a command works on it. A command that is one for the
-/// text, such as "Cut", leaves it alone. False when the text is refused: then the command is for later.
-bool ZKTakeTypedText(ZKString* actionName);
+/// text, such as "Cut", leaves it alone. What is refused stays in its field, and the command works all the same: nobody
+/// is to lose his song for a mistyped tempo.
+void ZKTakeTypedText(ZKString* actionName);

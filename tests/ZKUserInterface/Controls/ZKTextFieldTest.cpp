@@ -181,7 +181,7 @@ TEST_F(ZKTextFieldTest, IsTakenOverBeforeTheKeyOfACommandWorks) {
     desktop.type(u"8x");
     pressWithControl('S');
     EXPECT_TRUE(field->isEditing());
-    EXPECT_EQ(reader->texts.size(), 2U) << "what is refused is to be corrected first";
+    EXPECT_THAT(reader->texts, ElementsAre("30", "saved", "saved")) << "without what can't be read";
 }
 
 TEST_F(ZKTextFieldTest, IsLeftWithTheTabKeyInReadingOrder) {
