@@ -87,6 +87,15 @@ struct FileInfo {
 /// Tells about what a link leads to; about the link itself when it leads nowhere. Nothing when nothing has that name.
 std::optional<FileInfo> fileInfo(const std::string& path);
 
+/// What tells an existing file or folder from all others at this moment, by whatever path it is named.
+struct FileIdentity {
+    uint64_t volume;
+    uint64_t number;
+    auto operator<=>(const FileIdentity&) const = default;
+};
+
+std::optional<FileIdentity> fileIdentity(const std::string& path);
+
 /// True when both paths lead to one existing file or folder.
 bool isSameFile(const std::string& path, const std::string& other);
 

@@ -150,12 +150,16 @@ std::optional<FileInfo> fileInfo(const std::string& path) {
     return info;
 }
 
+std::optional<FileIdentity> fileIdentity(const std::string& path) {
+    struct stat status;
+    if (stat(toSystemPath(path).c_str(), &status) != 0)
+        return noAnswer();
+    return FileIdentity{status.st_dev, status.st_ino};
+}
+
 bool isSameFile(const std::string& path, const std::string& other) {
-    struct stat first;
-    struct stat second;
-    if (stat(toSystemPath(path).c_str(), &first) != 0 || stat(toSystemPath(other).c_str(), &second) != 0)
-        return fail();
-    return first.st_dev == second.st_dev && first.st_ino == second.st_ino;
+    const std::optional<FileIdentity> identity = fileIdentity(path);
+    return identity && identity == fileIdentity(other);
 }
 
 bool setCreationTime(const std::string& path, int64_t secondsSince1970) {

@@ -19,6 +19,7 @@
 #include "ZKUserInterface/Controls/ZKLabel.h"
 
 #include <algorithm>
+#include <map>
 
 // What the panel shows.
 
@@ -79,13 +80,29 @@ ZKRef<ZKList> findSoundFiles(ZKFilePath* folder) {
     return soundFiles;
 }
 
-/// The song may have been opened through a linked folder, so that its sounds have other paths than the files here.
-ZKFilePath* findFile(ZKList* paths, ZKFilePath* file) {
-    for (ZKFilePath* path : ZKEach<ZKFilePath>(paths))
-        if (ZKIsSameFile(path, file))
-            return path;
-    return nullptr;
-}
+/// Files of a folder. The song may have been opened through a linked one, so that its sounds have other paths.
+class Folder {
+public:
+    explicit Folder(ZKList* paths) {
+        for (ZKFilePath* path : ZKEach<ZKFilePath>(paths))
+            if (const auto identity = getIdentity(path))
+                _paths.emplace(*identity, path);
+    }
+    ZKFilePath* find(ZKFilePath* file) const {
+        const auto identity = getIdentity(file);
+        const auto found = identity ? _paths.find(*identity) : _paths.end();
+        return found == _paths.end() ? nullptr : found->second;
+    }
+
+private:
+    static std::optional<platform::FileIdentity> getIdentity(ZKFilePath* path) {
+        return SXSourceWavePool::isOutsideFileArchive(path)
+                   ? platform::fileIdentity(path->getPosixPath()->getUTF8String())
+                   : std::nullopt;
+    }
+
+    std::map<platform::FileIdentity, ZKFilePath*> _paths;
+};
 
 } // namespace
 
@@ -98,9 +115,10 @@ void SXAudioFolderPanel::updateLists() {
     _usedFiles = arrangement && document ? document->getSoundFilePaths() : ZKNew<ZKList>().get();
     const ZKRef<ZKList> audioFolderFiles = findSoundFiles(
         SXArrangementDocument::getSoundFolder(arrangement && document ? document->getFilePath() : nullptr));
+    const Folder folder(audioFolderFiles);
     const ZKRef<ZKList> externalFiles = ZKNew<ZKList>();
     for (ZKFilePath* path : ZKEach<ZKFilePath>(ZKList::createWithList(_usedFiles))) {
-        if (ZKFilePath* shownPath = findFile(audioFolderFiles, path))
+        if (ZKFilePath* shownPath = folder.find(path))
             _usedFiles->addObjectIfAbsent(shownPath);
         else
             externalFiles->addObject(path);

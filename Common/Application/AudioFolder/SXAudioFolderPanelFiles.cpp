@@ -18,6 +18,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Bindings/ZKDisplayGroup.h"
+#include "ZKUserInterface/Monitors/ZKProgressPanel.h"
 #include "ZKUserInterface/Transfer/ZKPasteboard.h"
 
 #include <algorithm>
@@ -224,16 +225,27 @@ bool SXAudioFolderPanel::deleteMovedSounds(const CopiedFiles& copied) {
 SXAudioFolderPanel::CopiedFiles SXAudioFolderPanel::copyFiles(ZKList* paths, SXArrangementDocument* document,
                                                               ZKFilePath* folder) {
     CopiedFiles copied;
-    for (ZKFilePath* path : ZKEach<ZKFilePath>(paths)) {
-        CopiedSound sound{.formerPath = path};
-        const char* refusal = copySound(sound, document, folder);
-        if (!refusal)
-            copied.sounds.push_back(sound);
-        else if (!confirm(ZKString::createWithFormatString(textOf(refusal), path->getLastPathComponent()), "Continue"))
+    ZKProgressPanel* progress = ZKProgressPanel::getSharedProgressPanel();
+    const ZKScopeExit end([progress] { ZKCallWithoutRaising([progress] { progress->closeAndDetach(); }); });
+    progress->setTitle(textOf("Audio Files"));
+    progress->setCancelable(true);
+    progress->begin();
+    for (int32_t index = 0; index < paths->getCount() && !copied.isCancelled; ++index) {
+        const ZKPoolScope pool;
+        CopiedSound sound{.formerPath = paths->getObjectAtIndex<ZKFilePath>(index)};
+        ZKString* name = sound.formerPath->getLastPathComponent();
+        progress->setMessage(name);
+        progress->setProgress(static_cast<float>(index) / static_cast<float>(paths->getCount()));
+        if (progress->isCancelled()) {
             copied.isCancelled = true;
-        if (copied.isCancelled)
-            break;
-        updateLists();
+        } else if (const char* refusal = copySound(sound, document, folder)) {
+            progress->closeAndDetach();
+            copied.isCancelled = !confirm(ZKString::createWithFormatString(textOf(refusal), name), "Continue");
+            if (!copied.isCancelled)
+                progress->begin();
+        } else {
+            copied.sounds.push_back(sound);
+        }
     }
     return copied;
 }

@@ -14,6 +14,8 @@
 #include "tests/ZKAudio/SoundFiles/MonoSound.h"
 #include "tests/ZKUserInterface/Alerts.h"
 
+#include <deque>
+
 /// The editing application on a desktop in memory, with a folder of its own.
 ///
 ///     ZKRef<SXArrangementDocument> document = openNewDocument();
@@ -84,16 +86,23 @@ public:
 
     /// Presses the button of the next alert, and keeps what that says.
     void answer(const char* button) {
-        desktop.later([this, button] {
+        answers.emplace_back(button);
+        answerLater();
+    }
+    void answerLater() {
+        desktop.later([this] {
             if (!application->isShowingAlert())
-                return answer(button); // a progress is shown first
+                return answerLater(); // a progress is shown first
             questions.push_back(findText(ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->getRootView()));
+            const std::string button = answers.front();
+            answers.pop_front();
             pressButton(desktop, button);
         });
     }
     /// Since the last call.
     std::vector<std::string> takeQuestions() { return std::exchange(questions, {}); }
     std::vector<std::string> questions;
+    std::deque<std::string> answers; ///< for the next alerts
 
     platform::MemoryWindowSystem desktop;
     ZKPoolScope pool;
