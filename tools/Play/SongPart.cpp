@@ -50,6 +50,8 @@ std::set<int32_t> SongPart::getKeys() const {
     return keys;
 }
 
+double SongPart::getEnd() const { return std::ranges::max_element(notes, {}, &SongNote::end)->end; }
+
 HostSong SongPart::makeSong(const HostSong& song) const {
     std::vector<HostSong::Message> messages;
     const auto add = [&](double seconds, ZKMidiEvent::Status status, const SongNote& note) {

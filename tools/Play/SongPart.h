@@ -16,6 +16,8 @@ struct SongPart {
     static std::vector<SongPart> findAll(const HostSong& song);
 
     std::set<int32_t> getKeys() const;
+    /// In seconds: where its last note ends, which may be long after the last message of the song.
+    double getEnd() const;
     /// The song with these notes alone.
     HostSong makeSong(const HostSong& song) const;
     /// How much is left of the note that ended last, from 0 to 1; 1 for one that is held.

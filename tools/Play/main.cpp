@@ -15,6 +15,7 @@
 #include "tools/Play/SongRenderer.h"
 #include "tools/Play/WithPool.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -89,7 +90,11 @@ void checkOutput(const std::string& path, const PlayOptions& options) {
     const auto info = platform::fileInfo(path);
     if (info && info->isFolder)
         throw HostException(path + " is a folder.");
-    if (std::filesystem::is_other(path))
+    std::error_code error;
+    const std::filesystem::file_status status = std::filesystem::status(path, error);
+    if (status.type() == std::filesystem::file_type::none) // such as for a name that is too long
+        throw HostException(path + ": " + error.message() + ".");
+    if (std::filesystem::is_other(status))
         throw HostException(path + " is a device or a pipe.");
     if (info && platform::isReadOnly(path))
         throw HostException(path + " cannot be written.");
@@ -134,7 +139,9 @@ void play(const PlayOptions& options, const std::string& folder, platform::EndRe
         throw HostException(path + " has no notes.");
     if (parts.size() > greatestPartCount)
         throw HostException(path + " has more sounds at once than a machine bears.");
-    if (song.getDuration() > SongRenderer::getLongestDuration(options.sampleRate))
+    const double longestDuration = SongRenderer::getLongestDuration(options.sampleRate);
+    const auto isTooLong = [=](const SongPart& part) { return part.getEnd() > longestDuration; };
+    if (song.getDuration() > longestDuration || std::ranges::any_of(parts, isTooLong))
         throw HostException(path + " lasts longer than a sound file can.");
     const std::string output = provideOutput(options, std::filesystem::path(path).stem().string() + ".wav");
     const ZKRef<OVSoundbank> soundbank = provideSoundbank(options, folder, progress);

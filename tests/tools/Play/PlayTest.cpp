@@ -228,6 +228,10 @@ TEST_F(PlayTest, SaysInOneSentenceWhatIsWrong) {
     const std::string days =
         folder.write("days.mid", fromHex("4D 54 68 64 00 00 00 06 00 00 00 01 01 E0 4D 54 72 6B 00 00 00 0F "
                                          "00 90 3C 64 FF FF FF 7F 80 3C 00 00 FF 2F 00")); // one note of 77 hours
+    const std::string held =
+        folder.write("held.mid", fromHex("4D 54 68 64 00 00 00 06 00 00 00 01 01 E0 4D 54 72 6B 00 00 00 0B "
+                                         "00 90 3C 64 FF FF FF 7F FF 2F 00")); // the same, until the track ends
+    const std::string longPath = folder / (std::string(300, 'a') + ".wav");
     const struct {
         std::vector<std::string> arguments;
         int exitCode;
@@ -244,6 +248,8 @@ TEST_F(PlayTest, SaysInOneSentenceWhatIsWrong) {
         {{text}, 1, text + " is no MIDI file, or it is damaged."},
         {{silence}, 1, silence + " has no notes."},
         {{days}, 1, days + " lasts longer than a sound file can."},
+        {{held}, 1, held + " lasts longer than a sound file can."},
+        {{song, "--output", longPath}, 1, longPath + ": File name too long."},
         {{song, "--soundbank", text}, 1, text + " is no soundbank, or it is damaged."},
     };
     for (const auto& [arguments, exitCode, sentence] : cases) {
