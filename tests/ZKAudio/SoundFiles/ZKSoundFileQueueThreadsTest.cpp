@@ -24,7 +24,7 @@ protected:
 
     ZKSoundFile* createFile(int32_t channelFormat = ZKAudioMono) {
         ZKSoundFile* file =
-            ZKSoundFile::soundFileForWriting(pathOf(path), ZKSoundFileWAVE, channelFormat, 1000, ZKAudioInt16);
+            ZKSoundFile::soundFileForWriting(pathOf(path), ZKSoundFileWAVE, channelFormat, 2000, ZKAudioInt16);
         EXPECT_TRUE(file);
         return file;
     }
@@ -77,7 +77,7 @@ TEST_F(ZKSoundFileQueue, RefusesWhatItHasNoRoomFor) {
     float samples[] = {0 * step, 1 * step, 2 * step, 3 * step, 4 * step, 5 * step, 6 * step, 7 * step};
     const float* buffers[] = {samples};
     EXPECT_FALSE(file->queueSamples(buffers, 1)) << "no buffers yet";
-    file->openWriteBuffers(2, 0.004); // three buffers
+    file->openWriteBuffers(2, 0.002); // three buffers
     const SampleAllocations allocations;
     const bool isQueued = file->queueSamples(buffers, 3);
     const bool isQueuedAgain = file->queueSamples(buffers, 3);
@@ -165,7 +165,7 @@ TEST_F(ZKSoundFileQueue, KeepsTheTimeOfWhatASlowDiskHasCost) {
     ZKPoolScope pool;
     const ZKRef<ProblemListener> listener = ZKNew<ProblemListener>();
     ZKSoundFile* file = createFile();
-    file->openWriteBuffers(2, 0.004); // three buffers
+    file->openWriteBuffers(2, 0.002); // three buffers
     const auto record = [&](int32_t first, int32_t count) {
         float samples[10];
         for (int32_t i = 0; i < count; ++i)

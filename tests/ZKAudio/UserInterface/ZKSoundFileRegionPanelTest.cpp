@@ -37,7 +37,7 @@ protected:
         ZKApplication::setResourcePacket(nullptr);
     }
 
-    /// 80 seconds at 100 frames each; every frame holds its number.
+    /// 4 seconds at 2000 frames each; every frame holds its number.
     ZKSoundFile* writeFile(const std::string& name, std::initializer_list<Region> regions, bool splitStereo = false) {
         constexpr int32_t frameCount = 8000;
         const ZKRef<ZKList> list = ZKNew<ZKList>();
@@ -53,7 +53,7 @@ protected:
         ZKDictionary* regionList = ZKDictionary::createWithObjectsAndKeys(list, "regions"_zk);
         ZKDictionary* chunks = ZKDictionary::createWithObjectsAndKeys(regionList, "regionList"_zk);
         ZKSoundFile* file = ZKSoundFile::soundFileForWriting(
-            pathOf(folder / name), ZKSoundFileWAVE, splitStereo ? ZKAudioStereo : ZKAudioMono, 100, ZKAudioInt16,
+            pathOf(folder / name), ZKSoundFileWAVE, splitStereo ? ZKAudioStereo : ZKAudioMono, 2000, ZKAudioInt16,
             splitStereo, ZKDictionary::createWithObjectsAndKeys(chunks, "chunks"_zk));
         const ZKAudioChannels samples = ZKAudioMakeChannels(frameCount, ZKAudioStereo);
         for (int32_t frame = 0; frame < frameCount; ++frame)
@@ -108,10 +108,10 @@ TEST_F(ZKSoundFileRegionPanelTest, TellsWhichRegionTheUserWants) {
         pressButton(desktop, "OK");
     });
     EXPECT_EQ(panel->runModalForSoundFile(file), ZKSoundFileRegionPanel::Confirmed);
-    EXPECT_THAT(texts, ElementsAre("Region 3", "0:10.000000, 1:15.500000, 60:0.000000, "));
+    EXPECT_THAT(texts, ElementsAre("Region 3", "0:0.500000, 0:3.775000, 3:0.000000, "));
     EXPECT_EQ(getFrame(panel->getStartTimeStamp()), 1000);
     EXPECT_EQ(getFrame(panel->getStopTimeStamp()), 7550);
-    EXPECT_EQ(panel->getUserTimeStamp()->getSongTime(), 3600);
+    EXPECT_EQ(panel->getUserTimeStamp()->getSongTime(), 180);
     EXPECT_FALSE(panel->hasMadeCopy());
 
     desktop.later([&] {
@@ -120,9 +120,9 @@ TEST_F(ZKSoundFileRegionPanelTest, TellsWhichRegionTheUserWants) {
         pressButton(desktop, "OK");
     });
     EXPECT_EQ(panel->runModalForSoundFile(file), ZKSoundFileRegionPanel::Confirmed);
-    EXPECT_THAT(texts, ElementsAre("0:0.000000, 1:20.000000, 0:0.000000, "));
+    EXPECT_THAT(texts, ElementsAre("0:0.000000, 0:4.000000, 0:0.000000, "));
     EXPECT_FALSE(panel->getStartTimeStamp() || panel->getStopTimeStamp() || panel->getUserTimeStamp());
-    EXPECT_EQ(panel->getDuration(), 80);
+    EXPECT_EQ(panel->getDuration(), 4);
 }
 
 TEST_F(ZKSoundFileRegionPanelTest, AsksOnlyWhenThereIsSomethingToChoose) {
@@ -154,8 +154,8 @@ TEST_F(ZKSoundFileRegionPanelTest, CopiesARegionIntoAFileOfItsOwn) {
         });
         EXPECT_EQ(panel->runModalForSoundFile(file), ZKSoundFileRegionPanel::Confirmed);
         ASSERT_TRUE(panel->hasMadeCopy());
-        EXPECT_EQ(panel->getDuration(), 30);
-        EXPECT_EQ(panel->getUserTimeStamp()->getSongTime(), 2);
+        EXPECT_EQ(panel->getDuration(), 1.5);
+        EXPECT_EQ(panel->getUserTimeStamp()->getSongTime(), 0.1);
         EXPECT_EQ(textOf(panel->getResultPath()), folder / name);
         EXPECT_EQ(panel->getRightResultPath() != nullptr, isSplit);
         ZKSoundFile* copy = ZKSoundFile::soundFileWithPath(panel->getResultPath());

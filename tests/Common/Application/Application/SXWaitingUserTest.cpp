@@ -117,18 +117,18 @@ TEST_F(SXWaitingUserTest, KnowsThatSlowSamplesNeedMemoryToo) {
     class SmallMachine : public SXApplicationServices {
     public:
         using SXApplicationServices::SXApplicationServices;
-        uint64_t getFreeMemory() override { return 1'000'000; }
+        uint64_t getFreeMemory() override { return 5'000'000; }
     };
-    std::vector<float> samples(1000);
+    std::vector<float> samples(1'000'000);
     float* channels[] = {samples.data()};
     ZKSoundFile* file =
-        ZKSoundFile::soundFileForWriting(pathOf("Slow.wav"), ZKSoundFileWAVE, ZKAudioMono, 1, ZKAudioInt16);
-    file->appendSamples(channels, 1000);
+        ZKSoundFile::soundFileForWriting(pathOf("Slow.wav"), ZKSoundFileWAVE, ZKAudioMono, 2000, ZKAudioInt16);
+    file->appendSamples(channels, 1'000'000);
     file->close();
     const SmallMachine machine(*application);
     answer("OK");
     EXPECT_FALSE(document->importSoundFile(pathOf("Slow.wav")));
-    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("needs 12 MB of memory")));
+    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("needs 10 MB of memory")));
 }
 
 TEST_F(SXWaitingUserTest, HasNothingToUndoWhenADetectionHasFailed) {
