@@ -98,13 +98,16 @@ void ZKApplication::setMainWindow(ZKWindow* window) {
     updateUndoMenuItems(); // before the next click, which may open the menu
 }
 
+// The user may go on in a panel, which works on the next window from now on.
 void ZKApplication::windowDidClose(ZKWindow* window) {
     if (isMenu(window))
         return;
     if (window == _keyWindow)
         setKeyWindow(nullptr);
-    if (window == _mainWindow)
-        setMainWindow(nullptr);
+    if (window == _mainWindow) {
+        const ZKRef<ZKWindow> heir = window->findHeir();
+        setMainWindow(heir && !heir->isPanel() ? heir.get() : nullptr);
+    }
     if (window == getModalWindow())
         abortModal();
 }

@@ -6,6 +6,7 @@
 #include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "Platform/CrashedThreads.h"
 #include "Platform/Sound/memory/MemorySoundCards.h"
 #include "ZKAudio/Sound/ZKAudioASIODevice.h"
@@ -180,6 +181,24 @@ TEST_F(SXProgramTest, LeavesTheKeyboardToTheNextSongBesideItsMixer) {
     EXPECT_EQ(program->getApplication()->getCurrentArrangement(), first);
     EXPECT_FALSE(program->getApplication()->getKeyWindow()->isPanel());
     EXPECT_TRUE(desktop.findWindow("Mixer"));
+}
+
+// It is heard and seen at once, although the Mixer keeps the keyboard.
+TEST_F(SXProgramTest, GoesOnWithTheNextSongBehindItsMixer) {
+    launch();
+    program->open({});
+    SXSonopticApplication* application = program->getApplication();
+    ZKWindow* first = application->getMainWindow();
+    findMenuItem("File/New Arrangement")->performAction();
+    ZKWindow* second = application->getMainWindow();
+    findMenuItem("Window/Mixer")->performAction();
+    desktop.findWindow("Mixer")->takeKeyboard();
+    desktop.pressCloseButton(*second->getRootView()->getPlatformWindow());
+    ASSERT_TRUE(application->getCurrentController());
+    EXPECT_EQ(application->getCurrentController()->getWindow(), first);
+    EXPECT_EQ(application->getMainWindow(), first);
+    EXPECT_TRUE(application->getCurrentZoroView()->isActive());
+    EXPECT_TRUE(desktop.findWindow("Mixer")->hasKeyboard());
 }
 
 TEST_F(SXProgramTest, AsksForAnAudioDeviceAtItsFirstStart) {
