@@ -26,10 +26,12 @@ public:
     /// The picture has the new size and is still to be drawn.
     virtual void windowDidResize() {}
     virtual void windowDidMove() {}
-    virtual void windowDidMinimize(bool isMinimized) {}
     /// Its close button was pressed. Nothing happens by itself.
     virtual void windowShouldClose() {}
     virtual void keyboardDidChange(bool hasKeyboard) {}
+    /// It has the keyboard, and others may be seen beside it than before: one was minimised or has come back, or the
+    /// user went to another workspace with this one.
+    virtual void seenWindowsDidChange() {}
     /// The pointer belongs to another window now, whatever was begun with it.
     virtual void pointerWasLost() {}
     virtual void pointerDidLeave() {}

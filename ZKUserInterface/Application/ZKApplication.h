@@ -205,7 +205,7 @@ public:
     ZKWindow* getMainWindow() const { return _mainWindow; }
     /// A panel that is opened works on the same document as before.
     void setKeyWindow(ZKWindow* window);
-    /// Where the desktop has several workspaces, a panel works on the document that is seen with it.
+    /// A panel works on a document that is seen with it, if there is any.
     void userDidGoTo(ZKWindow* window);
     void setMainWindow(ZKWindow* window);
     void windowDidClose(ZKWindow* window);

@@ -71,19 +71,17 @@ void ZKApplication::userDidGoTo(ZKWindow* window) {
         setMainWindow(findMainWindowFor(window));
 }
 
-// The one that was used last, if need be on another workspace.
+// The one that was used last of those that are seen, or of all.
 ZKWindow* ZKApplication::findMainWindowFor(const ZKWindow* panel) {
-    if (_mainWindow && _mainWindow->sharesWorkspaceWith(panel))
-        return _mainWindow;
-    ZKWindow* found = nullptr;
+    ZKWindow* lastUsed = nullptr;
     for (ZKWindow* window : ZKEach<ZKWindow>(getWindows())) {
         if (window->isPanel() || isMenu(window))
             continue;
-        if (window->sharesWorkspaceWith(panel))
+        if (window->isSeenWith(panel))
             return window;
-        found = found ? found : window;
+        lastUsed = lastUsed ? lastUsed : window;
     }
-    return found;
+    return lastUsed;
 }
 
 void ZKApplication::setMainWindow(ZKWindow* window) {

@@ -40,6 +40,13 @@ public:
     void keyboardDidChange(bool hasKeyboard) override {
         enter([=](ZKRootView* rootView) { rootView->keyboardDidChange(hasKeyboard); });
     }
+    void seenWindowsDidChange() override {
+        enter([](ZKRootView* rootView) {
+            const ZKRef<ZKWindow> window = rootView->getAssignedWindow();
+            if (window && window->isKeyWindow())
+                ZKApplication::getApplication()->userDidGoTo(window);
+        });
+    }
     void pointerWasLost() override { _rootView._isPointerLost = true; }
     void pointerDidLeave() override {
         enter([](ZKRootView* rootView) { rootView->hideToolTip(); });

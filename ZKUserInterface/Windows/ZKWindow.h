@@ -103,6 +103,8 @@ public:
     bool isActive() const;
     /// Whether both are seen at once, where the desktop has several workspaces.
     bool sharesWorkspaceWith(const ZKWindow* other) const;
+    /// The same, and it isn't minimised.
+    bool isSeenWith(const ZKWindow* other) const;
     /// The window that the user comes back to when this one is closed, or null.
     ZKWindow* findHeir() const;
     bool isKeyWindow();

@@ -111,8 +111,7 @@ ZKWindow* ZKWindow::findHeir() const {
     Rank foundRank = NoRank;
     for (ZKWindow* window : ZKEach<ZKWindow>(getOpenWindows())) {
         const bool hasNoFrame = window->getStyleMask() & (ZKWindow::Menu | ZKWindow::PopUp);
-        if (window == this || hasNoFrame || !window->isVisible() || window->isMiniaturized() ||
-            !window->sharesWorkspaceWith(this))
+        if (window == this || hasNoFrame || !window->isSeenWith(this))
             continue;
         const Rank rank = std::min(getRank(window), getRank(this));
         if (rank > foundRank) {
@@ -211,6 +210,10 @@ bool ZKWindow::sharesWorkspaceWith(const ZKWindow* other) const {
     const platform::Window* window = getPlatformWindow(_rootView);
     const platform::Window* otherWindow = getPlatformWindow(other->_rootView);
     return !window || !otherWindow || window->sharesWorkspaceWith(*otherWindow);
+}
+
+bool ZKWindow::isSeenWith(const ZKWindow* other) const {
+    return isVisible() && !isMiniaturized() && sharesWorkspaceWith(other);
 }
 
 // -- Key, main and modal

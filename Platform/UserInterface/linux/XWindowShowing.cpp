@@ -139,7 +139,7 @@ void XWindow::didChangeState() {
         return;
     _system.passFloatingWindowsOn();
     updateOwner();
-    _handler.windowDidMinimize(isMinimized);
+    _system.tellSeenWindows();
 }
 
 // That which is seen, for a window on all of them. The window's own comes first: Xfwm gives the keyboard to a window of

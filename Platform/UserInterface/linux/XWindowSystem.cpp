@@ -33,6 +33,8 @@ XWindowSystem::XWindowSystem()
     if (!isOpen())
         return;
     _floatingWindowsOwner = _connection.root();
+    const uint32_t events[] = {XCB_EVENT_MASK_PROPERTY_CHANGE}; // such as the workspace that is seen
+    xcb_change_window_attributes(_connection, _connection.root(), XCB_CW_EVENT_MASK, events);
     _windowGroup = xcb_generate_id(_connection);
     xcb_create_window(_connection, XCB_COPY_FROM_PARENT, _windowGroup, _connection.root(), 0, 0, 1, 1, 0,
                       XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, 0, nullptr);
@@ -159,6 +161,11 @@ void XWindowSystem::passFloatingWindowsOn() {
         std::ranges::for_each(std::views::reverse(_windows), update);
 }
 
+void XWindowSystem::tellSeenWindows() {
+    if (const XWindow* window = findWindowWithKeyboard())
+        window->handler().seenWindowsDidChange();
+}
+
 bool XWindowSystem::isPointerOnUsedFloatingWindow() const {
     return std::ranges::any_of(_windows, [this](const auto& entry) {
         const XWindow* window = entry.second;
@@ -273,6 +280,9 @@ void XWindowSystem::handle(const xcb_generic_event_t& event) {
         const auto& change = reinterpret_cast<const xcb_property_notify_event_t&>(event);
         if (XWindow* window = find(change.window); window && change.atom == _connection.atom("_NET_WM_STATE"))
             window->didChangeState();
+        else if (change.atom == _connection.atom("_NET_WM_DESKTOP") ||
+                 change.atom == _connection.atom("_NET_CURRENT_DESKTOP"))
+            tellSeenWindows();
         break;
     }
     case XCB_FOCUS_IN:

@@ -69,6 +69,8 @@ public:
     /// The last one that was used after the last document, or none.
     xcb_window_t usedPanel() const { return _usedPanel; }
     void passFloatingWindowsOn();
+    /// To the window that has the keyboard.
+    void tellSeenWindows();
     /// Where the user has the keyboard, too.
     bool isPointerOnUsedFloatingWindow() const;
     /// Whether the user has put all windows aside for a moment.

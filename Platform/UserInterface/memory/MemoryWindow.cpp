@@ -103,7 +103,7 @@ void MemoryWindow::setMinimized(bool isMinimized) {
     if (_isMinimized == isMinimized)
         return;
     _isMinimized = isMinimized;
-    _handler.windowDidMinimize(isMinimized);
+    _system.tellSeenWindows();
 }
 
 void MemoryWindow::setMaximized(bool isMaximized) {

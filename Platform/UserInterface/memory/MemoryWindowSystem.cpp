@@ -229,6 +229,12 @@ void MemoryWindowSystem::maximizeByHand(Window& window, bool isMaximized) {
 
 void MemoryWindowSystem::moveToWorkspace(Window& window, int workspace) {
     static_cast<MemoryWindow&>(window).setWorkspace(workspace);
+    tellSeenWindows();
+}
+
+void MemoryWindowSystem::tellSeenWindows() {
+    if (const MemoryWindow* window = find(_keyboardOwner))
+        window->handler().seenWindowsDidChange();
 }
 
 // -- Waiting

@@ -106,6 +106,7 @@ private:
     uint8_t dropDrag(RunningDrag& drag, PixelPoint position);
     void leaveTarget(RunningDrag& drag);
     void giveKeyboardTo(uintptr_t handle);
+    void tellSeenWindows();
 
     PixelRect _screen;
     std::vector<MemoryWindow*> _windows; ///< from the back to the front

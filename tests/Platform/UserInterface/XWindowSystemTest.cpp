@@ -22,6 +22,7 @@ public:
         return isEverythingTaken;
     }
     void windowDidResize() override { ++resizeCount; }
+    void seenWindowsDidChange() override { areOthersSeen = true; }
     uint8_t dragDidMove(const Drag& drag) override { return drag.allowedOperations & CopyDragOperation; }
     uint8_t drop(const Drag& drag) override {
         dropped = drag.data->text();
@@ -39,6 +40,7 @@ public:
     std::function<void(const InputEvent&)> onInput;
     std::string dropped;
     int resizeCount = 0;
+    bool areOthersSeen = false;
     bool isEverythingTaken = true;
 };
 
@@ -99,6 +101,12 @@ public:
         const uint32_t workspace[] = {number};
         _connection.setProperty(static_cast<xcb_window_t>(window), _connection.atom("_NET_WM_DESKTOP"),
                                 XCB_ATOM_CARDINAL, workspace);
+        finish();
+    }
+    void showWorkspace(uint32_t number) {
+        const uint32_t workspace[] = {number};
+        _connection.setProperty(_connection.root(), _connection.atom("_NET_CURRENT_DESKTOP"), XCB_ATOM_CARDINAL,
+                                workspace);
         finish();
     }
     /// As i3 does: the first two are seen side by side.
@@ -1061,6 +1069,28 @@ TEST_F(XWindowSystemTest, KnowsWhichWindowsAreSeenTogether) {
         EXPECT_EQ(window->sharesWorkspaceWith(*other), areSeenTogether) << workspace << " " << otherWorkspace;
         EXPECT_EQ(other->sharesWorkspaceWith(*window), areSeenTogether);
     }
+}
+
+// KWin leaves the keyboard with a window on all workspaces, when the user goes to the next one with it.
+TEST_F(XWindowSystemTest, TellsTheWindowWithTheKeyboardThatOthersAreSeen) {
+    SlowWindowManager manager;
+    const auto song = open({0, 0, 200, 100}, handler);
+    Recorder user;
+    const auto bar = open({0, 200, 200, 100}, user);
+    manager.work();
+    bar->takeKeyboard();
+    desktop.settle();
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"another workspace", [&] { manager.showWorkspace(1); }},
+        {"a song sent away", [&] { manager.moveToWorkspace(song->handle(), 1); }},
+        {"a minimised song", [&] { manager.minimize(song->handle()); }}};
+    for (const auto& [name, change] : changes) {
+        user.areOthersSeen = false;
+        change();
+        desktop.settle();
+        EXPECT_TRUE(user.areOthersSeen) << name;
+    }
+    EXPECT_FALSE(handler.areOthersSeen);
 }
 
 TEST(XWindowSystem, ShowsItsColorsOnAllDisplays) {

@@ -478,6 +478,31 @@ TEST_F(ZKWindowTest, WorksOnTheDocumentOfThePanelsWorkspace) {
     other->close();
 }
 
+// Space and Delete act on that one, though the keyboard stays where it is.
+TEST_F(ZKWindowTest, WorksOnAnotherDocumentAsSoonAsThatIsSeenBesideThePanel) {
+    const ZKRef<ZKWindow> other = ZKNew<ZKWindow>();
+    other->initWithStyleMask(ZKWindow::DocumentStyle);
+    const ZKRef<ZKWindow> panel = ZKNew<ZKWindow>();
+    panel->initWithStyleMask(ZKWindow::Panel);
+    for (ZKWindow* opened : {other.get(), panel.get()})
+        opened->makeKeyAndOrderFront();
+    platform::Window* song = other->getRootView()->getPlatformWindow();
+    song->setMinimized(true);
+    EXPECT_TRUE(window->isMainWindow());
+    window->getRootView()->getPlatformWindow()->setMinimized(true);
+    EXPECT_TRUE(other->isMainWindow()) << "the last one, where none is seen";
+    window->getRootView()->getPlatformWindow()->setMinimized(false);
+    EXPECT_TRUE(window->isMainWindow());
+    song->setMinimized(false);
+    EXPECT_TRUE(other->isMainWindow());
+    desktop.moveToWorkspace(*song, 1);
+    EXPECT_TRUE(window->isMainWindow());
+    desktop.moveToWorkspace(*panel->getRootView()->getPlatformWindow(), 1);
+    EXPECT_TRUE(other->isMainWindow());
+    panel->close();
+    other->close();
+}
+
 TEST_F(ZKWindowTest, LeavesTheKeysToAWindowOfTheSameWorkspace) {
     ZKRef<ZKWindow> others[2];
     for (ZKRef<ZKWindow>& other : others) {
