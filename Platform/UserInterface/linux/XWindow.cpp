@@ -108,22 +108,31 @@ void XWindow::setGroup() const {
     _connection.setProperty(_id, _connection.atom("WM_CLIENT_LEADER"), XCB_ATOM_WINDOW, leader);
 }
 
+// It belongs to the document that was used last beside it, as KWin would put a new document in front of it; to the
+// root, which stands for the group, while none is seen, or a panel was used last: Xfwm and Metacity would bring the
+// document in front of that with each click on a floating window. Xfwm shows it only together with its owner, also when
+// the user comes back to its workspace.
+//
 // Window managers put it aside together with its former owner; Openbox and Xfwm leave it behind the new one. KWin
 // leaves it behind the former one when a panel is used.
 void XWindow::updateOwner() {
     if (!isSharedByDocuments())
         return;
-    const uint32_t owner[] = {_system.floatingWindowsOwner()};
+    const XWindow* used = _system.findUsedWindowBehind(*this);
+    const bool isOwned = used && used->isDocument();
+    const uint32_t owner[] = {isOwned ? used->_id : _connection.root()};
+    const bool comesBack = _isMinimized && !_system.showsEmptyDesktop();
+    if (std::exchange(_owner, owner[0]) == owner[0] && !comesBack)
+        return;
     _connection.setProperty(_id, XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, owner);
-    if (_isMinimized && !_system.showsEmptyDesktop()) {
+    if (comesBack) {
         setMinimized(false);
         _returnTime = _system.now();
     }
-    const XWindow* panel = _system.find(_system.usedPanel());
-    if (_isOnScreen && owner[0] != _connection.root())
+    if (_isOnScreen && isOwned)
         askForPlace(XCB_STACK_MODE_ABOVE, owner[0]);
-    else if (_isOnScreen && panel && panel->_isOnScreen && _system.hidesUtilityWindows())
-        askForPlace(XCB_STACK_MODE_BELOW, panel->_id);
+    else if (_isOnScreen && used && _system.hidesUtilityWindows())
+        askForPlace(XCB_STACK_MODE_BELOW, used->_id);
     xcb_flush(_connection);
 }
 

@@ -53,6 +53,7 @@ public:
     /// A window within it that has the keyboard in its place, or none.
     xcb_window_t ear() const { return _ear; }
     WindowKind kind() const { return _options.kind; }
+    bool isDocument() const { return _options.kind == WindowKind::Document && !_options.isPanel; }
     /// The host's window whose drags come here.
     xcb_window_t hostWithoutDrops() const { return _hostWithoutDrops; }
     /// Where the content's upper left corner stands on the screen.
@@ -61,7 +62,7 @@ public:
     bool hasDesktopFrame() const { return _isManaged && _isOnScreen; }
     /// False also once it was asked to come back.
     bool staysMinimized() const { return _isMinimized && !_comesBack; }
-    /// For floating windows that belong to whatever document is in front.
+    /// For floating windows that belong to whatever document is in front where they are seen.
     void updateOwner();
     /// Brings a window that was shown to the screen.
     void appear();
@@ -82,7 +83,6 @@ public:
     void passKeyOn(const xcb_key_press_event_t& event) const;
 
 private:
-    bool isDocument() const { return _options.kind == WindowKind::Document && !_options.isPanel; }
     bool isSharedByDocuments() const { return _options.kind == WindowKind::Floating && !_options.parent; }
     std::string_view typeForDesktop() const;
     void setGroup() const;
@@ -125,7 +125,8 @@ private:
     PixelPoint _smallest;
     PixelPoint _largest;
     std::unique_ptr<Surface> _picture;
-    std::vector<uint8_t> _pixels; ///< on their way to the server
+    std::vector<uint8_t> _pixels;   ///< on their way to the server
+    xcb_window_t _owner = noWindow; ///< of a floating window
     xcb_window_t _formerKeyboardOwner = noWindow;
     xcb_window_t _ear = noWindow;
     PointerShape _shape = PointerShape::Arrow;

@@ -85,12 +85,10 @@ void XWindow::keyboardWasMoved(bool isHere) {
 }
 
 void XWindow::didChangeKeyboard(bool hasKeyboard) {
-    if (hasKeyboard && isDocument())
-        _system.documentHasKeyboard(*this);
-    else if (hasKeyboard && _options.kind == WindowKind::Document)
-        _system.panelHasKeyboard(*this);
+    if (hasKeyboard && _options.kind == WindowKind::Document)
+        _system.windowHasKeyboard(*this);
     const bool hasJustReturned = _system.isAnswerExpected(_returnTime);
-    XWindow* owner = hasKeyboard && hasJustReturned ? _system.find(_system.floatingWindowsOwner()) : nullptr;
+    XWindow* owner = hasKeyboard && hasJustReturned ? _system.find(_owner) : nullptr;
     if (owner)
         owner->activate(); // nobody has asked for this one
     if (std::exchange(_hasKeyboard, hasKeyboard) != hasKeyboard)

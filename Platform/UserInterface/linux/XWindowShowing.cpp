@@ -137,17 +137,15 @@ void XWindow::didChangeState() {
     _comesBack = _comesBack && isMinimized;
     if (std::exchange(_isMinimized, isMinimized) == isMinimized)
         return;
-    _system.passFloatingWindowsOn();
-    updateOwner();
-    _system.tellSeenWindows();
+    _system.seenWindowsDidChange();
 }
 
-// That which is seen, for a window on all of them. The window's own comes first: Xfwm gives the keyboard to a window of
-// the next workspace before it says that this one is seen.
+// That which is seen, for a window on all of them, or one that is still to come. The window's own comes first: Xfwm
+// gives the keyboard to a window of the next workspace before it says that this one is seen.
 uint32_t XWindow::findWorkspace() const {
     constexpr uint32_t all = 0xFFFFFFFF;
     const XConnection::Property own = _connection.property(_id, _connection.atom("_NET_WM_DESKTOP"));
-    if (!own.numbers().empty() && own.numbers().front() != all)
+    if (_isOnScreen && !own.numbers().empty() && own.numbers().front() != all)
         return own.numbers().front();
     const XConnection::Property seen =
         _connection.property(_connection.root(), _connection.atom("_NET_CURRENT_DESKTOP"));

@@ -32,7 +32,6 @@ XWindowSystem::XWindowSystem()
         std::fputs("The windows need a display with at least 32,768 colours.\n", stderr);
     if (!isOpen())
         return;
-    _floatingWindowsOwner = _connection.root();
     const uint32_t events[] = {XCB_EVENT_MASK_PROPERTY_CHANGE}; // such as the workspace that is seen
     xcb_change_window_attributes(_connection, _connection.root(), XCB_CW_EVENT_MASK, events);
     _windowGroup = xcb_generate_id(_connection);
@@ -60,7 +59,7 @@ void XWindowSystem::add(XWindow& window) { _windows[window.id()] = &window; }
 
 void XWindowSystem::remove(XWindow& window) {
     _windows.erase(window.id());
-    std::erase(_documents, window.id());
+    std::erase(_usedWindows, window.id());
     if (_askedDocument == window.id())
         _askedDocument = noWindow; // the next one may have the keyboard at once
     passFloatingWindowsOn();
@@ -118,7 +117,7 @@ XWindow* XWindowSystem::findDropTarget(xcb_window_t id) const {
 void XWindowSystem::documentWasAskedFor(const XWindow& document) {
     _askedDocument = document.id();
     _timeOfAsking = now();
-    documentWasUsed(document);
+    windowWasUsed(document);
 }
 
 // A window that closes may give it to another one first, before the desktop does as it was asked.
@@ -126,42 +125,40 @@ bool XWindowSystem::isOtherDocumentExpected(const XWindow& window) const {
     return _askedDocument != noWindow && _askedDocument != window.id() && isAnswerExpected(_timeOfAsking);
 }
 
-void XWindowSystem::documentHasKeyboard(const XWindow& document) {
-    if (!isOtherDocumentExpected(document))
-        documentWasUsed(document);
+void XWindowSystem::windowHasKeyboard(const XWindow& window) {
+    if (!isOtherDocumentExpected(window))
+        windowWasUsed(window);
 }
 
-void XWindowSystem::panelHasKeyboard(const XWindow& panel) {
-    if (!isOtherDocumentExpected(panel))
-        _usedPanel = panel.id();
+void XWindowSystem::windowWasUsed(const XWindow& window) {
+    std::erase_if(_usedWindows, [&](xcb_window_t id) {
+        const XWindow* other = find(id);
+        return other == &window || (window.isDocument() && !other->isDocument() && other->sharesWorkspaceWith(window));
+    });
+    _usedWindows.insert(_usedWindows.begin(), window.id());
     passFloatingWindowsOn();
 }
 
-void XWindowSystem::documentWasUsed(const XWindow& document) {
-    _usedPanel = noWindow;
-    std::erase(_documents, document.id());
-    _documents.insert(_documents.begin(), document.id());
-    passFloatingWindowsOn();
+const XWindow* XWindowSystem::findUsedWindowBehind(const XWindow& floatingWindow) const {
+    for (const xcb_window_t id : _usedWindows)
+        if (const XWindow* window = find(id);
+            window->hasDesktopFrame() && !window->staysMinimized() && window->sharesWorkspaceWith(floatingWindow))
+            return window;
+    return nullptr;
 }
 
 // The newest first: each is put right above the owner, below those before it. Xfwm takes the last one for raised
 // already, and that must not be a panel that waits for the user. Right below a panel, the newest comes last.
 void XWindowSystem::passFloatingWindowsOn() {
-    const auto document = std::ranges::find_if(_documents, [this](xcb_window_t id) {
-        const XWindow* window = find(id);
-        return window && window->hasDesktopFrame() && !window->staysMinimized();
-    });
-    const xcb_window_t owner = _usedPanel != noWindow || document == _documents.end() ? _connection.root() : *document;
-    if (std::exchange(_floatingWindowsOwner, owner) == owner)
-        return;
     const auto update = [](const auto& entry) { entry.second->updateOwner(); };
-    if (_usedPanel != noWindow && hidesUtilityWindows())
+    if (!_usedWindows.empty() && !find(_usedWindows.front())->isDocument() && hidesUtilityWindows())
         std::ranges::for_each(_windows, update);
     else
         std::ranges::for_each(std::views::reverse(_windows), update);
 }
 
-void XWindowSystem::tellSeenWindows() {
+void XWindowSystem::seenWindowsDidChange() {
+    passFloatingWindowsOn();
     if (const XWindow* window = findWindowWithKeyboard())
         window->handler().seenWindowsDidChange();
 }
@@ -282,7 +279,7 @@ void XWindowSystem::handle(const xcb_generic_event_t& event) {
             window->didChangeState();
         else if (change.atom == _connection.atom("_NET_WM_DESKTOP") ||
                  change.atom == _connection.atom("_NET_CURRENT_DESKTOP"))
-            tellSeenWindows();
+            seenWindowsDidChange();
         break;
     }
     case XCB_FOCUS_IN:

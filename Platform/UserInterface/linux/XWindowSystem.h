@@ -59,18 +59,14 @@ public:
     xcb_window_t windowGroup() const { return _windowGroup; }
     /// The one that hears of drags over that window.
     XWindow* findDropTarget(xcb_window_t id) const;
-    /// Floating windows without an owner belong to the document that was used last, as KWin would put a new document in
-    /// front of them; to the root, which stands for the group, while no document is seen, or a panel was used last:
-    /// Xfwm and Metacity would bring the document in front of it with each click on a floating window.
-    xcb_window_t floatingWindowsOwner() const { return _floatingWindowsOwner; }
     void documentWasAskedFor(const XWindow& document);
-    void documentHasKeyboard(const XWindow& document);
-    void panelHasKeyboard(const XWindow& panel);
-    /// The last one that was used after the last document, or none.
-    xcb_window_t usedPanel() const { return _usedPanel; }
+    /// A document, or a panel that doesn't float.
+    void windowHasKeyboard(const XWindow& window);
+    /// The one of these that was used last where the floating window is seen, or null.
+    const XWindow* findUsedWindowBehind(const XWindow& floatingWindow) const;
     void passFloatingWindowsOn();
-    /// To the window that has the keyboard.
-    void tellSeenWindows();
+    /// One was minimised or has come back, or was sent to another workspace, or the user has gone there.
+    void seenWindowsDidChange();
     /// Where the user has the keyboard, too.
     bool isPointerOnUsedFloatingWindow() const;
     /// Whether the user has put all windows aside for a moment.
@@ -104,7 +100,7 @@ private:
     bool wait(Milliseconds timeout);
     void showNewWindows();
     bool isOtherDocumentExpected(const XWindow& window) const;
-    void documentWasUsed(const XWindow& document);
+    void windowWasUsed(const XWindow& window);
     void takeToldFrames();
     void handle(const xcb_generic_event_t& event);
     void handleFrame(const xcb_generic_event_t& event);
@@ -124,9 +120,7 @@ private:
     XDragSource* _dragSource = nullptr;
     std::map<xcb_window_t, XWindow*> _windows;
     xcb_window_t _windowGroup = noWindow;
-    xcb_window_t _floatingWindowsOwner = noWindow;
-    std::vector<xcb_window_t> _documents;   ///< the one that was used last first
-    xcb_window_t _usedPanel = noWindow;     ///< since then
+    std::vector<xcb_window_t> _usedWindows; ///< the one that was used last first; panels until the next document
     xcb_window_t _askedDocument = noWindow; ///< which was to come to the front last
     double _timeOfAsking = 0;
     std::vector<xcb_window_t> _newWindows;

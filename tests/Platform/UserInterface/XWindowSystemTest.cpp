@@ -699,6 +699,29 @@ TEST_F(XWindowSystemTest, KeepsFloatingWindowsInFrontOfTheSongThatIsUsed) {
     EXPECT_EQ(owner(), others.connection.root());
 }
 
+// Xfwm would take them away for good, and KWin would put them in front of the question that waits there.
+TEST_F(XWindowSystemTest, LeavesFloatingWindowsToTheSongOfTheirWorkspace) {
+    SlowWindowManager manager;
+    Stranger others({0, 0, 1, 1});
+    const auto song = open({0, 0, 100, 100}, handler);
+    const auto bar = desktop.system->createWindow({.kind = WindowKind::Floating, .frame = {0, 100, 90, 9}}, handler);
+    const auto distantSong = open({100, 0, 100, 100}, handler);
+    bar->showAtOnce();
+    manager.work();
+    manager.moveToWorkspace(song->handle(), 0);
+    manager.moveToWorkspace(bar->handle(), 0);
+    manager.moveToWorkspace(distantSong->handle(), 1);
+    const auto owner = [&] { return others.property(bar->handle(), "WM_TRANSIENT_FOR").at(0); };
+    for (const auto& used : {song.get(), distantSong.get()}) {
+        used->takeKeyboard();
+        desktop.settle();
+        EXPECT_EQ(owner(), song->handle());
+    }
+    manager.moveToWorkspace(bar->handle(), 1);
+    desktop.settle();
+    EXPECT_EQ(owner(), distantSong->handle());
+}
+
 // Before the window manager has given it the keyboard: a panel may be opened at once.
 TEST_F(XWindowSystemTest, OpensPanelsInFrontOfTheSongThatWasJustAskedFor) {
     SlowWindowManager manager;
