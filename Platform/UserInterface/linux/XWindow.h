@@ -62,6 +62,8 @@ public:
     bool hasDesktopFrame() const { return _isManaged && _isOnScreen; }
     /// False also once it was asked to come back.
     bool staysMinimized() const { return _isMinimized && !_comesBack; }
+    /// False until the desktop has put it on one.
+    bool hasWorkspace() const;
     /// For floating windows that belong to whatever document is in front where they are seen.
     void updateOwner();
     /// Brings a window that was shown to the screen.

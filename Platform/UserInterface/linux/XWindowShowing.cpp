@@ -152,12 +152,16 @@ uint32_t XWindow::findWorkspace() const {
     return seen.numbers().empty() ? 0 : seen.numbers().front();
 }
 
+bool XWindow::hasWorkspace() const {
+    return _isOnScreen && _connection.property(_id, _connection.atom("_NET_WM_DESKTOP")).type != noAtom;
+}
+
 // What the user works at, for a window that serves others. KWin and Openbox show a question on the workspace of the
 // song, though the user is at the mixer on another one. Asked for the mixer, KWin and Metacity would leave it on the
 // workspace where it was, and others take the user there, to another song.
 const XWindow* XWindow::findUsedWindow() const {
     const bool servesOthers = _options.isPanel || _options.kind == WindowKind::Floating;
-    return _isManaged && servesOthers ? _system.findWindowWithKeyboard() : nullptr;
+    return _isManaged && servesOthers ? _system.findUsedWindow() : nullptr;
 }
 
 void XWindow::goToWorkspaceOf(const XWindow& other) const {

@@ -107,6 +107,13 @@ XWindow* XWindowSystem::findWindowWithKeyboard() const {
     return place == _windows.end() ? nullptr : place->second;
 }
 
+// KWin takes the user to a document that he asks for on another workspace. Others bring it to him; Openbox does so only
+// together with a question that belongs to it.
+XWindow* XWindowSystem::findUsedWindow() {
+    XWindow* expected = isAnswerExpected(_timeOfAsking) ? find(_askedDocument) : nullptr;
+    return expected && hidesUtilityWindows() ? expected : findWindowWithKeyboard();
+}
+
 XWindow* XWindowSystem::findDropTarget(xcb_window_t id) const {
     for (const auto& [ownId, window] : _windows)
         if (id != noWindow && window->hostWithoutDrops() == id)
@@ -140,9 +147,10 @@ void XWindowSystem::windowWasUsed(const XWindow& window) {
 }
 
 const XWindow* XWindowSystem::findUsedWindowBehind(const XWindow& floatingWindow) const {
+    const bool isStillToCome = !floatingWindow.hasWorkspace();
     for (const xcb_window_t id : _usedWindows)
-        if (const XWindow* window = find(id);
-            window->hasDesktopFrame() && !window->staysMinimized() && window->sharesWorkspaceWith(floatingWindow))
+        if (const XWindow* window = find(id); window->hasDesktopFrame() && !window->staysMinimized() &&
+                                              (isStillToCome || window->sharesWorkspaceWith(floatingWindow)))
             return window;
     return nullptr;
 }

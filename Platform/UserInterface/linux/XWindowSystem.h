@@ -55,6 +55,8 @@ public:
     /// One of ours that has such a frame, or the root where none has.
     xcb_window_t findManagedWindow() const;
     XWindow* findWindowWithKeyboard() const;
+    /// The same, or the document that is still to get it where it is.
+    XWindow* findUsedWindow();
     /// Stands for all our windows together.
     xcb_window_t windowGroup() const { return _windowGroup; }
     /// The one that hears of drags over that window.
@@ -62,7 +64,8 @@ public:
     void documentWasAskedFor(const XWindow& document);
     /// A document, or a panel that doesn't float.
     void windowHasKeyboard(const XWindow& window);
-    /// The one of these that was used last where the floating window is seen, or null.
+    /// The one of these that was used last where the floating window is, or null. Of all, for one that is still to
+    /// come.
     const XWindow* findUsedWindowBehind(const XWindow& floatingWindow) const;
     void passFloatingWindowsOn();
     /// One was minimised or has come back, or was sent to another workspace, or the user has gone there.

@@ -875,6 +875,30 @@ TEST_F(XWindowSystemTest, AsksBesideTheWindowThatIsUsed) {
     EXPECT_EQ(others.property(mixer->handle(), "_NET_WM_DESKTOP"), std::vector<uint32_t>{1});
 }
 
+// Or KWin would show "Save changes?" in front of another song. Openbox brings the song to the user with it.
+TEST_F(XWindowSystemTest, AsksBesideTheSongThatWasJustAskedFor) {
+    const std::pair<const char*, uint32_t> rows[] = {{"KWin", 1}, {"Openbox", 0}};
+    SlowWindowManager manager;
+    Stranger others({0, 0, 1, 1});
+    const auto song = open({0, 0, 100, 100}, handler);
+    const auto unsavedSong = open({0, 0, 100, 100}, handler);
+    manager.work();
+    manager.moveToWorkspace(song->handle(), 0);
+    manager.moveToWorkspace(unsavedSong->handle(), 1);
+    song->takeKeyboard();
+    desktop.settle();
+    for (const auto& [name, workspace] : rows) {
+        manager.setName(name);
+        unsavedSong->bringToFront();
+        const auto question =
+            desktop.system->createWindow({.kind = WindowKind::Floating, .frame = {0, 0, 9, 9}}, handler);
+        question->showAtOnce();
+        manager.work();
+        EXPECT_EQ(others.property(question->handle(), "WM_TRANSIENT_FOR").at(0), unsavedSong->handle()) << name;
+        EXPECT_EQ(others.property(question->handle(), "_NET_WM_DESKTOP"), std::vector<uint32_t>{workspace}) << name;
+    }
+}
+
 // Openbox would put it behind the transport bar, together with the panel that it belongs to.
 TEST_F(XWindowSystemTest, KeepsTheFilePanelOfAnExportOutOfTheGroupOfTheSongs) {
     SlowWindowManager manager;
