@@ -93,11 +93,15 @@ void XWindow::bringToFront() {
 
 // Floating windows follow a document at once, not only when it has the keyboard: a panel that is opened meanwhile would
 // still belong to the former one, and Xfwm brings that one to the front together with its panel.
+//
+// Asked by a program, and not by the user, KWin would not leave the workspace for a window on another one.
 void XWindow::activate() const {
     if (!_isManaged)
         return;
+    const bool isUserHere = _system.find(findKeyboardOwner());
+    const uint32_t asker = isUserHere ? 2 : 1;
     _connection.sendMessage(_connection.root(), _id, _connection.atom("_NET_ACTIVE_WINDOW"),
-                            {1, _system.lastEventTime(), 0, 0, 0},
+                            {asker, _system.lastEventTime(), 0, 0, 0},
                             XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY);
     if (isDocument())
         _system.documentWasAskedFor(*this);

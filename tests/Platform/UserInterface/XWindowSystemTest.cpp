@@ -66,6 +66,9 @@ public:
             if ((event->response_type & 0x7F) == XCB_CLIENT_MESSAGE &&
                 message.type == _connection.atom("_NET_WM_DESKTOP"))
                 moveToWorkspace(message.window, message.data.data32[0]);
+            if ((event->response_type & 0x7F) == XCB_CLIENT_MESSAGE &&
+                message.type == _connection.atom("_NET_ACTIVE_WINDOW"))
+                _lastAsker = message.data.data32[0];
             if ((event->response_type & 0x7F) != XCB_CONFIGURE_REQUEST)
                 continue;
             const auto& request = reinterpret_cast<const xcb_configure_request_event_t&>(*event);
@@ -116,6 +119,8 @@ public:
                                 corners);
         finish();
     }
+    /// For a window to be used: 1 for a program, 2 for the user.
+    uint32_t lastAsker() const { return _lastAsker; }
     uintptr_t withdrawnWindow() const { return _withdrawnWindow; }
     /// Xfwm takes it for raised already, and does not raise it when it is asked to.
     uintptr_t lastPutAboveAnother() const { return _lastPutAboveAnother; }
@@ -202,6 +207,7 @@ private:
     XConnection _connection;
     uintptr_t _withdrawnWindow = 0;
     uintptr_t _lastPutAboveAnother = 0;
+    uint32_t _lastAsker = 0;
 };
 
 /// A window of another program, and what it is told.
@@ -873,6 +879,23 @@ TEST_F(XWindowSystemTest, AsksBesideTheWindowThatIsUsed) {
     mixer->bringToFront();
     manager.work();
     EXPECT_EQ(others.property(mixer->handle(), "_NET_WM_DESKTOP"), std::vector<uint32_t>{1});
+}
+
+// KWin would leave a song on another workspace that the mixer asks for, and leaves what others ask for.
+TEST_F(XWindowSystemTest, AsksInTheNameOfTheUserWhoIsAtItsWindows) {
+    SlowWindowManager manager;
+    Stranger others({0, 0, 100, 100});
+    const auto song = open({0, 0, 100, 100}, handler);
+    const auto mixer = open({0, 0, 100, 100}, handler);
+    manager.work();
+    others.takeKeyboard();
+    song->bringToFront();
+    manager.work();
+    EXPECT_EQ(manager.lastAsker(), 1U);
+    mixer->takeKeyboard();
+    song->bringToFront();
+    manager.work();
+    EXPECT_EQ(manager.lastAsker(), 2U);
 }
 
 // Or KWin would show "Save changes?" in front of another song. Openbox brings the song to the user with it.
