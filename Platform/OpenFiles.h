@@ -8,4 +8,8 @@ namespace platform {
 /// somebody else, also on another computer that shares the folder. False on a disk that knows no locks.
 bool isOpenElsewhere(const std::string& path);
 
+/// Whether no path leads to an open file any more, as when another one has taken its place. By the system's number for
+/// it.
+bool isNameless(int handle);
+
 } // namespace platform

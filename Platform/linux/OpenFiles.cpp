@@ -130,6 +130,11 @@ File File::open(const std::string& path, const OpenMode& mode) {
     return file;
 }
 
+bool isNameless(int handle) {
+    struct stat status;
+    return fstat(handle, &status) == 0 && status.st_nlink == 0;
+}
+
 bool isOpenElsewhere(const std::string& path) {
     const File file(::open(toSystemPath(path).c_str(), O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC));
     const off_t own = getNumberOfThisProgram();

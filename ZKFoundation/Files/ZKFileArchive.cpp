@@ -1,9 +1,11 @@
 #include "ZKFoundation/Files/ZKFileArchive.h"
 
+#include "Platform/OpenFiles.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFile.h"
 #include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
 #include "ZKFoundation/Files/ZKLastingFile.h"
+#include "ZKFoundation/Files/ZKWindowsFilePath.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLock.h"
@@ -264,19 +266,37 @@ ZKFilePath* ZKFileArchive::findFileInDirectory(uint32_t entryNumber, ZKString* n
 
 // -- Reading
 
-bool ZKFileArchive::followChanges() {
-    auto* lastingFile = ZKCast<ZKLastingFile>(_file);
-    if (!_isOpen || !lastingFile || !lastingFile->hasChanged())
+namespace {
+
+bool isOverwritten(ZKFile* file) {
+    auto* lastingFile = ZKCast<ZKLastingFile>(file);
+    return lastingFile && lastingFile->hasChanged();
+}
+
+/// As programs do that write a file aside and rename it when it is whole.
+bool isReplaced(ZKFile* file) {
+    if (!ZKCast<ZKLastingFile>(file) || !platform::isNameless(file->getFileHandle()))
         return false;
-    if (const ZKRef<ZKFileArchive> present = createWithFilePath(getFilePath())) {
-        open(std::exchange(present->_file, nullptr), present->_endPosition, true);
-        ZKLastingFile::countReturn();
-    }
+    auto* path = ZKCast<ZKWindowsFilePath>(file->getFilePath());
+    return path && platform::fileInfo(path->getPlatformPath());
+}
+
+} // namespace
+
+bool ZKFileArchive::followChanges() {
+    const bool isLost = _isOpen && isOverwritten(_file);
+    if (!isLost && !(_isOpen && isReplaced(_file)))
+        return false;
+    const ZKRef<ZKFileArchive> present = createWithFilePath(getFilePath());
+    if (!present)
+        return isLost; // one that was replaced can still be read
+    open(std::exchange(present->_file, nullptr), present->_endPosition, true);
+    ZKLastingFile::countReturn();
     return true;
 }
 
 bool ZKFileArchive::readFileBytes(uint32_t fileNumber, int64_t position, void* bytes, int32_t* length) {
-    if (followChanges()) {
+    if (isOverwritten(_file) && followChanges()) {
         *length = 0;
         return false;
     }

@@ -76,9 +76,11 @@ ZKString* ZKFileArchiveFilePath::getPosixPath() {
 
 // -- What the path names
 
+/// What is missing may have come with a new file of the archive.
 bool ZKFileArchiveFilePath::isFile() {
     std::lock_guard guard(*_archive->getLock());
-    return _archive->isOpen() && findEntry() && _archive->isFile(*findEntry());
+    const auto isThere = [this] { return _archive->isOpen() && findEntry() && _archive->isFile(*findEntry()); };
+    return isThere() || (_archive->followChanges() && isThere());
 }
 
 bool ZKFileArchiveFilePath::isDirectory() {

@@ -60,6 +60,15 @@ TEST(Files, OnlyAnotherProgramHasAFileOpenElsewhere) {
     EXPECT_FALSE(isOpenElsewhere(folder / "missing"));
 }
 
+TEST(Files, AreNamelessOnceAnotherOneHasTakenTheirPlace) {
+    const TestFolder folder;
+    const File file = File::open(folder.write("file", "x"));
+    std::filesystem::rename(folder / "file", folder / "moved");
+    EXPECT_FALSE(isNameless(file.handle()));
+    std::filesystem::rename(folder.write("new", "y"), folder / "moved");
+    EXPECT_TRUE(isNameless(file.handle()));
+}
+
 TEST(Files, CreationDecidesAboutWhatExists) {
     const struct {
         Creation creation;

@@ -209,4 +209,80 @@ TEST_F(OVSoundbankTest, ComeFromOlderPreferencesOnce) {
     EXPECT_FALSE(registry->hasOpenableSoundbank());
 }
 
+/// One that is made anew while instruments play it.
+class OVReplacedSoundbankTest : public OVSoundbankTest {
+protected:
+    OVReplacedSoundbankTest() {
+        low = beats.writeBeats("Low.wav", 120, 200)->getPosixPath();
+        high = beats.writeBeats("High.wav", 120, 500)->getPosixPath();
+        pack("Whole");
+        lose(low);
+        pack("High");
+        lose(high);
+        pack("Empty");
+        place("Whole");
+        registry->addSoundbank(OVSoundbank::createSoundbankWithPath(pathOf(folder / "Beats.vaspen")));
+        registry->mountSoundbanks();
+    }
+    void pack(const char* name) const {
+        OVSoundbankWriter("org.beats"_zk, "Beats"_zk, nullptr).write(beats.pathOf(), pathOf(folder / name));
+    }
+    static void lose(ZKString* path) {
+        for (const char* extension : {"", ".sxd"})
+            std::filesystem::remove(textOf(path) + extension);
+    }
+    /// As file managers do it, or into the same file.
+    void place(const char* name, bool isOverwritten = false) const {
+        const std::string target = folder / "Beats.vaspen";
+        const std::string copy = isOverwritten ? target : target + ".part";
+        std::filesystem::copy_file(folder / name, copy, std::filesystem::copy_options::overwrite_existing);
+        std::filesystem::rename(copy, target);
+    }
+    ZKFilePath* pathInSoundbank(const char* path) const {
+        return registry->getSoundbankWithIdentifier("org.beats"_zk)
+            ->openFileArchive()
+            ->getFilePathForPosixPath(ZKString::createWithCString(path));
+    }
+    /// Nothing of the former song stays open.
+    static void open(SampleInstrument& instrument, ZKData* song) {
+        instrument->setParameterState(song);
+        instrument->updateWhileIdle();
+        ZKAutoreleasePool::getCurrentPool()->drain();
+    }
+    static std::vector<float> play(SampleInstrument& instrument, int32_t key) {
+        instrument->updateWhileIdle();
+        instrument.noteOn(key);
+        const std::vector<float> sound = instrument.playLeft(44100);
+        instrument.noteOff(key);
+        instrument.play(512);
+        return sound;
+    }
+
+    SampleBeats beats;
+    ZKRef<ZKString> low, high;
+};
+
+TEST_F(OVReplacedSoundbankTest, IsHeardInSongsWithThePhrasesThatItHasAgain) {
+    SampleInstrument instrument;
+    const ZKRef<ZKData> otherSong = instrument->getParameterState();
+    instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(pathInSoundbank("/Low.wav")), 60);
+    instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(pathInSoundbank("/High.wav")), 61);
+    const ZKRef<ZKData> song = instrument->getParameterState();
+    const std::vector<float> sound = play(instrument, 60);
+    for (const bool isOverwritten : {false, true})
+        for (const bool hasOtherSongBetween : {false, true}) {
+            SCOPED_TRACE(testing::Message() << isOverwritten << hasOtherSongBetween);
+            open(instrument, otherSong);
+            place("High", isOverwritten);
+            open(instrument, song);
+            EXPECT_THAT(play(instrument, 60), Each(0));
+            place("Whole", isOverwritten);
+            if (hasOtherSongBetween)
+                open(instrument, otherSong);
+            open(instrument, song);
+            EXPECT_TRUE(play(instrument, 60) == sound);
+            EXPECT_TRUE(bytesOf(instrument->getParameterState()) == bytesOf(song));
+        }
+}
+
 } // namespace

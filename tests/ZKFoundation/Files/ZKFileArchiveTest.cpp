@@ -93,6 +93,33 @@ TEST(ZKFileArchive, ReusesRoomWhenFilesAreRewritten) {
     EXPECT_EQ(treeOf(ZKFileArchive::createWithFilePath(pathOf(folder / "bank"))).size(), 3u);
 }
 
+TEST(ZKFileArchive, GoesOnWithAWholeFileThatTakesItsPlace) {
+    ZKPoolScope pool;
+    const TestFolder folder;
+    const auto write = [&](const char* name, const char* path) {
+        ZKFileArchive* archive = openArchiveForWriting(folder / name);
+        EXPECT_TRUE(store(pathIn(archive, path), name));
+        archive->close();
+    };
+    write("bank", "/a");
+    write("next", "/b");
+    write("other", "/c");
+    folder.write("damaged", "no archive");
+    ZKFileArchive* archive = ZKFileArchive::createWithFilePath(pathOf(folder / "bank"));
+    const auto replaceBy = [&](const char* name) {
+        std::filesystem::rename(folder / name, folder / "bank");
+        return pathIn(archive, "/b")->isFile();
+    };
+    EXPECT_FALSE(replaceBy("damaged"));
+    EXPECT_EQ(treeOf(archive), (Tree{{"/a", "bank"}}));
+    EXPECT_TRUE(replaceBy("next"));
+    EXPECT_EQ(treeOf(archive), (Tree{{"/b", "next"}}));
+
+    std::filesystem::rename(folder / "bank", folder / "moved");
+    EXPECT_TRUE(replaceBy("other"));
+    EXPECT_EQ(treeOf(archive), (Tree{{"/b", "next"}})) << "it only has another name now";
+}
+
 TEST(ZKFileArchive, KeepsNoEmptyFile) {
     ZKPoolScope pool;
     const TestFolder folder;
