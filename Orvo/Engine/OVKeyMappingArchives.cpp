@@ -16,6 +16,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 // Key mappings as programs and files store them.
 
@@ -23,11 +24,10 @@ namespace {
 
 constexpr int32_t archiveVersion = 4;
 
-bool lacksSounds(const SXArrangement* phrase) {
-    for (const SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(phrase->getWaveSegmentsOfMelodiesWithNotes()))
-        if (waveSegment->isSourceWaveMissing())
-            return true;
-    return false;
+int64_t countMissingSounds(const SXArrangement* phrase) {
+    const ZKRef<ZKList> waveSegments = phrase->getWaveSegmentsOfMelodiesWithNotes();
+    return std::ranges::count_if(
+        *waveSegments, [](ZKObject* segment) { return static_cast<SXWaveSegment*>(segment)->isSourceWaveMissing(); });
 }
 
 int32_t findPlace(const SXMelody* melody, SXMelodyNote* note) {
@@ -77,14 +77,24 @@ void OVKeyMapping::setMissingSoundsAside() {
         return;
     const ZKRef<ZKNumber> storedRatio = _phrase->getUserInfo()->getObjectForKey<ZKNumber>(getStoredQuantizeRatioKey());
     _phrase->getUserInfo()->removeObjectForKey(getStoredQuantizeRatioKey());
-    if (!lacksSounds(_phrase)) {
+    ZKRef<SXArrangement> copy;
+    int64_t missingCount = countMissingSounds(_phrase);
+    while (missingCount > 0) {
+        copy = OVNewCopyOfPhrase(_phrase);
+        const int64_t countInCopy = copy ? countMissingSounds(copy) : missingCount;
+        if (countInCopy >= missingCount)
+            break;
+        missingCount = countInCopy; // the others have come back meanwhile
+        std::exchange(_phrase, std::exchange(copy, nullptr))->releaseResources();
+    }
+    if (missingCount == 0) {
         if (storedRatio)
             ZKWorkWithoutUndo(_phrase->getUndoManager(), [this] { applyQuantizeRatio(); });
         return;
     }
     _phraseWithMissingSounds = _phrase;
     _quantizeRatioOfMissingSounds = storedRatio ? storedRatio->getFloatValue() : getQuantizeRatio();
-    _phrase = OVNewCopyOfPhrase(_phraseWithMissingSounds);
+    _phrase = copy;
     if (_phrase)
         _phrase->removeWaveSegmentsWithoutSource();
 }

@@ -285,4 +285,38 @@ TEST_F(OVReplacedSoundbankTest, IsHeardInSongsWithThePhrasesThatItHasAgain) {
         }
 }
 
+/// A disk that comes back while a song is read.
+class LateDisk : public SampleServices {
+public:
+    void lookForFileArchives() override {
+        if (--searchesLeft == 0)
+            comeBack();
+    }
+    int32_t searchesLeft = 0;
+    std::function<void()> comeBack;
+};
+
+TEST_F(OVReplacedSoundbankTest, GivesEachPhraseOnceThatComesWhileASongIsRead) {
+    SampleInstrument instrument;
+    const ZKRef<ZKData> otherSong = instrument->getParameterState();
+    instrument.getProgram()->setPhraseForKey(OVNewPhraseWithFilePath(pathInSoundbank("/")), 60);
+    const ZKRef<ZKData> song = instrument->getParameterState();
+    const std::vector<float> sound = play(instrument, 60);
+    for (const char* found : {"High", "Whole"}) {
+        SCOPED_TRACE(found);
+        open(instrument, otherSong);
+        place("Empty");
+        LateDisk disk;
+        disk.searchesLeft = 3; // each of both sounds is looked for once before
+        disk.comeBack = [&] { place(found); };
+        instrument->setParameterState(song);
+        const ZKRef<ZKData> state = instrument->getParameterState();
+        EXPECT_EQ(instrument.getKeyMapping(60)->hasMissingSounds(), found == std::string("High"));
+        place("Whole");
+        instrument->setParameterState(state);
+        EXPECT_FALSE(instrument.getKeyMapping(60)->hasMissingSounds());
+        EXPECT_TRUE(play(instrument, 60) == sound);
+    }
+}
+
 } // namespace
