@@ -11,11 +11,14 @@
 #include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
 #include "ZKFoundation/Files/ZKSameFile.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/Runtime/ZKLock.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Runtime/ZKScopeExit.h"
 #include "ZKFoundation/System/ZKNotification.h"
 #include "ZKFoundation/System/ZKNotificationCenter.h"
 #include "ZKFoundation/Text/ZKString.h"
+
+#include <mutex>
 
 ZK_DESCRIBE(SXSourceWavePool);
 
@@ -61,14 +64,40 @@ void SXSourceWavePool::lookIntoDocument(const std::function<void()>& read) {
 
 // -- Source waves
 
+namespace {
+
+/// By path, for one state of an archive.
+class SourceWavesOfArchive : public ZKDictionary {
+    ZK_OBJECT(SourceWavesOfArchive, ZKDictionary)
+public:
+    uint64_t tableVersion = 0;
+};
+
+ZK_DESCRIBE(SourceWavesOfArchive);
+
+uint64_t getTableVersion(ZKFileArchive* archive) {
+    const std::lock_guard guard(*archive->getLock());
+    return archive->getTableVersion();
+}
+
+} // namespace
+
+/// An archive may have been made anew, with other sounds. Whoever plays the former ones keeps them, and corrections
+/// that lie in no file are still found.
 ZKDictionary* SXSourceWavePool::getSourceWaveDictionaryForPath(ZKFilePath* path) {
     const auto* archivePath = ZKCast<ZKFileArchiveFilePath>(path);
     ZKFileArchive* archive = archivePath ? archivePath->getFileArchive() : nullptr;
     if (!archive)
         return _plainSourceWaves;
-    if (auto* sourceWaves = _archiveSourceWaves->getObjectForKey<ZKDictionary>(archive))
-        return sourceWaves;
-    const ZKRef<ZKDictionary> sourceWaves = ZKNew<ZKDictionary>();
+    const uint64_t tableVersion = getTableVersion(archive);
+    const ZKRef<SourceWavesOfArchive> former = _archiveSourceWaves->getObjectForKey<SourceWavesOfArchive>(archive);
+    if (former && former->tableVersion == tableVersion)
+        return former;
+    const ZKRef<SourceWavesOfArchive> sourceWaves = ZKNew<SourceWavesOfArchive>();
+    sourceWaves->tableVersion = tableVersion;
+    for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(former ? former->getObjects() : nullptr))
+        if (sourceWave->needsSXDWrite())
+            sourceWaves->setObjectForKey(sourceWave, sourceWave->getSoundFilePath());
     _archiveSourceWaves->setObjectForKey(sourceWaves, archive);
     return sourceWaves;
 }
