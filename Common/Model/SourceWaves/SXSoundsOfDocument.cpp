@@ -144,7 +144,8 @@ void SXSourceWavePool::checkSoundsOfDocument(ZKCoder* coder, ZKDictionary* docum
     if (!isInteractive())
         return;
     takeLaterAnalyses(coder->getUserInfo()->getObjectForKey<ZKList>("LaterAnalyses"_zk));
-    takeAnalysesOfDocument(soundFiles, documentInfo->getObjectForKey<ZKList>(getAnalysesKey()));
+    takeAnalysesOfDocument(soundFiles, coder->getUserInfo()->getObjectForKey<ZKList>("MissingSourceWaves"_zk),
+                           documentInfo->getObjectForKey<ZKList>(getAnalysesKey()));
 }
 
 /// Another document plays these sounds, and its notes follow. With the earlier analysis those of this one would sound
@@ -161,7 +162,7 @@ void SXSourceWavePool::takeLaterAnalyses(ZKList* sourceWaves) {
 }
 
 /// Their sounds are open by now with the analyses that lie beside them.
-void SXSourceWavePool::takeAnalysesOfDocument(ZKDictionary* soundFiles, ZKList* entries) {
+void SXSourceWavePool::takeAnalysesOfDocument(ZKDictionary* soundFiles, ZKList* detectedSoundFiles, ZKList* entries) {
     const auto findSoundFile = [&](ZKString* path, ZKString* identifier) -> ZKFilePath* {
         if (!identifier)
             return soundFiles ? soundFiles->getObjectForKey<ZKFilePath>(path) : nullptr;
@@ -175,8 +176,9 @@ void SXSourceWavePool::takeAnalysesOfDocument(ZKDictionary* soundFiles, ZKList* 
         ZKFilePath* soundFilePath =
             path ? findSoundFile(path, entry->getObjectForKey<ZKString>("identifier"_zk)) : nullptr;
         if (soundFilePath && data)
-            analyses.push_back(
-                {soundFilePath, data, entry->containsKey("isChosen"_zk), entry->containsKey("isOfReader"_zk)});
+            analyses.push_back({soundFilePath, data, entry->containsKey("isChosen"_zk),
+                                entry->containsKey("isOfReader"_zk),
+                                detectedSoundFiles && detectedSoundFiles->containsObject(soundFilePath)});
     }
     if (analyses.empty())
         return;

@@ -212,6 +212,7 @@ private:
         ZKRef<ZKData> data;
         bool isChosen;   ///< in place of one that somebody else had saved beside the sound
         bool isOfReader; ///< who may not write beside the sound: what is saved there later is not his
+        bool isFirst;    ///< this reading alone has detected the sound
     };
 
     /// In one of the dictionaries by path. The sound is also found by its path without links.
@@ -247,7 +248,7 @@ private:
     ZKFilePath* getLocatedFile(ZKString* path);
     bool isAnalysisOnlyInMemory(SXSourceWave* sourceWave);
     ZKRef<ZKDictionary> createEntryOfAnalysis(SXSourceWave* sourceWave, ZKList* formerEntries);
-    void takeAnalysesOfDocument(ZKDictionary* soundFiles, ZKList* entries);
+    void takeAnalysesOfDocument(ZKDictionary* soundFiles, ZKList* detectedSoundFiles, ZKList* entries);
     void takeAnalysis(const AnalysisOfDocument& analysis);
     void takeLaterAnalyses(ZKList* sourceWaves);
     void takeAnalysisOfFile(SXSourceWave* present);

@@ -946,6 +946,33 @@ TEST_F(SXMissingSoundsTest, KeepTheCorrectionsOfWhoMayOnlyReadTheirAnalysis) {
     EXPECT_TRUE(::pool()->isSXDFileSavedByOthers(getSourceWave()));
 }
 
+// Its owner has never opened it.
+TEST_F(SXMissingSoundsTest, HaveTheAnalysisOfAGuestWhereNobodyElseHasMadeOne) {
+    constexpr uid_t guest = 65534;
+    ZKFilePath* sound = writeMelody("Lead.wav");
+    std::filesystem::create_directory(folder / "Guest");
+    std::filesystem::permissions(folder / "Guest", std::filesystem::perms(0777));
+    std::filesystem::permissions(folder.path(), std::filesystem::perms(0755));
+    const uid_t owner = geteuid();
+    if (seteuid(guest) != 0)
+        GTEST_SKIP() << "only the administrator can work as somebody else";
+    const ZKScopeExit end([=] { EXPECT_EQ(seteuid(owner), 0); });
+    ASSERT_TRUE(document->importSoundFile(sound));
+    getSourceWave()->changeMaterialMode(percussive);
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    EXPECT_THAT(std::exchange(services.questions, {}), ElementsAre(HasSubstr("Permission denied")));
+    answer("Skip");
+    ASSERT_TRUE(document->writeToFile(pathOf("Guest/Song.sar")));
+    ASSERT_EQ(seteuid(owner), 0);
+    ASSERT_TRUE(::pool()->writeSXDFile(getSourceWave())); // so that only the song has it when the program begins anew
+    closeSong();
+    std::filesystem::remove(folder / "Lead.wav.sxd");
+
+    EXPECT_THAT(open("Guest/Song.sar", Cancel), IsEmpty());
+    EXPECT_EQ(getMaterialMode(), percussive);
+    EXPECT_FALSE(::pool()->isSXDFileSavedByOthers(getSourceWave()));
+}
+
 // His disk was locked for a while.
 TEST_F(SXMissingSoundsTest, KeepTheLaterCorrectionsOfTheirOwner) {
     ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
