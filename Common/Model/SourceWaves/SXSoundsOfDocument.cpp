@@ -28,7 +28,7 @@
 
 namespace {
 
-ZKString* getSampleCountsKey() { return "SXSampleCounts"_zk; } // by the paths of the references
+ZKString* getSampleCountsKey() { return "SXSampleCounts"_zk; } // by the keys of the sounds
 ZKString* getChecksumsKey() { return "SXSoundChecksums"_zk; }  // likewise, of the sounds that were analysed
 ZKString* getAnalysesKey() { return "SXAnalyses"_zk; }         // a list, with an entry for each
 
@@ -72,13 +72,19 @@ bool isOnlyRead(ZKFilePath* path) {
 
 // -- Writing
 
+/// Earlier versions know only the sounds outside of archives, by the paths of their references.
+ZKString* SXSourceWavePool::getKeyOfSound(ZKString* path, ZKString* fileArchiveIdentifier) {
+    return fileArchiveIdentifier ? ZKString::createWithFormat("%@:%@", fileArchiveIdentifier, path) : path;
+}
+
 void SXSourceWavePool::storeSoundsOfDocument(ZKDictionary* documentInfo, ZKList* sourceWaves) {
     const ZKRef<ZKDictionary> sampleCounts = ZKNew<ZKDictionary>();
     const ZKRef<ZKDictionary> checksums = ZKNew<ZKDictionary>();
     for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(sourceWaves)) {
-        ZKString* path = sourceWave->getReferencePath();
-        if (!path || sourceWave->getFileArchiveIdentifier())
+        ZKString* identifier = sourceWave->getFileArchiveIdentifier();
+        if (!sourceWave->getReferencePath() || (identifier && !_isInteractive))
             continue;
+        ZKString* path = getKeyOfSound(sourceWave->getReferencePath(), identifier);
         sampleCounts->setObjectForKey(ZKNumber::createWithInt(sourceWave->getSampleCount()), path);
         if (sourceWave->_soundChecksum != 0) // no sound is read for that
             checksums->setObjectForKey(ZKNumber::createWithInt(static_cast<int32_t>(sourceWave->_soundChecksum)), path);
@@ -201,8 +207,10 @@ void SXSourceWavePool::checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictiona
             if (isFoundBySearch(path) != isSearched)
                 continue;
             if (!isSearched) {
-                refuseFileBesideDocument(file, path, documentInfo);
-                refuseFileOfNamesake(file, path, documentInfo);
+                if (isOutsideFileArchive(file)) {
+                    refuseFileBesideDocument(file, path, documentInfo);
+                    refuseFileOfNamesake(file, path, documentInfo);
+                }
                 askForNewNotes(findSourceWave(file), path, documentInfo);
             } else if (isInteractive() &&
                        (containsFile(usedFiles, file) || hasOtherLength(findSourceWave(file), path, documentInfo))) {
@@ -220,8 +228,9 @@ void SXSourceWavePool::askForNewNotes(SXSourceWave* sourceWave, ZKString* path, 
         return;
     const bool isChosen = _locatedFiles->containsKey(path) && _chosenSoundFilePaths->containsObject(path);
     const uint32_t checksum = getChecksum(documentInfo, path);
-    const bool isOther = isChosen ? checksum != 0 && checksum != sourceWave->getSoundChecksum()
-                                  : isTakenByNamesake(sourceWave, path, documentInfo);
+    const bool isInLibrary = !isOutsideFileArchive(sourceWave->getSoundFilePath());
+    const bool isOther = isChosen || isInLibrary ? checksum != 0 && checksum != sourceWave->getSoundChecksum()
+                                                 : isTakenByNamesake(sourceWave, path, documentInfo);
     if (!isOther && !hasOtherLength(sourceWave, path, documentInfo))
         return;
     ZKFilePath* soundFilePath = sourceWave->getSoundFilePath(); // by which another song may have opened it

@@ -246,6 +246,8 @@ private:
     SXSourceWaveReference findSourceWaveOnDisk(ZKCoder* coder, ZKString* storedPath);
     bool isSoundFileThere(ZKFilePath* soundFilePath);
     ZKFilePath* getLocatedFile(ZKString* path);
+    /// Under which documents store what they know of a sound.
+    static ZKString* getKeyOfSound(ZKString* path, ZKString* fileArchiveIdentifier);
     bool isAnalysisOnlyInMemory(SXSourceWave* sourceWave);
     ZKRef<ZKDictionary> createEntryOfAnalysis(SXSourceWave* sourceWave, ZKList* formerEntries);
     void takeAnalysesOfDocument(ZKDictionary* soundFiles, ZKList* detectedSoundFiles, ZKList* entries);

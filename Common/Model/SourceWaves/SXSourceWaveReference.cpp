@@ -159,6 +159,8 @@ SXSourceWaveReference SXSourceWavePool::findSourceWaveInArchive(ZKCoder* coder, 
         return askToDropArchive(coder, identifier,
                                 formatMessage("File archive %@ does not provide %@.", identifier, path));
 
+    if (_readingQuestions.isReading())
+        addSoundFileToUserInfo(coder, getKeyOfSound(path, identifier), soundFilePath);
     if (SXSourceWave* held = findSourceWave(soundFilePath))
         return {held};
     ZKFilePath* sxdFilePath = getSXDFilePath(soundFilePath);

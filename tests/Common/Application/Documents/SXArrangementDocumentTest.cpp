@@ -671,20 +671,23 @@ TEST_F(SXMissingSoundsTest, MayHaveBeenWrittenAnewWhileAnotherSongIsOpen) {
 class SXLibrarySoundsTest : public SXMissingSoundsTest {
 protected:
     SXLibrarySoundsTest() {
-        const ZKRef<SXArrangementDocument> other = ZKNew<SXArrangementDocument>();
-        other->importSoundFile(writeMelody("Lead.wav"));
-        other->closeDocument();
-        const ZKRef<ZKFileArchive> writer = ZKNew<ZKFileArchive>();
-        writer->openForWriting(pathOf("Drums"));
-        for (const char* name : {"Lead.wav", "Lead.wav.sxd"})
-            writer->createFileData(ZKString::createWithFormat("/%s", name),
-                                   ZKData::createWithContentsOfFile(pathOf(name)));
-        writer->close();
+        writeLibrary("Drums", writeMelody("Lead.wav"));
         library->openForReading(pathOf("Drums"));
         ::pool()->resetArchiveEntry(library, "Drums"_zk);
         document->importSoundFile(library->getFilePathForPosixPath("/Lead.wav"_zk));
     }
     ~SXLibrarySoundsTest() override { ::pool()->resetArchiveEntry(ZKNew<ZKFileArchive>(), "Drums"_zk); }
+    void writeLibrary(const char* file, ZKFilePath* lead) const {
+        const ZKRef<SXArrangementDocument> other = ZKNew<SXArrangementDocument>();
+        other->importSoundFile(lead);
+        other->closeDocument();
+        const ZKRef<ZKFileArchive> writer = ZKNew<ZKFileArchive>();
+        writer->openForWriting(pathOf(file));
+        for (const char* name : {"Lead.wav", "Lead.wav.sxd"})
+            writer->createFileData(ZKString::createWithFormat("/%s", name),
+                                   ZKData::createWithContentsOfFile(pathOf(name)));
+        writer->close();
+    }
 
     const ZKRef<ZKFileArchive> library = ZKNew<ZKFileArchive>();
 };
@@ -702,6 +705,28 @@ TEST_F(SXLibrarySoundsTest, AreAskedForWheneverASongIsOpened) {
         EXPECT_THAT(std::exchange(services.questions, {}),
                     ElementsAre("File archive Drums does not provide /Lead.wav."));
         EXPECT_EQ(document->getArrangement()->getNumberOfTracksWithNotes(), 0);
+        closeSong();
+    }
+}
+
+TEST_F(SXLibrarySoundsTest, MayHaveChangedInANewEdition) {
+    enum { KeepNotes, TakeNewNotes };
+    for (const char* song : {"Song.sar", "Other.sar"})
+        ASSERT_TRUE(document->writeToFile(pathOf(song)));
+    const int32_t count = countNotes(document);
+    closeSong();
+    std::filesystem::remove(folder / "Lead.wav.sxd");
+    const std::vector<SampleTone> tones = {{0, 1, 50}, {1, 2, 53}};
+    writeLibrary("New", writeMelody("Lead.wav", ZKSoundFileWAVE, tones));
+    std::filesystem::rename(folder / "New", folder / "Drums");
+    for (const auto& [song, answer] : {std::pair{"Song.sar", KeepNotes}, {"Other.sar", TakeNewNotes}}) {
+        EXPECT_THAT(open(song, static_cast<Button>(answer)),
+                    ElementsAre("Sound File Lead.wav has changed since this arrangement was saved."));
+        EXPECT_EQ(countNotes(document), answer == KeepNotes ? count : 2);
+        EXPECT_TRUE(document->isDocumentEdited());
+        ASSERT_TRUE(document->writeToFile(pathOf(song)));
+        closeSong();
+        EXPECT_THAT(open(song, Cancel), IsEmpty()) << "the answer was saved";
         closeSong();
     }
 }
