@@ -8,7 +8,7 @@ class ZKFileArchive;
 /// while the user looks at its folder.
 class SXDepotLibraries {
 public:
-    /// What is in it. Null for any other file, and for one that can't be opened.
+    /// What is in it. Null for any other file, for one that can't be opened, and for a copy that is not in use.
     ZKFileArchive* getArchiveForSoundbankFile(ZKFilePath* path);
     /// Where the browser finds what to list for the item: in a folder itself, or in a library. Null for any other file.
     ZKFilePath* getListedFolder(ZKFilePath* item);

@@ -271,6 +271,8 @@ ZKString* SXSoundbank::getIdentifier() { return getIdentifierIn(_infoDictionary)
 
 ZKString* SXSoundbank::getVendorTitle() { return "Unknown"_zk; }
 
+bool SXSoundbank::isInPlace() { return _filePath && isLibraryAtPath(_filePath, getIdentifier()); }
+
 bool SXSoundbank::hasFile() const { return _filePath && getPresentPath(_filePath)->isFile(); }
 
 ZKString* SXSoundbank::getStatusDescription() { return ZKLocalizedString(hasFile() ? "OK" : "not found", "Soundbank"); }

@@ -58,6 +58,8 @@ public:
     ZKString* getTitle();
     ZKString* getIdentifier();
     virtual ZKString* getVendorTitle();
+    /// False when the file is gone, or another library has taken its name.
+    bool isInPlace();
     /// Whether the file is still there.
     virtual ZKString* getStatusDescription();
     /// Null when there is none.

@@ -86,9 +86,10 @@ void SXSoundbankController::showSoundbankAtPath(ZKFilePath* path) {
         _displayGroup->selectObject(soundbank);
 }
 
+// Who looks at a copy of a library does not want all songs to play from there.
 void SXSoundbankController::openSoundbankFile(ZKFilePath* path) {
     if (SXSoundbank* soundbank = SXSoundbank::getSoundbankForFilePath(path)) {
-        soundbank->setFilePathAndRegister(path);
+        soundbank->setFilePathAndRegister(soundbank->isInPlace() ? soundbank->getFilePath() : path);
         SXSoundbank::storeChangedSoundbanks(); // until then, nothing is read of what other programs add
     } else if (!isWindowVisible()) {
         showSoundbankAtPath(path);

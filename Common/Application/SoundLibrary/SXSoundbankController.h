@@ -15,8 +15,8 @@ public:
     void addSoundbank(ZKFilePath* path);
     /// In the list, which it comes into when it is new.
     void showSoundbankAtPath(ZKFilePath* path);
-    /// For a library that the user opens elsewhere: one of the list has its file there from now on, another one is
-    /// shown there unless the user has the list before him.
+    /// For a library that the user opens elsewhere: one of the list that is gone from its place has its file there from
+    /// now on, another one is shown there unless the user has the list before him.
     void openSoundbankFile(ZKFilePath* path);
 
     // What its buttons do with the selected library.

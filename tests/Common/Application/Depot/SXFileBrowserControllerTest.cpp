@@ -322,6 +322,24 @@ TEST_F(SXFileBrowserControllerTest, ShowsTheSoundsOfALibraryWhoseDiskHasComeBack
     EXPECT_EQ(describeColumns(), "Drums.sbl | Kicks, Snare.wav");
 }
 
+TEST_F(SXFileBrowserControllerTest, LeavesSongsWithTheirLibraryWhenAnOldCopyIsLookedAt) {
+    const std::string sound = bytesOf(ZKData::createWithContentsOfFile(writeSound("Kick.wav", {{0, 0.2, 40}})));
+    const auto write = [&](const char* name, const char* soundName) {
+        return writeLibrary(folder / name,
+                            {{"/Info.plist", "{ identifier = \"com.tarvinox.drums\"; }"}, {soundName, sound}});
+    };
+    write("Sounds/Drums 2009.sbl", "/Old Snare.wav");
+    ZKFilePath* path = write("Sounds/Drums.sbl", "/Snare.wav");
+    openDepot();
+    const ZKRef<SXSoundbank> drums = SXSoundbank::addSoundbankWithFilePath(path);
+    for (const auto& [name, sounds] : {std::pair("Drums 2009.sbl", ""), {"Drums.sbl", "Snare.wav"}}) {
+        click(name);
+        passTime(0.1);
+        EXPECT_EQ(describeColumns(), std::string("Drums 2009.sbl, Drums.sbl | ") + sounds);
+        EXPECT_EQ(textOf(drums->getFilePath()), folder / "Sounds/Drums.sbl");
+    }
+}
+
 TEST_F(SXFileBrowserControllerTest, OpensASoundLibraryLikeAFolder) {
     ZKFilePath* sound = writeSound("Kick.wav", {{0, 0.2, 40}});
     const std::string bytes = bytesOf(ZKData::createWithContentsOfFile(sound));

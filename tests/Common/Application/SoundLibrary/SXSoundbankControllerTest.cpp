@@ -7,6 +7,7 @@
 #include "ZKUserInterface/Tables/ZKTableView.h"
 #include "tests/Common/Application/Application/SampleProgram.h"
 #include "tests/Common/Application/SoundLibrary/SampleLibrary.h"
+#include "tests/Platform/LostFile.h"
 #include "tests/ZKUserInterface/Pictures.h"
 
 #include <gmock/gmock.h>
@@ -110,9 +111,15 @@ TEST_F(SXSoundbankControllerTest, ShowsALibraryThatIsOpenedElsewhereUnlessTheLis
     EXPECT_THAT(titles(), ElementsAre("Cello"));
 
     controller->closeWindow();
-    controller->openSoundbankFile(writeLibrary(folder / "Cello 2.sbl", "org.cello", "Cello"));
-    EXPECT_FALSE(controller->isWindowVisible());
-    EXPECT_EQ(textOf(SXSoundbank::getSoundbankWithIdentifier("org.cello"_zk)->getFilePath()), folder / "Cello 2.sbl");
+    ZKFilePath* copy = writeLibrary(folder / "Cello 2.sbl", "org.cello", "Cello");
+    const auto openCopy = [&] {
+        controller->openSoundbankFile(copy);
+        EXPECT_FALSE(controller->isWindowVisible());
+        return textOf(SXSoundbank::getSoundbankWithIdentifier("org.cello"_zk)->getFilePath());
+    };
+    EXPECT_EQ(openCopy(), folder / "Cello.sbl") << "songs stay with the library that they have";
+    const LostFile lost(folder / "Cello.sbl");
+    EXPECT_EQ(openCopy(), folder / "Cello 2.sbl");
     EXPECT_TRUE(isStored("Cello 2.sbl")) << "other programs add theirs to what is stored";
 }
 
