@@ -109,6 +109,7 @@ private:
 
     /// Null for a mixdown.
     bool renderPass(ZKList* recordedTracks);
+    ZKString* findLengthProblem(int64_t frameCount, ZKList* recordedTracks) const;
     bool playToTheEnd();
     std::vector<ZKSoundFile*> getWrittenFiles(ZKList* recordedTracks) const;
     ZKAudioProcessor* findFailedProcessor() const;

@@ -5,6 +5,7 @@
 #include "Common/Model/CommonModel.h"
 #include "Common/Model/SourceWaves/SXUnreadableSound.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileClient.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileLength.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 
@@ -101,14 +102,18 @@ bool SXAudioExport::renderPass(ZKList* recordedTracks) {
         _failure = ZKLocalizedString("The chosen time range is empty.", "Export");
         return false;
     }
-    constexpr double roundingError = 1e-3; // 9.2 - 2 is a hair below 7.2
-    const double frames = (lastTime - _start) / tempo * _request.sampleRate + roundingError;
-    if (!(frames < std::numeric_limits<int32_t>::max()))
+    const auto countFrames = [&](double end) {
+        constexpr double roundingError = 1e-3; // 9.2 - 2 is a hair below 7.2
+        return (end - _start) / tempo * _request.sampleRate + roundingError;
+    };
+    if (ZKString* problem = findLengthProblem(ZKTruncateToInt64(countFrames(_end)), recordedTracks)) {
+        _failure = problem;
         return false;
+    }
     const PlayedSounds sounds;
     const ZKRef<ZKAudioTimeStamp> startStamp = ZKAudioTimeStamp::createWithSongTime(_start);
     _transport->setPlayRange(startStamp, ZKAudioTimeStamp::createWithSongTime(lastTime));
-    _mixer->setRecordingFrameLimit(std::max(ZKTruncate<int32_t>(frames), 0));
+    _mixer->setRecordingFrameLimit(std::max(ZKTruncate(countFrames(lastTime)), 0));
     _arrangement->resetProcessors();
     if (_nullDevice)
         _nullDevice->run(); // until all is written: effects take their time to start
@@ -140,6 +145,17 @@ bool SXAudioExport::renderPass(ZKList* recordedTracks) {
     const bool isPlayed = isAtEnd && !failure;
     isWhole = isPlayed && !_isCancelled;
     return isPlayed;
+}
+
+/// Told before gigabytes are written.
+ZKString* SXAudioExport::findLengthProblem(int64_t frameCount, ZKList* recordedTracks) const {
+    const bool hasFileForEachSide = _request.layout == 1;
+    const bool isStereo =
+        !hasFileForEachSide &&
+        (!recordedTracks || std::ranges::any_of(ZKEach<ZKAudioMixerTrack>(recordedTracks), [](auto* track) {
+            return track->getChannelFormat() == ZKAudioStereo;
+        }));
+    return ZKSoundFileFindLengthProblem(frameCount, isStereo ? 2 : 1, _mixer->getRecordingSampleFormat());
 }
 
 /// Of all that is heard in what is written.

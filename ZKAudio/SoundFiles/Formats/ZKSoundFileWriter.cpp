@@ -3,6 +3,7 @@
 #include "Platform/Storing.h"
 #include "ZKAudio/SoundFiles/Formats/ZKSoundFileFormats.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileLength.h"
 #include "ZKFoundation/Files/ZKFile.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
@@ -10,7 +11,6 @@
 #include "ZKFoundation/Text/ZKString.h"
 
 #include <algorithm>
-#include <limits>
 
 ZK_DESCRIBE(ZKSoundFileWriter);
 
@@ -105,17 +105,15 @@ void ZKSoundFileWriter::cutToFrameCount(int32_t frameCount) {
 
 void ZKSoundFileWriter::writeInterleavedSamples(const float* const* channelBuffers, int32_t frameCount) {
     constexpr int32_t preferredLength = 1 << 16; // stays in the cache until it is written
-    constexpr int64_t roomForChunks = 1 << 20;   // behind the sound
-    constexpr int64_t greatestLength = std::numeric_limits<uint32_t>::max() - roomForChunks;
     const int32_t frameLength = getFrameLength();
     if (frameLength == 0)
         refuseFormat(_file->getFilePath(), _sampleFormat);
     const int32_t framesPerPass = std::max(preferredLength / frameLength, 1);
     _writeBuffer.resize(static_cast<size_t>(std::min(framesPerPass, frameCount)) * static_cast<size_t>(frameLength));
 
-    const int64_t end = _file->getPosition() + int64_t{frameCount} * frameLength;
-    if (end > greatestLength || frameCount > std::numeric_limits<int32_t>::max() - _writtenFrameCount)
-        ZKSoundFileRaiseCannotWriteFile(_file->getFilePath(), "A sound file cannot be longer than 4 GB."_zk);
+    if (ZKString* problem =
+            ZKSoundFileFindLengthProblem(int64_t{_writtenFrameCount} + frameCount, _channelCount, _sampleFormat))
+        ZKSoundFileRaiseCannotWriteFile(_file->getFilePath(), problem);
     for (int32_t done = 0; done < frameCount; done += framesPerPass) {
         const int32_t frames = std::min(framesPerPass, frameCount - done);
         for (int32_t channel = 0; channel < _channelCount; ++channel)

@@ -715,6 +715,33 @@ TEST_F(SXExportPanelTest, WritesNoFileOfAnEmptyTimeRange) {
     }
 }
 
+TEST_F(SXExportPanelTest, TellsBeforeItWritesThatNoFileIsLongEnough) {
+    const std::string tooLong = "A sound file cannot be longer than 4 GB.";
+    const struct {
+        bool isMixdown;
+        int32_t layout;
+        double duration; ///< of floats, 44100 a second
+        std::string failure;
+    } cases[] = {
+        {true, 0, 12000, "(none)"}, {true, 0, 13000, tooLong},   {true, 1, 13000, "(none)"},
+        {true, 1, 25000, tooLong},  {false, 0, 13000, "(none)"}, {false, 0, 25000, tooLong},
+    };
+    for (const auto& [isMixdown, layout, duration, failure] : cases) {
+        SXAudioExportRequest request =
+            requestTrack(phrase()->getTrackAtIndex(0)->getMixerTrack(), "Long.wav", 0, duration);
+        request.isMixdown = isMixdown;
+        request.layout = layout;
+        bool isBegun = false;
+        SXAudioExport run(phrase(), request, false, [&](float) {
+            isBegun = true;
+            return false;
+        });
+        run.run();
+        EXPECT_EQ(textOf(run.getFailure()), failure) << isMixdown << layout << " " << duration;
+        EXPECT_EQ(isBegun, failure != tooLong);
+    }
+}
+
 // Offline the sound is written as it is made; in real time a timer writes it.
 TEST_F(SXExportPanelTest, LeavesTheFormerMixUntilANewOneIsWhole) {
     const std::string analysis = "Song.wav.sxd";
