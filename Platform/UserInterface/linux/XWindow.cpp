@@ -299,6 +299,11 @@ bool XWindow::takeToldFrame() {
     const bool hasMoved = frame.x != _frame.x || frame.y != _frame.y;
     if (_isManaged && hasMoved && _system.now() < _lastMovingTime + longestWay)
         return false;
+    // Nobody has changed a side of fixed length by hand: the desktop may be seconds late, and still obey.
+    if (_isManaged && _smallest.x == _largest.x && _largest.x > 0)
+        frame.width = _frame.width;
+    if (_isManaged && _smallest.y == _largest.y && _largest.y > 0)
+        frame.height = _frame.height;
     _toldFrame.reset();
     changeFrame(frame);
     return true;

@@ -988,6 +988,19 @@ TEST_F(XWindowSystemTest, KeepsTheSizeThatASlowDesktopIsStillToGiveIt) {
     EXPECT_TRUE(frameBecomes(300, 250));
 }
 
+TEST_F(XWindowSystemTest, KeepsAHeightThatNobodyCanChangeHoweverLateTheDesktopObeys) {
+    SlowWindowManager manager;
+    const auto window = open({0, 0, 200, 56}, handler);
+    manager.work();
+    desktop.settle();
+    window->setSizeLimits({100, 72}, {400, 72});
+    window->setFrame({0, 0, 200, 72}); // for a menu
+    manager.tellFrame(window->handle(), {0, 0, 300, 56});
+    for (int step = 0; step < 50 && window->frame().width != 300; ++step)
+        desktop.system->processInput(Milliseconds(20));
+    EXPECT_EQ(window->frame(), (PixelRect{0, 0, 300, 72}));
+}
+
 TEST_F(XWindowSystemTest, KnowsShortCutsOnKeyboardsWithOtherLetters) {
     const auto window = open({0, 0, 100, 100}, handler);
     window->takeKeyboard();
