@@ -198,7 +198,7 @@ bool SXArrangementDocument::takeNotesOfNewSounds() {
     for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(segments))
         if (SXSourceWavePool::getSharedPool()->isDetectedAnew(segment->getSourceWave())) {
             melodies->addObjectIfAbsent(segment->getMelody());
-            segment->takeNotesOfNewDetection(true);
+            segment->takeNotesOfNewDetection(true, true);
         }
     if (melodies->getCount() == 0)
         return false;

@@ -249,8 +249,8 @@ public:
     /// 0 when there are no notes.
     int32_t redetectNotePitches(ZKList* notes, bool comb, bool halvesPitch, bool keepsPitch);
     /// Lets the melody take the detected notes again, and the editor of the analysis. All others keep their own, with
-    /// what was edited there.
-    void updateWaveSegmentTables(SXMelody* melody = nullptr);
+    /// what was edited there. The melody may keep what was changed alike on all notes.
+    void updateWaveSegmentTables(SXMelody* melody = nullptr, bool keepsSharedEdits = false);
 
     // -- The analysis as it was
 

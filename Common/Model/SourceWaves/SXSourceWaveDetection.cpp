@@ -179,14 +179,14 @@ void SXSourceWave::fitToneScale(ZTToneScale* referenceToneScale) {
     }
 }
 
-void SXSourceWave::updateWaveSegmentTables(SXMelody* melody) {
+void SXSourceWave::updateWaveSegmentTables(SXMelody* melody, bool keepsSharedEdits) {
     const ZKRef<SXWaveSegment> edited = _editedWaveSegment;
     if (edited)
         edited->takeNotesFromDetectedSourceWave(false, false);
     const ZKRef<ZKList> segments = ZKList::createWithList(_waveSegments);
     for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(segments))
         if (melody && segment->getMelody() == melody && segment != edited)
-            segment->takeNotesOfNewDetection(false);
+            segment->takeNotesOfNewDetection(false, keepsSharedEdits);
 }
 
 // -- The signal

@@ -103,8 +103,8 @@ public:
     /// Puts the detected notes in the place of the segment's own.
     void takeNotesFromDetectedSourceWave(bool usesTimeTracks, bool changesOnlyNoteList);
     /// The same where those were detected anew, maybe in another sound that has taken the place of the old one: each
-    /// moment of it is played when it was before.
-    void takeNotesOfNewDetection(bool changesOnlyNoteList);
+    /// moment of it is played when it was before, and with the edits that all notes shared if these are to be kept.
+    void takeNotesOfNewDetection(bool changesOnlyNoteList, bool keepsSharedEdits);
     void removeFromMelody();
 
     // Those that lie partly between the source times.

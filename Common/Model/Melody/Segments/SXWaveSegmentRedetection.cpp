@@ -1,6 +1,7 @@
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/Segments/SXPlayAlgorithmParams.h"
+#include "Common/Model/Melody/Segments/SXSharedNoteEdits.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
@@ -71,7 +72,7 @@ void SXWaveSegment::takeNotesFromDetectedSourceWave(bool usesTimeTracks, bool ch
     giveNotesToMelody(changesOnlyNoteList);
 }
 
-void SXWaveSegment::takeNotesOfNewDetection(bool changesOnlyNoteList) {
+void SXWaveSegment::takeNotesOfNewDetection(bool changesOnlyNoteList, bool keepsSharedEdits) {
     if (!_melody || !hasDetectedNotes())
         return;
     if (_melody->isDefinitionMelody() || _notes.isEmpty())
@@ -79,6 +80,7 @@ void SXWaveSegment::takeNotesOfNewDetection(bool changesOnlyNoteList) {
     const ZKRef<SXWaveSegment> self(this);
     if (getFirstNote()->getStartInSourceWave() >= _sourceWave->getDuration())
         return removeFromMelody(); // of a new sound that has ended before
+    const SXSharedNoteEdits edits = keepsSharedEdits ? SXSharedNoteEdits(_notes) : SXSharedNoteEdits();
     const bool reachedEndOfSound = _endMargin <= 0;
     const double end = reachedEndOfSound ? _sourceWave->getDuration() : getLastNote()->getEndInSourceWave();
     const SXTakeTimes times = findTimesOfSound(end);
@@ -86,6 +88,8 @@ void SXWaveSegment::takeNotesOfNewDetection(bool changesOnlyNoteList) {
     takePlayTimes(times);
     updateTables();
     giveNotesToMelody(changesOnlyNoteList);
+    if (_melody)
+        edits.applyTo(_notes, _melody);
 }
 
 void SXWaveSegment::giveNotesToMelody(bool changesOnlyNoteList) {

@@ -185,7 +185,7 @@ bool SXZoroView::checkReseparationData(SXSourceWave* sourceWave) {
 
 void SXZoroView::separateNotesOfSourceWave(SXSourceWave* sourceWave) {
     sourceWave->separateNotes();
-    sourceWave->updateWaveSegmentTables(getCurrentMelody());
+    sourceWave->updateWaveSegmentTables(getCurrentMelody(), true);
     selectionDidChange(false); // there are other notes, which may play in another way
     setUndoActionName(ZKLocalizedString("Changing Note Separation", "Melody"), false);
     if (_secondaryView)

@@ -120,6 +120,24 @@ TEST_F(SXDetectionActionsTest, ChangeOnlyTheMelodyThatTheyAreAbout) {
     }
 }
 
+// As the whole song may be. Who wants a new detection gets the pitches that it finds.
+TEST_F(SXDetectionActionsTest, KeepAMelodyTransposedOnlyWhereItsNotesAreSeparatedInAnotherWay) {
+    SXMelody* melody = getMelody(0);
+    const auto getMove = [&] { return getNote(melody, 0)->getPitch() - getNote(melody, 0)->getOrigPitchCenter(); };
+    for (const auto& [action, move] : {std::pair{"SXDecreaseSeparationSensitivityAction", 200.0F},
+                                       {"SXIncreaseSeparationSensitivityAction", 200.0F},
+                                       {"SXResetDetectionToMelodicModeAction", 0.0F},
+                                       {"SXRedetectWithCustomParametersAction", 0.0F}}) {
+        SCOPED_TRACE(action);
+        melody->resetNotesPitch(melody->getMelodyNotes(), 0);
+        melody->moveNotesPitch(melody->getMelodyNotes(), 200, SXPitchModeFree, false, nullptr, 0);
+        answer("Yes");
+        perform(action);
+        EXPECT_NEAR(getMove(), move, 0.1);
+        endAction();
+    }
+}
+
 TEST_F(SXDetectionActionsTest, AreTakenBackWithoutWhatOthersHaveCorrectedSince) {
     constexpr int32_t corrected = 2;
     const float heard = getNote(getMelody(0), corrected)->getOrigPitchCenter();

@@ -551,6 +551,30 @@ TEST_F(SXMissingSoundsTest, AreHeardWhereTheirFormerVersionsWere) {
     EXPECT_THAT(getTimes(), Pointwise(DoubleNear(0.01), times));
 }
 
+TEST_F(SXMissingSoundsTest, StayInTheKeyOfASongThatWasTransposed) {
+    constexpr auto redetect = static_cast<Button>(1);
+    const auto getPitches = [this] {
+        std::vector<float> pitches;
+        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(getFirstMelody(document)->getMelodyNotes()))
+            pitches.push_back(note->getPitch());
+        return pitches;
+    };
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
+    std::vector<float> pitches = getPitches();
+    document->getArrangement()->_setArrPitch(std::exp2(200 / 1200.0F));
+    document->getArrangement()->applyGlobalChangesToNotes(false);
+    SXWaveSegment* beginning = getThirdNote(document)->getWaveSegment();
+    beginning->splitAtNotes(beginning->getNotesInSourceRange(1.1, 2), false);
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    closeSong();
+    writeMelody("Lead.wav", ZKSoundFileWAVE, {{0, 0.5, 61}, {0.5, 1, 65}, {1, 1.5, 68}, {1.5, 2, 73}});
+    EXPECT_THAT(open("Song.sar", redetect),
+                ElementsAre("Sound File Lead.wav has changed since its notes were detected."));
+    for (float& pitch : pitches)
+        pitch += 300; // by which the new sound is higher, and the song
+    EXPECT_THAT(getPitches(), Pointwise(FloatNear(5), pitches));
+}
+
 TEST_F(SXMissingSoundsTest, StayOnTheBeatsOfASongThatChangesItsTempo) {
     constexpr auto redetect = static_cast<Button>(0);
     const auto makeTones = [](int32_t count) {

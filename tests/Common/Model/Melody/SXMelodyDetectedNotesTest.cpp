@@ -212,6 +212,72 @@ TEST_F(SXMelodyDetectedNotes, AreTheSameWhenTheyAreSeparatedAsBefore) {
     EXPECT_THAT(getEnds(), areAbout(ends));
 }
 
+TEST_F(SXMelodyDetectedNotes, KeepWhatWasChangedAlikeOnAllOfThem) {
+    using Values = std::vector<float>;
+    const struct {
+        const char* meaning;
+        Values moves; // in cents
+        float kept;
+    } cases[] = {
+        {"transposed", {200, 200, 200, 200, 200}, 200},
+        {"tuned to another instrument", {-32, -32, -32, -32, -32}, -32},
+        {"transposed, and one of them moved on", {-300, -300, 400, -300, -300}, -300},
+        {"transposed, and drawn to their steps", {212, 171, 245, 199, 188}, 200},
+        {"drawn to their steps", {12, -29, 45, -1, -12}, 0},
+        {"a third higher in their scale", {400, 300, 300, 400, 300}, 0},
+        {"moved into a minor key", {0, -100, 0, 0, -100}, 0},
+        {"one of them moved", {0, 0, 1200, 0, 0}, 0},
+        {"a single one transposed", {500}, 500},
+        {"a single one drawn to its step", {-58}, 0},
+    };
+    for (const auto& [meaning, moves, kept] : cases) {
+        SCOPED_TRACE(meaning);
+        const size_t count = moves.size();
+        analysis->setDuration(0.5 * static_cast<double>(count));
+        analysis->notes.clear();
+        for (size_t index = 0; index < count; ++index)
+            analysis->notes.push_back({0.5 * static_cast<double>(index), 0.5 * static_cast<double>(index + 1)});
+        const std::string name = std::string(meaning) + ".wav";
+        analysis->write(folder, name);
+        releaseNotes(sample.melody);
+        ASSERT_TRUE(take(name));
+        const auto getValues = [this](auto getValue) {
+            Values values;
+            for (SXMelodyNote* note : ZKEach<SXMelodyNote>(sample.melody->getMelodyNotes()))
+                values.push_back(getValue(note));
+            return values;
+        };
+        const auto getMoves = [&] {
+            return getValues([](SXMelodyNote* note) { return note->getPitch() - note->getOrigPitchCenter(); });
+        };
+        for (size_t index = 0; index < count; ++index) {
+            SXMelodyNote* note = sample.getNote(static_cast<int32_t>(index));
+            note->changePitchBy(moves[index], SXPitchModeFree, false, nullptr);
+            note->_setAmplitude(0.5F);
+            note->_setIsMuted(true);
+            note->_setFormant(index == 0 ? 1.5F : 1.2F);
+        }
+        const Values edited = getMoves();
+        ZKUndoManager* undoManager = sample.track->undoManager;
+        for (const bool keepsSharedEdits : {true, false}) {
+            undoManager->closeCurrentFrame();
+            sample.getNote(0)->getSourceWave()->updateWaveSegmentTables(sample.melody, keepsSharedEdits);
+            undoManager->closeCurrentFrame();
+            const auto areAll = [&](float value, float unchanged) {
+                return testing::Pointwise(testing::FloatNear(0.01F),
+                                          Values(count, keepsSharedEdits ? value : unchanged));
+            };
+            EXPECT_THAT(getMoves(), areAll(kept, 0));
+            EXPECT_THAT(getValues([](SXMelodyNote* note) { return note->getAmplitude(); }), areAll(0.5F, 1));
+            EXPECT_THAT(getValues([](SXMelodyNote* note) { return note->getFormant(); }),
+                        areAll(count == 1 ? 1.5F : 1.2F, 1));
+            EXPECT_EQ(sample.getNote(0)->isMuted(), keepsSharedEdits);
+            undoManager->undo();
+            EXPECT_EQ(getMoves(), edited);
+        }
+    }
+}
+
 TEST_F(SXMelodyDetectedNotes, BringTheirPitchesWhereTheyReplaceATakeWithoutAny) {
     const ZKRef<SampleAnalysis> muted = ZKNew<SampleAnalysis>();
     muted->notes = {{0, 1, 6900, SXMelodyNote::Silence}};
