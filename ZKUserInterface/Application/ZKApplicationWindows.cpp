@@ -65,9 +65,10 @@ void ZKApplication::setKeyWindow(ZKWindow* window) {
         setMainWindow(findMainWindowFor(window));
 }
 
+// A question, or a panel at work, goes on with the document that it came up for, whatever is seen beside it.
 void ZKApplication::userDidGoTo(ZKWindow* window) {
     setKeyWindow(window);
-    if (window->isPanel())
+    if (window->isPanel() && window != getActivityWindow())
         setMainWindow(findMainWindowFor(window));
 }
 

@@ -503,6 +503,27 @@ TEST_F(ZKWindowTest, WorksOnAnotherDocumentAsSoonAsThatIsSeenBesideThePanel) {
     other->close();
 }
 
+// An export would go on with another song, and what a question changes would be undone in that one.
+TEST_F(ZKWindowTest, KeepsTheDocumentOfAQuestionWhileThatWaits) {
+    const ZKRef<ZKWindow> other = ZKNew<ZKWindow>();
+    other->initWithStyleMask(ZKWindow::DocumentStyle);
+    const ZKRef<ZKWindow> bar = ZKNew<ZKWindow>();
+    bar->initWithStyleMask(ZKWindow::Panel | ZKWindow::Floating);
+    const ZKRef<ZKWindow> question = ZKNew<ZKWindow>();
+    question->initWithStyleMask(ZKWindow::Panel);
+    for (ZKWindow* opened : {other.get(), window.get(), bar.get(), question.get()})
+        opened->makeKeyAndOrderFront();
+    application->beginModalActivity(question);
+    window->getRootView()->getPlatformWindow()->setMinimized(true);
+    EXPECT_TRUE(window->isMainWindow());
+    question->close();
+    application->endModalActivity(question);
+    EXPECT_TRUE(bar->isActive());
+    EXPECT_TRUE(other->isMainWindow()) << "the one that is seen beside the bar";
+    bar->close();
+    other->close();
+}
+
 TEST_F(ZKWindowTest, LeavesTheKeysToAWindowOfTheSameWorkspace) {
     ZKRef<ZKWindow> others[2];
     for (ZKRef<ZKWindow>& other : others) {
