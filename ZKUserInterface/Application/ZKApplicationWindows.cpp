@@ -6,6 +6,7 @@
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Views/ZKAtomicRootView.h"
+#include "ZKUserInterface/Windows/ZKViewController.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
 #include <algorithm>
@@ -14,6 +15,11 @@ namespace {
 
 bool isMenu(ZKWindow* window) { return window->getStyleMask() & ZKWindow::Menu; }
 bool isPopUp(ZKWindow* window) { return window->getStyleMask() & (ZKWindow::Menu | ZKWindow::PopUp); }
+
+bool showsDocument(ZKWindow* window) {
+    ZKViewController* controller = window->getWindowController();
+    return controller && controller->getDocument();
+}
 
 } // namespace
 
@@ -72,17 +78,20 @@ void ZKApplication::userDidGoTo(ZKWindow* window) {
         setMainWindow(findMainWindowFor(window));
 }
 
-// The one that was used last of those that are seen, or of all.
+// A document that is seen, or else any, as the file browser has none to play; of several the one that was used last.
 ZKWindow* ZKApplication::findMainWindowFor(const ZKWindow* panel) {
-    ZKWindow* lastUsed = nullptr;
+    ZKWindow* found = nullptr;
+    int foundRank = -1;
     for (ZKWindow* window : ZKEach<ZKWindow>(getWindows())) {
         if (window->isPanel() || isMenu(window))
             continue;
-        if (window->isSeenWith(panel))
-            return window;
-        lastUsed = lastUsed ? lastUsed : window;
+        const int rank = (showsDocument(window) ? 2 : 0) + (window->isSeenWith(panel) ? 1 : 0);
+        if (rank > foundRank) {
+            found = window;
+            foundRank = rank;
+        }
     }
-    return lastUsed;
+    return found;
 }
 
 void ZKApplication::setMainWindow(ZKWindow* window) {

@@ -557,6 +557,29 @@ TEST_F(ZKWindowTest, LeavesTheKeysOfASongToAnotherSong) {
     other->getWindow()->close();
 }
 
+// The transport bar has nothing to play in the file browser, which is seen beside it.
+TEST_F(ZKWindowTest, WorksOnASongRatherThanOnTheBrowserBesideThePanel) {
+    const ZKRef<ZKDocument> songs[] = {ZKNew<ZKDocument>(), ZKNew<ZKDocument>()};
+    std::vector<ZKRef<SamplePanelController>> controllers;
+    for (ZKDocument* document : {songs[0].get(), static_cast<ZKDocument*>(nullptr), songs[1].get()}) {
+        controllers.push_back(ZKNew<SamplePanelController>());
+        controllers.back()->styleMask = ZKWindow::DocumentStyle;
+        controllers.back()->setDocument(document);
+        controllers.back()->openWindow();
+        controllers.back()->getWindow()->makeKeyAndOrderFront();
+    }
+    const ZKRef<ZKWindow> bar = ZKNew<ZKWindow>();
+    bar->initWithStyleMask(ZKWindow::Panel | ZKWindow::Floating);
+    bar->makeKeyAndOrderFront();
+    controllers[2]->getWindow()->getRootView()->getPlatformWindow()->setMinimized(true);
+    EXPECT_TRUE(controllers[0]->getWindow()->isMainWindow());
+    controllers[0]->getWindow()->getRootView()->getPlatformWindow()->setMinimized(true);
+    EXPECT_TRUE(controllers[2]->getWindow()->isMainWindow()) << "the last one, where none is seen";
+    bar->close();
+    for (const auto& controller : controllers)
+        controller->getWindow()->close();
+}
+
 TEST_F(ZKWindowTest, HasTheKeysAgainAsSoonAsAPanelAtWorkIsClosed) {
     const auto panel = ZKNew<ZKWindow>();
     panel->initWithStyleMask(ZKWindow::Closable);
