@@ -281,6 +281,14 @@ bool isReplaced(ZKFile* file) {
     return path && platform::fileInfo(path->getPlatformPath());
 }
 
+/// Otherwise somebody may still be writing it.
+bool isWhole(const ZKFileArchiveTable& table) {
+    for (uint32_t number = 1; number <= table.getCount(); ++number)
+        if (table.getEntry(number).isUnusable)
+            return false;
+    return true;
+}
+
 } // namespace
 
 bool ZKFileArchive::followChanges() {
@@ -288,7 +296,7 @@ bool ZKFileArchive::followChanges() {
     if (!isLost && !(_isOpen && isReplaced(_file)))
         return false;
     const ZKRef<ZKFileArchive> present = createWithFilePath(getFilePath());
-    if (!present)
+    if (!present || (!isLost && !isWhole(present->_table)))
         return isLost; // one that was replaced can still be read
     open(std::exchange(present->_file, nullptr), present->_endPosition, true);
     ZKLastingFile::countReturn();
@@ -300,12 +308,16 @@ bool ZKFileArchive::readFileBytes(uint32_t fileNumber, int64_t position, void* b
         *length = 0;
         return false;
     }
-    const Entry& entry = _table.getEntry(fileNumber);
+    return readEntryBytes(_file, getEntry(fileNumber), position, bytes, length);
+}
+
+bool ZKFileArchive::readEntryBytes(ZKFile* archiveFile, const Entry& entry, int64_t position, void* bytes,
+                                   int32_t* length) {
     const int64_t rest = static_cast<int64_t>(entry.size) - position;
     const int32_t wanted = *length;
     *length = static_cast<int32_t>(std::clamp<int64_t>(rest, 0, wanted));
     if (*length > 0)
-        _file->readBytesAtPosition(entry.dataPosition + position, bytes, length);
+        archiveFile->readBytesAtPosition(entry.dataPosition + position, bytes, length);
     return *length == wanted;
 }
 

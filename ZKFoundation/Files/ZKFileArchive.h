@@ -80,6 +80,11 @@ public:
     bool followChanges();
     /// As ZKFile::readBytesAtPosition, without the delegate.
     bool readFileBytes(uint32_t fileNumber, int64_t position, void* bytes, int32_t* length);
+    /// The same for an entry of the file that the archive has, or had before another one took its place.
+    static bool readEntryBytes(ZKFile* archiveFile, const ZKFileArchiveEntry& entry, int64_t position, void* bytes,
+                               int32_t* length);
+    ZKFile* getFile() const { return _file; }
+    const ZKFileArchiveEntry& getEntry(uint32_t entryNumber) const { return _table.getEntry(entryNumber); }
     bool deleteEntry(uint32_t entryNumber);
     bool deleteEntryTree(uint32_t entryNumber);
 

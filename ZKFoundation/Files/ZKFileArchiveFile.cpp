@@ -2,6 +2,7 @@
 
 #include "ZKFoundation/Files/ZKFileArchive.h"
 #include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
+#include "ZKFoundation/Files/ZKLastingFile.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLock.h"
@@ -16,7 +17,10 @@ ZKFileArchiveFile* ZKFileArchiveFile::createForStreaming(ZKFileArchiveFilePath* 
     ZKRef<ZKFileArchiveFile> file = ZKNew<ZKFileArchiveFile>();
     file->_fileArchiveFilePath = path;
     file->_isStreaming = true;
-    file->_tableVersion = path->getFileArchive()->getTableVersion();
+    ZKFileArchive* archive = path->getFileArchive();
+    file->_tableVersion = archive->getTableVersion();
+    file->_entry = archive->getEntry(file->requireEntry());
+    file->_archiveFile = ZKCast<ZKLastingFile>(archive->getFile());
     return file.autorelease();
 }
 
@@ -75,6 +79,8 @@ uint32_t ZKFileArchiveFile::requireEntry() {
     return *entry;
 }
 
+bool ZKFileArchiveFile::isInPlace() const { return _archiveFile && _archiveFile->isAsOpened(); }
+
 // Raises when the file is no longer there.
 bool ZKFileArchiveFile::isOpen() { return _isStreaming ? getLength() > 0 : Inherited::isOpen(); }
 
@@ -83,7 +89,7 @@ int64_t ZKFileArchiveFile::getLength() {
         return Inherited::getLength();
     ZKFileArchive* archive = _fileArchiveFilePath->getFileArchive();
     std::lock_guard guard(*archive->getLock());
-    return static_cast<int64_t>(archive->getFileSizeOfEntry(requireEntry()));
+    return static_cast<int64_t>(isInPlace() ? _entry.size : archive->getFileSizeOfEntry(requireEntry()));
 }
 
 bool ZKFileArchiveFile::readBytesAtPosition(int64_t position, void* bytes, int32_t* length) {
@@ -91,7 +97,8 @@ bool ZKFileArchiveFile::readBytesAtPosition(int64_t position, void* bytes, int32
         return Inherited::readBytesAtPosition(position, bytes, length);
     ZKFileArchive* archive = _fileArchiveFilePath->getFileArchive();
     std::lock_guard guard(*archive->getLock());
-    return archive->readFileBytes(requireEntry(), position, bytes, length);
+    return isInPlace() ? ZKFileArchive::readEntryBytes(_archiveFile, _entry, position, bytes, length)
+                       : archive->readFileBytes(requireEntry(), position, bytes, length);
 }
 
 bool ZKFileArchiveFile::hasChanged() {
@@ -99,6 +106,8 @@ bool ZKFileArchiveFile::hasChanged() {
         return false;
     ZKFileArchive* archive = _fileArchiveFilePath->getFileArchive();
     std::lock_guard guard(*archive->getLock());
+    if (isInPlace())
+        return false;
     archive->followChanges();
     return archive->getTableVersion() != _tableVersion;
 }

@@ -1,6 +1,9 @@
 #pragma once
 
 #include "ZKFoundation/Files/ZKFile.h"
+#include "ZKFoundation/Files/ZKFileArchiveTable.h"
+
+class ZKLastingFile;
 
 /// An open file of an archive. From an archive that can only be read it takes the bytes as they are wanted; otherwise
 /// it is a file in memory, which is stored as a whole when it is closed.
@@ -18,8 +21,8 @@ public:
     void synchronize() override;
     int64_t getLength() override;
     bool readBytesAtPosition(int64_t position, void* bytes, int32_t* length) override;
-    /// Whether another program has written the archive anew since this was opened. The file may be elsewhere in it now,
-    /// and another one.
+    /// Whether another program has written to the archive since this was opened. The file may be elsewhere in it now,
+    /// and another one. An archive that has taken the place of the former one changes nothing.
     bool hasChanged();
 
 protected:
@@ -28,9 +31,14 @@ protected:
 private:
     /// The entry that is streamed. Called under the archive's lock.
     uint32_t requireEntry();
+    /// Whether the bytes still lie where they were when this was opened. Called under the archive's lock.
+    bool isInPlace() const;
 
     ZKRef<ZKFileArchiveFilePath> _fileArchiveFilePath;
     ZKRef<ZKData> _contentToStore;
     bool _isStreaming = false;
-    uint64_t _tableVersion = 0; ///< when it was opened
+    // When it was opened:
+    uint64_t _tableVersion = 0;
+    ZKFileArchiveEntry _entry;
+    ZKRef<ZKLastingFile> _archiveFile; ///< null for an archive in memory
 };

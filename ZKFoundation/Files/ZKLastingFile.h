@@ -16,6 +16,8 @@ public:
     bool readBytesAtPosition(int64_t position, void* bytes, int32_t* length) override;
     /// Whether somebody has written to it since it was opened.
     bool hasChanged();
+    /// Whether it is still open, and nobody has written to it. Another file may have taken its place.
+    bool isAsOpened() { return isOpen() && !hasChanged(); }
 
     /// How often files have come back in this process: with their disk, or written anew. What was missing is worth
     /// another look once there are more.

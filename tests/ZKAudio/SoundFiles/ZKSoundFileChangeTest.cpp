@@ -78,4 +78,23 @@ TEST_F(ZKSoundFileChange, IsFollowedInALibrary) {
     EXPECT_EQ(treeOf(archive)["/a.txt"], std::string(1001, 'x'));
 }
 
+// As file managers and downloads do it: the former file can still be read.
+TEST_F(ZKSoundFileChange, LeavesWhatIsPlayedOfALibraryThatAnotherOneReplaces) {
+    const auto makeLibraryOfSound = [&](int32_t rate) {
+        const SampleSound sound = makeSampleSound(16, 1, rate, frameCount);
+        return makeLibrary(makeFile(sound, ZKSoundFileWAVE, ZKAudioInt16), std::string(static_cast<size_t>(rate), 'x'));
+    };
+    ZKFileArchive* archive =
+        ZKFileArchive::createWithFilePath(pathOf(_folder.write("library", makeLibraryOfSound(44100))));
+    ZKSoundFile* played = ZKSoundFile::soundFileWithPath(pathIn(archive, "/sound"));
+    const std::vector<float> samples = readFloats(played, 0, 0, frameCount);
+    ASSERT_EQ(samples.size(), size_t{frameCount});
+
+    _folder.write("next", makeLibraryOfSound(48000));
+    std::filesystem::rename(_folder / "next", _folder / "library");
+    EXPECT_EQ(readFloats(played, 0, 0, frameCount), samples);
+    EXPECT_EQ(ZKSoundFile::soundFileWithPath(pathIn(archive, "/sound"))->getSampleRate(), 48000);
+    EXPECT_EQ(readFloats(played, 0, 0, frameCount), samples);
+}
+
 } // namespace

@@ -105,13 +105,16 @@ TEST(ZKFileArchive, GoesOnWithAWholeFileThatTakesItsPlace) {
     write("next", "/b");
     write("other", "/c");
     folder.write("damaged", "no archive");
+    folder.write("half written", folder.read("next").substr(0, folder.read("next").size() - 1));
     ZKFileArchive* archive = ZKFileArchive::createWithFilePath(pathOf(folder / "bank"));
     const auto replaceBy = [&](const char* name) {
         std::filesystem::rename(folder / name, folder / "bank");
         return pathIn(archive, "/b")->isFile();
     };
-    EXPECT_FALSE(replaceBy("damaged"));
-    EXPECT_EQ(treeOf(archive), (Tree{{"/a", "bank"}}));
+    for (const char* name : {"damaged", "half written"}) {
+        EXPECT_FALSE(replaceBy(name));
+        EXPECT_EQ(treeOf(archive), (Tree{{"/a", "bank"}})) << name;
+    }
     EXPECT_TRUE(replaceBy("next"));
     EXPECT_EQ(treeOf(archive), (Tree{{"/b", "next"}}));
 
