@@ -104,8 +104,9 @@ void SXSourceWavePool::setDocumentPaths(ZKString* storedPath, ZKString* currentP
 void SXSourceWavePool::forgetDroppedSoundFiles() { _droppedSoundFilePaths->removeAllObjects(); }
 
 void SXSourceWavePool::forgetMissingSounds() {
-    for (ZKList* list : {_droppedSoundFilePaths.get(), _droppedFileArchiveIdentifiers.get(),
-                         _chosenSoundFilePaths.get(), _refusedSoundFiles.get(), _newSoundFiles.get()})
+    for (ZKList* list :
+         {_droppedSoundFilePaths.get(), _droppedFileArchiveIdentifiers.get(), _chosenSoundFilePaths.get(),
+          _refusedSoundFiles.get(), _newSoundFiles.get(), _firstDetectedFiles.get()})
         list->removeAllObjects();
     _locatedFiles->removeAllObjects();
     _oldPrefix = nullptr;

@@ -150,8 +150,7 @@ void SXSourceWavePool::checkSoundsOfDocument(ZKCoder* coder, ZKDictionary* docum
     if (!isInteractive())
         return;
     takeLaterAnalyses(coder->getUserInfo()->getObjectForKey<ZKList>("LaterAnalyses"_zk));
-    takeAnalysesOfDocument(soundFiles, coder->getUserInfo()->getObjectForKey<ZKList>("MissingSourceWaves"_zk),
-                           documentInfo->getObjectForKey<ZKList>(getAnalysesKey()));
+    takeAnalysesOfDocument(soundFiles, documentInfo->getObjectForKey<ZKList>(getAnalysesKey()));
 }
 
 /// Another document plays these sounds, and its notes follow. With the earlier analysis those of this one would sound
@@ -168,7 +167,7 @@ void SXSourceWavePool::takeLaterAnalyses(ZKList* sourceWaves) {
 }
 
 /// Their sounds are open by now with the analyses that lie beside them.
-void SXSourceWavePool::takeAnalysesOfDocument(ZKDictionary* soundFiles, ZKList* detectedSoundFiles, ZKList* entries) {
+void SXSourceWavePool::takeAnalysesOfDocument(ZKDictionary* soundFiles, ZKList* entries) {
     const auto findSoundFile = [&](ZKString* path, ZKString* identifier) -> ZKFilePath* {
         if (!identifier)
             return soundFiles ? soundFiles->getObjectForKey<ZKFilePath>(path) : nullptr;
@@ -182,9 +181,8 @@ void SXSourceWavePool::takeAnalysesOfDocument(ZKDictionary* soundFiles, ZKList* 
         ZKFilePath* soundFilePath =
             path ? findSoundFile(path, entry->getObjectForKey<ZKString>("identifier"_zk)) : nullptr;
         if (soundFilePath && data)
-            analyses.push_back({soundFilePath, data, entry->containsKey("isChosen"_zk),
-                                entry->containsKey("isOfReader"_zk),
-                                detectedSoundFiles && detectedSoundFiles->containsObject(soundFilePath)});
+            analyses.push_back(
+                {soundFilePath, data, entry->containsKey("isChosen"_zk), entry->containsKey("isOfReader"_zk)});
     }
     if (analyses.empty())
         return;

@@ -44,6 +44,7 @@ void SXSourceWavePool::initObject() {
     _chosenSoundFilePaths = ZKNew<ZKList>();
     _refusedSoundFiles = ZKNew<ZKList>();
     _newSoundFiles = ZKNew<ZKList>();
+    _firstDetectedFiles = ZKNew<ZKList>();
     ZKNotificationCenter::getDefaultCenter()->addObserver(this, getWriteFailureNotificationName(), nullptr);
 }
 

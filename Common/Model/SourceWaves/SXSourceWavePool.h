@@ -212,7 +212,6 @@ private:
         ZKRef<ZKData> data;
         bool isChosen;   ///< in place of one that somebody else had saved beside the sound
         bool isOfReader; ///< who may not write beside the sound: what is saved there later is not his
-        bool isFirst;    ///< this reading alone has detected the sound
     };
 
     /// In one of the dictionaries by path. The sound is also found by its path without links.
@@ -250,7 +249,7 @@ private:
     static ZKString* getKeyOfSound(ZKString* path, ZKString* fileArchiveIdentifier);
     bool isAnalysisOnlyInMemory(SXSourceWave* sourceWave);
     ZKRef<ZKDictionary> createEntryOfAnalysis(SXSourceWave* sourceWave, ZKList* formerEntries);
-    void takeAnalysesOfDocument(ZKDictionary* soundFiles, ZKList* detectedSoundFiles, ZKList* entries);
+    void takeAnalysesOfDocument(ZKDictionary* soundFiles, ZKList* entries);
     void takeAnalysis(const AnalysisOfDocument& analysis);
     void takeLaterAnalyses(ZKList* sourceWaves);
     void takeAnalysisOfFile(SXSourceWave* present);
@@ -295,4 +294,5 @@ private:
     ZKRef<ZKString> _newPrefix;
     ZKRef<ZKString> _storedDocumentPath;
     ZKRef<ZKString> _currentDocumentPath;
+    ZKRef<ZKList> _firstDetectedFiles; ///< nobody had analysed them before the document was opened
 };

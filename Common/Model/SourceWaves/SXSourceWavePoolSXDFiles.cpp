@@ -369,8 +369,8 @@ void SXSourceWavePool::takeAnalysis(const AnalysisOfDocument& analysis) {
     ZKRef<SXSourceWave> sourceWave;
     bool isFileOfOthers = analysis.isChosen;
     const auto takeIfLater = [&](SXSourceWave* stored) {
-        const bool isEarlier =
-            !analysis.isFirst && !present->needsSXDWrite() && present->getSaveCount() > stored->getSaveCount();
+        const bool isEarlier = !_firstDetectedFiles->containsObject(soundFilePath) && !present->needsSXDWrite() &&
+                               present->getSaveCount() > stored->getSaveCount();
         if (isEarlier && !analysis.isChosen && !analysis.isOfReader)
             return;
         isFileOfOthers = isFileOfOthers || isEarlier;

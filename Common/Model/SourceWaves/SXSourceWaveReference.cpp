@@ -248,8 +248,10 @@ SXSourceWaveReference SXSourceWavePool::findSourceWaveOnDisk(ZKCoder* coder, ZKS
     SXSourceWave* sourceWave = openSourceWave(nullptr, nullptr, soundFilePath);
     if (!sourceWave)
         return dropUnreadableSound(coder, soundFilePath);
-    if (!hasAnalysis) // otherwise the user has wanted a new one
+    if (!hasAnalysis) { // otherwise the user has wanted a new one
         addToUserInfo(coder, "MissingSourceWaves"_zk, soundFilePath);
+        _firstDetectedFiles->addObjectIfAbsent(soundFilePath);
+    }
     return {sourceWave};
 }
 

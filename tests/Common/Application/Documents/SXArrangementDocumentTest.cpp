@@ -1007,6 +1007,7 @@ TEST_F(SXMissingSoundsTest, HaveTheAnalysisOfAGuestWhereNobodyElseHasMadeOne) {
         GTEST_SKIP() << "only the administrator can work as somebody else";
     const ZKScopeExit end([=] { EXPECT_EQ(seteuid(owner), 0); });
     ASSERT_TRUE(document->importSoundFile(sound));
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Guest/Bass.wav")));
     getSourceWave()->changeMaterialMode(percussive);
     ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
     EXPECT_THAT(std::exchange(services.questions, {}), ElementsAre(HasSubstr("Permission denied")));
@@ -1016,8 +1017,9 @@ TEST_F(SXMissingSoundsTest, HaveTheAnalysisOfAGuestWhereNobodyElseHasMadeOne) {
     ASSERT_TRUE(::pool()->writeSXDFile(getSourceWave())); // so that only the song has it when the program begins anew
     closeSong();
     std::filesystem::remove(folder / "Lead.wav.sxd");
+    std::filesystem::remove(folder / "Guest/Bass.wav"); // for whose question the reading begins anew
 
-    EXPECT_THAT(open("Guest/Song.sar", Cancel), IsEmpty());
+    EXPECT_THAT(open("Guest/Song.sar", Drop), ElementsAre("Cannot locate sound file Bass.wav."));
     EXPECT_EQ(getMaterialMode(), percussive);
     EXPECT_FALSE(::pool()->isSXDFileSavedByOthers(getSourceWave()));
 }
