@@ -1,6 +1,7 @@
 #include "ZKFoundation/Files/ZKFileArchive.h"
 
 #include "Platform/OpenFiles.h"
+#include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFile.h"
 #include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
@@ -289,6 +290,26 @@ bool isWhole(const ZKFileArchiveTable& table) {
     return true;
 }
 
+/// Sound libraries have one, which stays from edition to edition. Null for other archives.
+ZKRef<ZKString> readIdentifier(ZKFileArchive* archive) {
+    const ZKPoolScope pool;
+    try {
+        const std::optional<uint32_t> info = archive->resolvePosixPath("/Info.plist"_zk);
+        ZKData* data = info && archive->isFile(*info) ? archive->readFileData(*info) : nullptr;
+        ZKDictionary* dictionary = data ? ZKDictionary::createWithPropertyListData(data) : nullptr;
+        return dictionary ? dictionary->getObjectForKey<ZKString>("identifier"_zk) : nullptr;
+    } catch (ZKException*) {
+        return nullptr;
+    }
+}
+
+/// Songs ask for sounds by the names of the library that they have.
+bool isOtherLibrary(ZKFileArchive* archive, ZKFileArchive* other) {
+    const ZKRef<ZKString> identifier = readIdentifier(archive);
+    const ZKRef<ZKString> otherIdentifier = identifier ? readIdentifier(other) : nullptr;
+    return otherIdentifier && !identifier->isEqual(otherIdentifier);
+}
+
 } // namespace
 
 bool ZKFileArchive::followChanges() {
@@ -296,7 +317,7 @@ bool ZKFileArchive::followChanges() {
     if (!isLost && !(_isOpen && isReplaced(_file)))
         return false;
     const ZKRef<ZKFileArchive> present = createWithFilePath(getFilePath());
-    if (!present || (!isLost && !isWhole(present->_table)))
+    if (!present || (!isLost && (!isWhole(present->_table) || isOtherLibrary(this, present))))
         return isLost; // one that was replaced can still be read
     open(std::exchange(present->_file, nullptr), present->_endPosition, true);
     ZKLastingFile::countReturn();

@@ -141,6 +141,19 @@ TEST_F(SXSoundbankTest, GoesOnFromAnotherPlaceOnlyWhenItIsGoneFromTheFormerOne) 
     EXPECT_EQ(read(), "a newer version");
 }
 
+TEST_F(SXSoundbankTest, PlaysOnWhenAnotherLibraryTakesItsName) {
+    const auto write = [&](const std::string& name, const std::string& id, const std::string& sound) {
+        return writeLibrary(folder / name, {{"/Info.plist", "{ identifier = \"" + id + "\"; }"}, {"/Soft", sound}});
+    };
+    SXSoundbank::addSoundbankWithFilePath(write("Cello.sbl", "org.cello", "cello"));
+    const ZKRef<ZKFileArchive> archive = SXSourceWavePool::getSharedPool()->findRelocatedArchive("org.cello"_zk);
+    ZKFilePath* sound = archive->getFilePathForPosixPath("/Soft"_zk);
+    EXPECT_EQ(bytesOf(ZKData::createWithContentsOfFile(sound)), "cello");
+    write("Flute.sbl", "org.flute", "flute");
+    std::filesystem::rename(folder / "Flute.sbl", folder / "Cello.sbl");
+    EXPECT_EQ(bytesOf(ZKData::createWithContentsOfFile(sound)), "cello");
+}
+
 TEST_F(SXSoundbankTest, ComesBackAtTheNextStartWithItsSounds) {
     const auto start = [](const std::function<void()>& use) {
         Child program([&] {
