@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <vector>
 
 namespace {
@@ -17,47 +18,57 @@ bool isShared(const Values& values, float value, float tolerance) {
     return static_cast<double>(count) >= smallestPart * static_cast<double>(values.size());
 }
 
-float findSharedValue(const Values& values, float unchanged) {
+std::optional<float> findSharedValue(const Values& values) {
     constexpr float roundingError = 0.01f;
     const float value = calcMedian(values);
-    return isShared(values, value, roundingError) ? value : unchanged;
+    return isShared(values, value, roundingError) ? std::optional(value) : std::nullopt;
 }
 
 /// Notes that were also drawn to their steps lie around the semitone by which all were moved. The cents of a single
 /// note are such a correction, too.
-float findTransposition(const Values& cents) {
+std::optional<float> findTransposition(const Values& cents) {
     constexpr float semitone = 100;
     constexpr float farthestStep = 75; // in a recording that is out of tune as a whole
     const float median = calcMedian(cents);
     const float semitones = std::abs(median) > farthestStep ? semitone * std::round(median / semitone) : 0;
-    const float transposition = isShared(cents, semitones, semitone / 2) ? semitones : 0;
-    return cents.size() > 1 ? findSharedValue(cents, transposition) : transposition;
+    const std::optional<float> value = cents.size() > 1 ? findSharedValue(cents) : std::nullopt;
+    return value || !isShared(cents, semitones, semitone / 2) ? value : semitones;
 }
 
-std::vector<SXMelodyNote*> getHeardNotes(ZKList* notes) {
-    std::vector<SXMelodyNote*> heardNotes;
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
-        if (!note->isNonTonal())
-            heardNotes.push_back(note);
-    return heardNotes;
-}
+/// Of all notes that are heard.
+struct NoteValues {
+    explicit NoteValues(ZKList* notes) {
+        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes)) {
+            if (note->isNonTonal())
+                continue;
+            pitches.push_back(note->getPitchOffset() + note->getPitchCorrection());
+            formants.push_back(note->getFormant());
+            amplitudes.push_back(note->getAmplitude());
+            areMuted = areMuted && note->isMuted();
+        }
+    }
+
+    Values pitches;
+    Values formants;
+    Values amplitudes;
+    bool areMuted = true;
+};
 
 } // namespace
 
-SXSharedNoteEdits::SXSharedNoteEdits(ZKList* notes) {
-    const std::vector<SXMelodyNote*> heardNotes = getHeardNotes(notes);
-    if (heardNotes.empty())
+SXSharedNoteEdits::SXSharedNoteEdits(ZKList* notes, ZKList* notesOfSound) {
+    const NoteValues own(notes);
+    if (own.pitches.empty())
         return;
-    Values pitches, formants, amplitudes;
-    for (SXMelodyNote* note : heardNotes) {
-        pitches.push_back(note->getPitchOffset() + note->getPitchCorrection());
-        formants.push_back(note->getFormant());
-        amplitudes.push_back(note->getAmplitude());
-    }
-    _pitch = findTransposition(pitches);
-    _formant = findSharedValue(formants, 1);
-    _amplitude = findSharedValue(amplitudes, 1);
-    _isMuted = std::ranges::all_of(heardNotes, [](SXMelodyNote* note) { return note->isMuted(); });
+    const NoteValues all(notesOfSound);
+    const auto find = [&](auto findShared, Values NoteValues::*values, float unchanged) {
+        const std::optional<float> value = findShared(own.*values);
+        return value ? *value : findShared(all.*values).value_or(unchanged);
+    };
+    _pitch = find(findTransposition, &NoteValues::pitches, 0);
+    _formant = find(findSharedValue, &NoteValues::formants, 1);
+    _amplitude = find(findSharedValue, &NoteValues::amplitudes, 1);
+    _isMuted = own.areMuted;
 }
 
 void SXSharedNoteEdits::applyTo(ZKList* notes, SXMelody* melody) const {

@@ -9,7 +9,8 @@ class SXMelody;
 class SXSharedNoteEdits {
 public:
     SXSharedNoteEdits() = default;
-    explicit SXSharedNoteEdits(ZKList* notes);
+    /// Where the notes of a phrase are too few to tell, those of the sound's other phrases do.
+    SXSharedNoteEdits(ZKList* notes, ZKList* notesOfSound);
 
     /// For notes of the melody that nobody has changed yet.
     void applyTo(ZKList* notes, SXMelody* melody) const;

@@ -72,6 +72,18 @@ void SXWaveSegment::takeNotesFromDetectedSourceWave(bool usesTimeTracks, bool ch
     giveNotesToMelody(changesOnlyNoteList);
 }
 
+namespace {
+
+SXSharedNoteEdits findSharedEdits(const SXWaveSegment* segment) {
+    const ZKRef<ZKList> notesOfSound = ZKNew<ZKList>();
+    for (const SXWaveSegment* other : ZKEach<SXWaveSegment>(segment->getSourceWave()->getWaveSegments()))
+        if (other->getMelody() == segment->getMelody())
+            notesOfSound->addObjectsFromList(other->getNotes());
+    return SXSharedNoteEdits(segment->getNotes(), notesOfSound);
+}
+
+} // namespace
+
 void SXWaveSegment::takeNotesOfNewDetection(bool changesOnlyNoteList, bool keepsSharedEdits) {
     if (!_melody || !hasDetectedNotes())
         return;
@@ -80,7 +92,7 @@ void SXWaveSegment::takeNotesOfNewDetection(bool changesOnlyNoteList, bool keeps
     const ZKRef<SXWaveSegment> self(this);
     if (getFirstNote()->getStartInSourceWave() >= _sourceWave->getDuration())
         return removeFromMelody(); // of a new sound that has ended before
-    const SXSharedNoteEdits edits = keepsSharedEdits ? SXSharedNoteEdits(_notes) : SXSharedNoteEdits();
+    const SXSharedNoteEdits edits = keepsSharedEdits ? findSharedEdits(this) : SXSharedNoteEdits();
     const bool reachedEndOfSound = _endMargin <= 0;
     const double end = reachedEndOfSound ? _sourceWave->getDuration() : getLastNote()->getEndInSourceWave();
     const SXTakeTimes times = findTimesOfSound(end);

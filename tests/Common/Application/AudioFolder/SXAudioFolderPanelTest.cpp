@@ -122,7 +122,7 @@ TEST_F(SXAudioFolderPanelTest, DeletesWhatNobodyUses) {
     writeMelody("Song.sar Audio/Take 2.wav");
     document->importSoundFile(pathOf("Song.sar Audio/Bass.wav"));
     openNewDocument()->importSoundFile(pathOf("Song.sar Audio/Other.wav"));
-    application->setCurrentController(document->getArrangementController());
+    document->getArrangementController()->showWindow();
     dataOf("analysis")->writeToFile(pathOf("Song.sar Audio/Take 1.wav.sxd"));
     show();
     select(inFolder(), {0});
@@ -204,7 +204,7 @@ TEST_F(SXAudioFolderPanelTest, LeavesASoundBesideTheOtherSongThatPlaysIt) {
         ASSERT_TRUE(song->importSoundFile(take));
     chooser.answer = {folder / "Other.sar"};
     ASSERT_TRUE(other->save());
-    application->setCurrentController(document->getArrangementController());
+    document->getArrangementController()->showWindow();
     expectCopyOfMovedSound("Take.wav");
     EXPECT_THAT(names(inFolder()->getDisplayedObjects()), ElementsAre("Take.wav"));
     EXPECT_THAT(names(elsewhere()->getDisplayedObjects()), ElementsAre("Lead.wav"));

@@ -278,6 +278,23 @@ TEST_F(SXMelodyDetectedNotes, KeepWhatWasChangedAlikeOnAllOfThem) {
     }
 }
 
+// One of three that was moved by itself tells nothing. Their sound's other notes do.
+TEST_F(SXMelodyDetectedNotes, StayInTheKeyOfTheirSoundAlsoInAShortPhrase) {
+    constexpr int32_t count = 12;
+    analysis->setDuration(count);
+    analysis->notes.clear();
+    for (int32_t index = 0; index < count; ++index)
+        analysis->notes.push_back({double(index), double(index + 1)});
+    analysis->write(folder, "Take 3.wav");
+    ASSERT_TRUE(take());
+    for (int32_t index = 0; index < count; ++index)
+        sample.getNote(index)->changePitchBy(index == 1 ? 300 : 200, SXPitchModeFree, false, nullptr);
+    sample.getNote(0)->getWaveSegment()->splitAtNotes(sample.getNotes({3}), false);
+    sample.getNote(0)->getSourceWave()->updateWaveSegmentTables(sample.melody, true);
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(sample.melody->getMelodyNotes()))
+        EXPECT_NEAR(note->getPitch() - note->getOrigPitchCenter(), 200, 0.01);
+}
+
 TEST_F(SXMelodyDetectedNotes, BringTheirPitchesWhereTheyReplaceATakeWithoutAny) {
     const ZKRef<SampleAnalysis> muted = ZKNew<SampleAnalysis>();
     muted->notes = {{0, 1, 6900, SXMelodyNote::Silence}};
