@@ -44,6 +44,12 @@ public:
     ZKPoint place;
 };
 
+ZKRef<ZKWindow> makeWindow(int32_t styleMask) {
+    ZKRef<ZKWindow> window = ZKNew<ZKWindow>();
+    window->initWithStyleMask(styleMask);
+    return window;
+}
+
 /// A small monitor, and a larger one to the right of it that stands lower.
 class TwoMonitors : public platform::MemoryWindowSystem {
 public:
@@ -126,15 +132,13 @@ TEST_F(ZKWindowTest, StandsWhereItFits) {
 
 TEST_F(ZKWindowTest, OpensOnTheMonitorOfTheEditorInAHost) {
     TwoMonitors monitors(*this);
-    const auto host = ZKNew<ZKWindow>();
-    host->initWithStyleMask(ZKWindow::DocumentStyle);
+    const ZKRef<ZKWindow> host = makeWindow(ZKWindow::DocumentStyle);
     host->setContentSize({800, 600});
     host->setFrameOrigin({1500, 500});
     const auto controller = ZKNew<ZKViewController>();
     ZKHostedEditor editor;
     ASSERT_TRUE(editor.open(controller, host->getRootView()->getPlatformWindow()->handle(), [] {}));
-    const auto panel = ZKNew<ZKWindow>();
-    panel->initWithStyleMask(ZKWindow::Panel | ZKWindow::Floating);
+    const ZKRef<ZKWindow> panel = makeWindow(ZKWindow::Panel | ZKWindow::Floating);
     panel->setContentSize({400, 300});
     panel->center();
     EXPECT_EQ(panel->getFrame(), (ZKRect{2040, 790, 400, 300}));
@@ -167,8 +171,7 @@ TEST_F(SongWindowTest, HasItsTitleOnAMonitor) {
         EXPECT_EQ(song->getFrameOrigin(), expected) << place.x;
     }
     song->setFrameOrigin({2000, 700});
-    const auto panel = ZKNew<ZKWindow>();
-    panel->initWithStyleMask(ZKWindow::Panel);
+    const ZKRef<ZKWindow> panel = makeWindow(ZKWindow::Panel);
     panel->center();
     EXPECT_EQ(panel->getFrameOrigin(), (ZKPoint{2140, 890})) << "where the song is";
     song->close();
@@ -271,8 +274,7 @@ TEST_F(ZKWindowTest, OneIsKeyAndOneIsMain) {
     const auto controller = ZKNew<SampleController>();
     controller->openWindowWithStyleMask(ZKWindow::DocumentStyle);
     EXPECT_EQ(controller->takeLog(), "key main ");
-    const auto panel = ZKNew<ZKWindow>();
-    panel->initWithStyleMask(ZKWindow::Panel | ZKWindow::Floating);
+    const ZKRef<ZKWindow> panel = makeWindow(ZKWindow::Panel | ZKWindow::Floating);
     panel->makeKeyAndOrderFront();
     EXPECT_EQ(controller->takeLog(), "not key ");
     EXPECT_EQ(application->getKeyWindow(), panel);
@@ -323,8 +325,7 @@ TEST_F(ZKWindowTest, OutlivesItsController) {
 TEST_F(ZKWindowTest, AModalWindowKeepsThePointerFromTheOthers) {
     const auto behind = SampleView::make({0, 0, 200, 100});
     window->addSubview(behind);
-    const auto dialog = ZKNew<ZKWindow>();
-    dialog->initWithStyleMask(ZKWindow::Closable);
+    const ZKRef<ZKWindow> dialog = makeWindow(ZKWindow::Closable);
     const auto button = SampleView::make({0, 0, 200, 100});
     dialog->addSubview(button);
     dialog->makeKeyAndOrderFront();
@@ -341,8 +342,7 @@ TEST_F(ZKWindowTest, AModalWindowKeepsThePointerFromTheOthers) {
 TEST_F(ZKWindowTest, GoesOnAfterAQuestionWithTheEventThatLedToIt) {
     const auto view = SampleView::make({0, 0, 200, 100});
     window->addSubview(view);
-    const auto dialog = ZKNew<ZKWindow>();
-    dialog->initWithStyleMask(ZKWindow::Closable);
+    const ZKRef<ZKWindow> dialog = makeWindow(ZKWindow::Closable);
     dialog->addSubview(SampleView::make({0, 0, 200, 100}));
     dialog->makeKeyAndOrderFront();
     dialog->setFrameOrigin({800, 200});
@@ -366,8 +366,7 @@ TEST_F(ZKWindowTest, GoesOnAfterAQuestionWithTheEventThatLedToIt) {
 TEST_F(ZKWindowTest, AModalWindowStaysInFront) {
     const auto behind = SampleView::make({0, 0, 200, 100});
     window->addSubview(behind);
-    const auto dialog = ZKNew<ZKWindow>();
-    dialog->initWithStyleMask(ZKWindow::Closable);
+    const ZKRef<ZKWindow> dialog = makeWindow(ZKWindow::Closable);
     const auto button = SampleView::make({0, 0, 200, 100});
     dialog->addSubview(button);
     dialog->makeKeyAndOrderFront();
@@ -399,8 +398,7 @@ TEST_F(ZKWindowTest, ShowsAToolTipOnceThePointerRests) {
     desktop.movePointer({305, 205});
     EXPECT_EQ(pass(1), 1U);
 
-    const ZKRef<ZKWindow> menu = ZKNew<ZKWindow>();
-    menu->initWithStyleMask(ZKWindow::Menu);
+    const ZKRef<ZKWindow> menu = makeWindow(ZKWindow::Menu);
     menu->setContentRect({320, 240, 50, 50});
     menu->makeKeyAndOrderFront();
     desktop.movePointer({320, 220});
@@ -409,8 +407,7 @@ TEST_F(ZKWindowTest, ShowsAToolTipOnceThePointerRests) {
 }
 
 TEST_F(ZKWindowTest, AModalWindowComesWithTheOthers) {
-    const auto dialog = ZKNew<ZKWindow>();
-    dialog->initWithStyleMask(ZKWindow::Closable);
+    const ZKRef<ZKWindow> dialog = makeWindow(ZKWindow::Closable);
     dialog->makeKeyAndOrderFront();
     platform::Window* platformDialog = dialog->getRootView()->getPlatformWindow();
     desktop.later([&] { // as from a list of windows
@@ -454,10 +451,8 @@ TEST_F(ZKWindowTest, LeavesTheKeysToTheWindowThatWasUsedBefore) {
 
 // Or the transport bar beside one song would play another one, which is not seen.
 TEST_F(ZKWindowTest, WorksOnTheDocumentOfThePanelsWorkspace) {
-    const ZKRef<ZKWindow> other = ZKNew<ZKWindow>();
-    other->initWithStyleMask(ZKWindow::DocumentStyle);
-    const ZKRef<ZKWindow> panel = ZKNew<ZKWindow>();
-    panel->initWithStyleMask(ZKWindow::Panel | ZKWindow::Floating);
+    const ZKRef<ZKWindow> other = makeWindow(ZKWindow::DocumentStyle);
+    const ZKRef<ZKWindow> panel = makeWindow(ZKWindow::Panel | ZKWindow::Floating);
     const auto usePanel = [&] {
         other->makeKeyAndOrderFront();
         panel->makeKeyAndOrderFront();
@@ -480,10 +475,8 @@ TEST_F(ZKWindowTest, WorksOnTheDocumentOfThePanelsWorkspace) {
 
 // Space and Delete act on that one, though the keyboard stays where it is.
 TEST_F(ZKWindowTest, WorksOnAnotherDocumentAsSoonAsThatIsSeenBesideThePanel) {
-    const ZKRef<ZKWindow> other = ZKNew<ZKWindow>();
-    other->initWithStyleMask(ZKWindow::DocumentStyle);
-    const ZKRef<ZKWindow> panel = ZKNew<ZKWindow>();
-    panel->initWithStyleMask(ZKWindow::Panel);
+    const ZKRef<ZKWindow> other = makeWindow(ZKWindow::DocumentStyle);
+    const ZKRef<ZKWindow> panel = makeWindow(ZKWindow::Panel);
     for (ZKWindow* opened : {other.get(), panel.get()})
         opened->makeKeyAndOrderFront();
     platform::Window* song = other->getRootView()->getPlatformWindow();
@@ -505,12 +498,9 @@ TEST_F(ZKWindowTest, WorksOnAnotherDocumentAsSoonAsThatIsSeenBesideThePanel) {
 
 // An export would go on with another song, and what a question changes would be undone in that one.
 TEST_F(ZKWindowTest, KeepsTheDocumentOfAQuestionWhileThatWaits) {
-    const ZKRef<ZKWindow> other = ZKNew<ZKWindow>();
-    other->initWithStyleMask(ZKWindow::DocumentStyle);
-    const ZKRef<ZKWindow> bar = ZKNew<ZKWindow>();
-    bar->initWithStyleMask(ZKWindow::Panel | ZKWindow::Floating);
-    const ZKRef<ZKWindow> question = ZKNew<ZKWindow>();
-    question->initWithStyleMask(ZKWindow::Panel);
+    const ZKRef<ZKWindow> other = makeWindow(ZKWindow::DocumentStyle);
+    const ZKRef<ZKWindow> bar = makeWindow(ZKWindow::Panel | ZKWindow::Floating);
+    const ZKRef<ZKWindow> question = makeWindow(ZKWindow::Panel);
     for (ZKWindow* opened : {other.get(), window.get(), bar.get(), question.get()})
         opened->makeKeyAndOrderFront();
     application->beginModalActivity(question);
@@ -568,8 +558,7 @@ TEST_F(ZKWindowTest, WorksOnASongRatherThanOnTheBrowserBesideThePanel) {
         controllers.back()->openWindow();
         controllers.back()->getWindow()->makeKeyAndOrderFront();
     }
-    const ZKRef<ZKWindow> bar = ZKNew<ZKWindow>();
-    bar->initWithStyleMask(ZKWindow::Panel | ZKWindow::Floating);
+    const ZKRef<ZKWindow> bar = makeWindow(ZKWindow::Panel | ZKWindow::Floating);
     bar->makeKeyAndOrderFront();
     controllers[2]->getWindow()->getRootView()->getPlatformWindow()->setMinimized(true);
     EXPECT_TRUE(controllers[0]->getWindow()->isMainWindow());
@@ -581,8 +570,7 @@ TEST_F(ZKWindowTest, WorksOnASongRatherThanOnTheBrowserBesideThePanel) {
 }
 
 TEST_F(ZKWindowTest, HasTheKeysAgainAsSoonAsAPanelAtWorkIsClosed) {
-    const auto panel = ZKNew<ZKWindow>();
-    panel->initWithStyleMask(ZKWindow::Closable);
+    const ZKRef<ZKWindow> panel = makeWindow(ZKWindow::Closable);
     panel->makeKeyAndOrderFront();
     application->beginModalActivity(panel);
     panel->close(); // what it was for ends a little later
@@ -591,8 +579,7 @@ TEST_F(ZKWindowTest, HasTheKeysAgainAsSoonAsAPanelAtWorkIsClosed) {
 }
 
 TEST_F(ZKWindowTest, IsTheKeyWindowWhereWorkEndsOnAnotherWorkspace) {
-    const auto panel = ZKNew<ZKWindow>();
-    panel->initWithStyleMask(ZKWindow::Panel);
+    const ZKRef<ZKWindow> panel = makeWindow(ZKWindow::Panel);
     panel->makeKeyAndOrderFront();
     application->beginModalActivity(panel);
     desktop.moveToWorkspace(*window->getRootView()->getPlatformWindow(), 1);

@@ -218,7 +218,6 @@ TEST_F(SXRecordingTest, StaysWhenTheUserCancelsAPanelInWhichHeHasStoppedIt) {
     EXPECT_EQ(takeUndoTitle(), "Recording");
 }
 
-// The card hears its input a little before the song begins.
 TEST_F(SXRecordingTest, IsNoUnusedFileWhileItRuns) {
     perform("SXToggleRecordingAction");
     perform("SXStartPlayingAction");
@@ -240,6 +239,7 @@ TEST_F(SXRecordingTest, LooksLikeSilenceWhereTheMicrophoneIsOff) {
     EXPECT_LE(document->getArrangementController()->getArrangementView()->getEnergyScale(), 1.1);
 }
 
+// The card hears its input a little before the song begins.
 TEST_F(SXRecordingTest, BeginsWithTheSong) {
     for (const double start : {0.0, 0.5}) {
         phrase->getUndoManager()->closeCurrentFrame();
