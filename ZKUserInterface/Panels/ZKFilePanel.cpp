@@ -31,17 +31,19 @@ constexpr float margin = 12;
 constexpr float rowHeight = 20;
 constexpr float buttonWidth = 80;
 
-/// Return presses the default button and Escape the other, wherever the keyboard is.
+/// Return presses the default button and Escape the other, wherever the keyboard is. Backspace leaves the folder.
 class FilePanelView : public ZKView {
     ZK_OBJECT(FilePanelView, ZKView)
 public:
-    bool handleKeySequence(ZKString* keys, int32_t) override {
-        if (!keys || (!keys->isEqual("\r"_zk) && !keys->isEqual("\x1b"_zk)))
-            return false;
-        if (keys->isEqual("\r"_zk))
+    bool handleKeySequence(ZKString* keys, int32_t flags) override {
+        if (flags == ZKEvent::BackspaceKey)
+            panel->leaveFolder();
+        else if (keys && keys->isEqual("\r"_zk))
             panel->performOK(nullptr);
-        else
+        else if (keys && keys->isEqual("\x1b"_zk))
             panel->performCancel(nullptr);
+        else
+            return false;
         return true;
     }
 
@@ -293,8 +295,10 @@ std::vector<int32_t> ZKFilePanel::getSelectedRows() const {
 
 // -- What the user does
 
-void ZKFilePanel::chooseFolder(ZKAction*) {
-    const int32_t index = _folderButton->getIntValue();
+void ZKFilePanel::chooseFolder(ZKAction*) { showParent(_folderButton->getIntValue()); }
+void ZKFilePanel::leaveFolder() { showParent(1); }
+
+void ZKFilePanel::showParent(int32_t index) {
     if (index > 0 && index < _parents->getCount())
         showFolder(ZKRef<ZKFilePath>(_parents->getObjectAtIndex<ZKFilePath>(index)));
 }

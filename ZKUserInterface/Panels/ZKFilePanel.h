@@ -22,6 +22,8 @@ public:
     void openRow(ZKAction* action);
     void chooseFolder(ZKAction* action);
     void chooseFilter(ZKAction* action);
+    /// For the one that it lies in.
+    void leaveFolder();
 
     // -- For the list
 
@@ -39,6 +41,8 @@ private:
     const std::vector<std::string>& getChosenExtensions() const;
     void updateList();
     void showParents();
+    /// That many folders upwards.
+    void showParent(int32_t index);
     std::vector<int32_t> getSelectedRows() const;
     bool openSelectedFolder();
     void finish(std::vector<std::string> answer);

@@ -94,8 +94,21 @@ void ZKMenuBar::drawRect(ZKRect rect) {
 void ZKMenuBar::handleEvent(ZKEvent* event) {
     if (event->getType() != ZKEvent::MouseDown || event->getMouseButton() != ZKEvent::LeftButton)
         return Inherited::handleEvent(event);
-    int32_t index = getItemIndexAtPoint(convertPointFromScreen(event->getMouseLocation()));
-    while (index != -1 && getRootView())
+    openMenus(getItemIndexAtPoint(convertPointFromScreen(event->getMouseLocation())));
+}
+
+bool ZKMenuBar::openWithKey(ZKWindow* window, ZKEvent* event) {
+    constexpr int32_t number = 10;
+    const bool isKey = event->getType() == ZKEvent::KeyDown && event->getKeyFlags() == ZKEvent::FunctionKey &&
+                       event->getKeyTitleCharacter() == number;
+    const ZKRef<ZKMenuBar> bar = isKey ? findInWindow(window) : nullptr;
+    if (bar)
+        bar->openMenus(0);
+    return bar;
+}
+
+void ZKMenuBar::openMenus(int32_t firstIndex) {
+    for (int32_t index = firstIndex; index != -1 && getRootView();)
         index = openMenu(index);
 }
 

@@ -13,6 +13,8 @@ public:
     static float getMenuWidth(ZKWindow* window);
     /// Where the window's content begins: below the menu bar, or at the top where there is none.
     static float getContentTop(ZKWindow* window);
+    /// F10 opens the first menu, as everywhere on the desktop. Answers whether it was that key.
+    static bool openWithKey(ZKWindow* window, ZKEvent* event);
 
     void setMenu(ZKMenu* menu) { _menu = menu; }
 
@@ -27,6 +29,7 @@ private:
     static ZKMenuBar* findInWindow(ZKWindow* window);
     ZKRect getItemRect(int32_t index);
     int32_t getItemIndexAtPoint(ZKPoint point);
+    void openMenus(int32_t firstIndex);
     /// Answers which menu the user goes on to, or -1.
     int32_t openMenu(int32_t index);
 

@@ -11,6 +11,7 @@
 #include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/Controls/ZKTextFieldOrder.h"
 #include "ZKUserInterface/Text/ZKTextView.h"
+#include "ZKUserInterface/Views/ZKMenuBar.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Windows/ZKToolTipTracker.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
@@ -195,7 +196,7 @@ void ZKRootView::handleEvent(ZKEvent* event) {
     const bool endsAtWindow = !_window || !_window->getWindowController();
     if (endsAtWindow)
         offerKeyToApplication(event);
-    _isKeyEventUnhandled = application->hasKeyEventArrived();
+    _isKeyEventUnhandled = application->hasKeyEventArrived() && !(_window && ZKMenuBar::openWithKey(_window, event));
 }
 
 void ZKRootView::offerKeyToApplication(ZKEvent* event) { ZKApplication::getApplication()->handleEvent(event); }

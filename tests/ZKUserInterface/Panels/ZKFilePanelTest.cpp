@@ -111,6 +111,18 @@ TEST_F(ZKFilePanelTest, IsUsedWithKeysAlsoAfterAnotherWindowHadThem) {
     EXPECT_THAT(ask({.kind = ZKFileQuestion::OpenFile}), ElementsAre(folder / "A.aif"));
 }
 
+TEST_F(ZKFilePanelTest, LeavesAFolderWithAKey) {
+    ZKFileQuestion question{.kind = ZKFileQuestion::OpenFile};
+    question.folder = folder / "Loops/Old";
+    desktop.later([&] {
+        for (int level = 0; level <= 1; ++level)
+            desktop.pressKey(platform::Key::Backspace, u"\b");
+        EXPECT_EQ(getRows(), "Loops/ Vaults/ A.aif b.wav notes.txt ");
+        desktop.pressKey(platform::Key::Escape, u"\x1b");
+    });
+    ZKFileChooser::getCurrent().chooseFiles(question);
+}
+
 TEST_F(ZKFilePanelTest, ChoosesFolders) {
     desktop.later([&] {
         EXPECT_EQ(getRows(), "Loops/ Vaults/ ");

@@ -118,6 +118,16 @@ TEST_F(ZKMenuBarTest, GoesFromMenuToMenu) {
     EXPECT_EQ(panel->openCount, 1);
 }
 
+TEST_F(ZKMenuBarTest, OpensWithoutAMouse) {
+    using platform::Key;
+    for (const Key key : {Key::Right, Key::Down})
+        desktop.later([&, key] { desktop.pressKey(key); });
+    desktop.later([&] { desktop.pressKey(Key::Enter, u"\r"); });
+    constexpr auto f10 = static_cast<Key>(static_cast<int>(Key::F1) + 9);
+    desktop.pressKey(f10);
+    EXPECT_EQ(panel->playCount, 1);
+}
+
 TEST_F(ZKMenuBarTest, ShowsNoOpenMenuWhileTheUserIsAskedSomething) {
     const auto getTitleColor = [&] {
         documentWindow->getRootView()->setNeedsDisplay();
