@@ -70,7 +70,6 @@ public:
     void terminateWithoutUser();
     /// Tells everybody that the process ends, and keeps the preferences and the places of windows.
     void prepareToTerminate();
-    bool isTerminating() const { return _isTerminating; }
     /// Of what is unsaved. Answers a text for each, which says where it is. Each is told as soon as its copy lies
     /// there: the next one may take more time than is left.
     ZKList* keepCopies(const std::function<void(ZKString*)>& tell = [](ZKString*) {});
@@ -328,7 +327,6 @@ private:
     std::vector<ZKRef<ZKWindow>> _modalActivities; ///< the innermost last
     int32_t _alertDepth = 0;
     bool _hasKeyEventArrived = false;
-    bool _isTerminating = false;
     bool _raiseTestExceptionInEvents = false;
     int32_t _busyCursorCount = 0;
     ZKRef<ZKMenu> _mainMenu;

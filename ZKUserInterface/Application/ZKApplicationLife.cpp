@@ -123,7 +123,6 @@ void ZKApplication::terminateWithoutUser() {
 }
 
 void ZKApplication::prepareToTerminate() {
-    _isTerminating = true;
     ZKNotificationCenter::getDefaultCenter()->postNotification("ZKApplicationWillTerminateNotification"_zk, this,
                                                                nullptr, ZKPostNow);
     saveWindowGeometries();

@@ -16,11 +16,6 @@ namespace {
 bool isMenu(ZKWindow* window) { return window->getStyleMask() & ZKWindow::Menu; }
 bool isPopUp(ZKWindow* window) { return window->getStyleMask() & (ZKWindow::Menu | ZKWindow::PopUp); }
 
-bool showsDocument(ZKWindow* window) {
-    ZKViewController* controller = window->getWindowController();
-    return controller && controller->getDocument();
-}
-
 } // namespace
 
 // -- All of them
@@ -85,7 +80,7 @@ ZKWindow* ZKApplication::findMainWindowFor(const ZKWindow* panel) {
     for (ZKWindow* window : ZKEach<ZKWindow>(getWindows())) {
         if (window->isPanel() || isMenu(window))
             continue;
-        const int rank = (showsDocument(window) ? 2 : 0) + (window->isSeenWith(panel) ? 1 : 0);
+        const int rank = (window->showsDocument() ? 2 : 0) + (window->isSeenWith(panel) ? 1 : 0);
         if (rank > foundRank) {
             found = window;
             foundRank = rank;

@@ -105,6 +105,7 @@ public:
     bool sharesWorkspaceWith(const ZKWindow* other) const;
     /// The same, and it isn't minimised.
     bool isSeenWith(const ZKWindow* other) const;
+    bool showsDocument() const;
     /// The window that the user comes back to when this one is closed, or null.
     ZKWindow* findHeir() const;
     bool isKeyWindow();

@@ -98,11 +98,12 @@ enum Rank { NoRank, PanelRank, WindowRank, DocumentRank };
 Rank getRank(const ZKWindow* window) {
     if (window->isPanel())
         return PanelRank;
-    const ZKViewController* controller = window->getWindowController();
-    return controller && controller->getDocument() ? DocumentRank : WindowRank;
+    return window->showsDocument() ? DocumentRank : WindowRank;
 }
 
 } // namespace
+
+bool ZKWindow::showsDocument() const { return _windowController && _windowController->getDocument(); }
 
 // The one that was used last on the same workspace. A document leaves it to another one, if there is any, and a panel
 // to any window.

@@ -141,7 +141,6 @@ TEST_F(ZKApplicationDocumentsTest, StaysWhenTheUserDoesNotWantToQuit) {
     quit({"Show", "Save", "Save", "OK"}); // the second one can't be saved
     EXPECT_FALSE(first->isEdited);
     EXPECT_FALSE(desktop.hasStepsLeft());
-    EXPECT_FALSE(application->isTerminating());
     EXPECT_EQ(application->getDocuments()->getCount(), 2);
 }
 

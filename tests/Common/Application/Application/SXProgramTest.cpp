@@ -382,7 +382,6 @@ TEST_F(SXProgramTest, AsksBeforeItEndsWithTheSession) {
     desktop.later([] { std::raise(SIGTERM); });
     EXPECT_EQ(answerAlert(desktop, "Cancel", [this] { EXPECT_TRUE(program->runOnce(60)); }),
               "At least one document has unsaved changes.");
-    EXPECT_FALSE(application->isTerminating());
     document->clearUndoHistory();
 }
 
