@@ -20,8 +20,11 @@ constinit thread_local const ZKAudioTimeManager* managerOfBuffer = nullptr;
 // How long a host may take to stop, in seconds.
 constexpr double longestHostStop = 4;
 
+// An export goes through the song as fast as it can, where no machine could follow.
 template <class Tell>
-void tellMidiSenders(Tell&& tell) {
+void tellMidiSenders(const ZKAudioTimeManager* timeManager, Tell&& tell) {
+    if (timeManager->getClientMode() == ZKAudioTimeManager::Exporting)
+        return;
     const auto senders = ZKMidiSender::getActiveSenders();
     for (ZKMidiSender* sender : std::views::reverse(*senders))
         tell(sender);
@@ -81,7 +84,7 @@ void ZKAudioTimeManager::_willStartPlaying(int32_t syncMode) {
         post("ZKAudioTimeManagerWillStartPlayingNotification");
         if (const ZKAudioTimeStamp* start = getPlayRangeStart(); !start || !start->isSongTimeValid())
             ZKLog("ZKAudioTimeManager::play() no play range start start time set.");
-        tellMidiSenders([this](ZKMidiSender* sender) { sender->timeManagerWillStartPlaying(this); });
+        tellMidiSenders(this, [this](ZKMidiSender* sender) { sender->timeManagerWillStartPlaying(this); });
     });
 }
 
@@ -94,7 +97,7 @@ void ZKAudioTimeManager::_didStartPlaying() {
 
     getDelegate().audioTimeManagerDidStartPlaying(this);
     post("ZKAudioTimeManagerDidStartPlayingNotification");
-    tellMidiSenders([this](ZKMidiSender* sender) { sender->timeManagerDidStartPlaying(this); });
+    tellMidiSenders(this, [this](ZKMidiSender* sender) { sender->timeManagerDidStartPlaying(this); });
 }
 
 // -- Stopping
@@ -146,7 +149,7 @@ void ZKAudioTimeManager::_willStopPlaying() {
     enterStep(_isGoingToStop, [this] {
         getDelegate().audioTimeManagerWillStopPlaying(this);
         post("ZKAudioTimeManagerWillStopPlayingNotification");
-        tellMidiSenders([this](ZKMidiSender* sender) { sender->timeManagerWillStopPlaying(this); });
+        tellMidiSenders(this, [this](ZKMidiSender* sender) { sender->timeManagerWillStopPlaying(this); });
     });
 }
 
@@ -161,7 +164,7 @@ void ZKAudioTimeManager::_didStopPlaying() {
 
     getDelegate().audioTimeManagerDidStopPlaying(this);
     post("ZKAudioTimeManagerDidStopPlayingNotification");
-    tellMidiSenders([this](ZKMidiSender* sender) { sender->timeManagerDidStopPlaying(this); });
+    tellMidiSenders(this, [this](ZKMidiSender* sender) { sender->timeManagerDidStopPlaying(this); });
 }
 
 // -- State
@@ -198,7 +201,7 @@ void ZKAudioTimeManager::beginPlayedBuffer(int32_t frames) {
         _startReferenceTimeStamp->setSystemTime(_startReferenceSource->getSystemTime());
     _isFirstBuffer = false;
     getDelegate().audioTimeManagerWillProcessBuffer(this, frames);
-    tellMidiSenders([&](ZKMidiSender* sender) { sender->timeManagerWillProcessBuffer(this, frames); });
+    tellMidiSenders(this, [&](ZKMidiSender* sender) { sender->timeManagerWillProcessBuffer(this, frames); });
 }
 
 void ZKAudioTimeManager::endBuffer() {
@@ -225,7 +228,7 @@ void ZKAudioTimeManager::endPlayedBuffer() {
     }
     if (ZKAudioDevice* device = getDevice(); device && !_isStopNeeded && device->requestsTransportStop())
         _isStopNeeded = _isUnderrun = true;
-    tellMidiSenders([this](ZKMidiSender* sender) { sender->timeManagerDidProcessBuffer(this); });
+    tellMidiSenders(this, [this](ZKMidiSender* sender) { sender->timeManagerDidProcessBuffer(this); });
 }
 
 bool ZKAudioTimeManager::isAtEndOfPlayRange(const ZKAudioTimeStamp* timeStamp) const {

@@ -39,7 +39,8 @@ void ZKMTCSender::releaseObjects() {
 }
 
 void ZKMTCSender::handleNotification(ZKNotification* notification) {
-    if (notification->getName()->isEqual("ZKAudioTimePlayRangeChangedNotification"_zk) && !_isRunning)
+    if (notification->getName()->isEqual("ZKAudioTimePlayRangeChangedNotification"_zk) && !_isRunning &&
+        ZKGetTransport()->getClientMode() != ZKAudioTimeManager::Exporting)
         sendPlayRangeTimeCode();
     Inherited::handleNotification(notification);
 }

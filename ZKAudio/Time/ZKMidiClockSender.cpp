@@ -46,7 +46,8 @@ void ZKMidiClockSender::releaseObjects() {
 }
 
 void ZKMidiClockSender::handleNotification(ZKNotification* notification) {
-    if (notification->getName()->isEqual("ZKAudioTimePlayRangeChangedNotification"_zk) && !_isRunning)
+    if (notification->getName()->isEqual("ZKAudioTimePlayRangeChangedNotification"_zk) && !_isRunning &&
+        ZKGetTransport()->getClientMode() != ZKAudioTimeManager::Exporting)
         sendPlayRangePosition();
     Inherited::handleNotification(notification);
 }

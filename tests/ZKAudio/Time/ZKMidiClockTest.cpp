@@ -265,6 +265,21 @@ TEST_F(ZKMidiClockSenderTest, TellsWhereTheSongStartsAndStops) {
     EXPECT_EQ(getTimes(listener->takeHeard(), ": fc").size(), 1u);
 }
 
+TEST_F(ZKMidiClockSenderTest, LeavesMachinesAloneWhileASongIsExported) {
+    const ZKRef<ZKMTCSender> timeCode = ZKNew<ZKMTCSender>();
+    ZKMidiConnection::connect(timeCode, listener);
+    transport->setClientMode(ZKAudioTimeManager::Exporting);
+    transport->locate(sampleBeat(1.03), nullptr);
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    transport->play(ZKAudioTimeManager::Asynchronous);
+    transport->beginBuffer(441);
+    transport->endBuffer();
+    transport->stop();
+    transport->setClientMode(ZKAudioTimeManager::StandAlone);
+    EXPECT_EQ(listener->takeHeard(), "");
+    timeCode->disconnectAll();
+}
+
 TEST_F(ZKMidiClockSenderTest, SendsEachClockOnceAtItsTime) {
     std::string heard;
     for (const double tempo : {120.0, 100.0, 240.0})
