@@ -32,4 +32,8 @@ bool offersAnyOf(const std::string& path, std::span<const char* const> names);
 /// What this program itself, or a library that it began with, offers under that name; null when there is none.
 void* findInProgram(const char* name);
 
+/// Where this machine keeps the effects for all programs: the first folder of VST_PATH that exists. Empty when there is
+/// none.
+std::string sharedEffectsFolder();
+
 } // namespace platform

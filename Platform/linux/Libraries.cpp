@@ -1,7 +1,12 @@
 #include "Platform/Libraries.h"
 
+#include "Platform/linux/System.h"
+
 #include <dlfcn.h>
 
+#include <cstdlib>
+#include <filesystem>
+#include <sstream>
 #include <utility>
 
 namespace platform {
@@ -31,5 +36,15 @@ Library::~Library() {
 void* Library::find(const char* name) const { return _handle ? dlsym(_handle, name) : nullptr; }
 
 void* findInProgram(const char* name) { return dlsym(RTLD_DEFAULT, name); }
+
+std::string sharedEffectsFolder() {
+    const char* const chosen = std::getenv("VST_PATH");
+    std::istringstream folders(chosen ? chosen : "/usr/lib/vst:/usr/local/lib/vst");
+    std::error_code error; // a folder that can't be read is none
+    for (std::string folder; std::getline(folders, folder, ':');)
+        if (folder.starts_with('/') && std::filesystem::is_directory(folder, error))
+            return fromSystemPath(folder);
+    return {};
+}
 
 } // namespace platform

@@ -27,8 +27,10 @@ ZKString* getFolderOfPreferences() {
 // Where the programs of this machine have agreed to look.
 ZKString* getFolderOfMachine() {
     ZKString* path = ZKRegistryGetStringFromLocalMachine("SOFTWARE\\VST"_zk, "VSTPluginsPath"_zk);
-    if (!path || path->getLength() == 0)
-        return nullptr;
+    if (!path || path->getLength() == 0) {
+        const std::string shared = platform::sharedEffectsFolder();
+        return shared.empty() ? nullptr : ZKString::createWithUTF8String(shared);
+    }
     const ZKRef<ZKWindowsFilePath> folder = ZKNew<ZKWindowsFilePath>();
     return ZKString::createWithString(folder->initWithWindowsPath(path)->getPosixPath());
 }

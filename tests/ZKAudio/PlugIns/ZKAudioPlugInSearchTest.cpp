@@ -210,6 +210,8 @@ TEST_F(ZKAudioPlugInSearchTest, LooksWhereTheUserOrTheMachineSays) {
         return textOf(ZKAudioVSTPlugIn::getVSTPlugInFolder());
     };
     EXPECT_THAT(getFolder(), EndsWith("/tests/Vstplugins"));
+    setenv("VST_PATH", "/effects/of/nobody:/usr/lib", 1);
+    EXPECT_EQ(getFolder(), "/usr/lib");
     platform::changeSettings(platform::SettingsRoot::localMachine, {"SOFTWARE", "VST"}, [](platform::SettingsKey& key) {
         key.values["VSTPluginsPath"] = {platform::SettingsValue::Type::text, "/machine/effects"};
         return true;
