@@ -103,6 +103,7 @@ private:
     void goToWorkspaceOf(const XWindow& other) const;
     void usePointer(xcb_cursor_t pointer);
     void openEar();
+    void moveKeyboardTo(xcb_window_t window) const;
     /// Ours, which this one is embedded in, or none.
     XWindow* findWindowAround() const;
     bool findListener(xcb_key_press_event_t& event, uint32_t mask) const;

@@ -18,8 +18,16 @@ void XWindow::takeKeyboard() {
     // The window manager may have given it to another one since the user's last event here, and that would count.
     if (_isManaged && !isSeen())
         _system.setKeyboardHeir(_id);
-    xcb_set_input_focus(_connection, XCB_INPUT_FOCUS_PARENT, _ear ? _ear : _id, XCB_CURRENT_TIME);
+    moveKeyboardTo(_ear ? _ear : _id);
     xcb_flush(_connection);
+}
+
+// Xfwm gives the keyboard to the next window as of the last event that it has heard of. Without one after this, the
+// server would take that for an old wish: any change of a property will do.
+void XWindow::moveKeyboardTo(xcb_window_t window) const {
+    xcb_set_input_focus(_connection, XCB_INPUT_FOCUS_PARENT, window, XCB_CURRENT_TIME);
+    const uint32_t owner[] = {window};
+    _connection.setProperty(_id, _connection.atom("_ORVO_KEYBOARD_OWNER"), XCB_ATOM_WINDOW, owner);
 }
 
 bool XWindow::isSeen() const {
@@ -79,7 +87,7 @@ void XWindow::keyboardWasMoved(bool isHere) {
     const XWindow* window = _system.find(owner);
     const bool isOurs = window && (window == this || window->findWindowAround() == this);
     if (isOurs && owner != _ear)
-        xcb_set_input_focus(_connection, XCB_INPUT_FOCUS_PARENT, _ear, XCB_CURRENT_TIME);
+        moveKeyboardTo(_ear);
     xcb_flush(_connection);
     didChangeKeyboard(isOurs);
 }

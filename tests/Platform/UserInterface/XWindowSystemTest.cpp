@@ -459,6 +459,34 @@ TEST_F(XWindowSystemTest, KeepsKeysFromSomebodyElsesWindowUntilThatTakesTheKeybo
     EXPECT_EQ(effect.countKeys(), 1) << "what nobody wants here it may need for a text";
 }
 
+// Xfwm asks as of the last event that it has heard of, and the server takes that for an old wish if the keyboard was
+// moved since.
+TEST_F(XWindowSystemTest, LeavesAWindowWithAnEffectAsSoonAsTheWindowManagerWantsIt) {
+    Recorder innerHandler;
+    Recorder songHandler;
+    const auto song = open({0, 300, 100, 100}, songHandler);
+    const auto window = open({0, 0, 300, 300}, handler);
+    const auto editor = open({0, 0, 100, 100}, innerHandler, window->handle());
+    dynamic_cast<WindowAroundOthers&>(*editor).keepKeys();
+    Stranger manager({400, 0, 10, 10});
+    const uint32_t changes[] = {XCB_EVENT_MASK_PROPERTY_CHANGE};
+    xcb_change_window_attributes(manager.connection, static_cast<xcb_window_t>(window->handle()), XCB_CW_EVENT_MASK,
+                                 changes);
+    manager.finish();
+    window->setTitle("Effect");
+    xcb_timestamp_t lastTime = XCB_CURRENT_TIME;
+    for (const Window* next : {window.get(), song.get()}) {
+        desktop.settle();
+        while (const XReply<xcb_generic_event_t> event{xcb_poll_for_event(manager.connection)})
+            lastTime = reinterpret_cast<const xcb_property_notify_event_t&>(*event).time;
+        xcb_set_input_focus(manager.connection, XCB_INPUT_FOCUS_PARENT, static_cast<xcb_window_t>(next->handle()),
+                            lastTime);
+        manager.finish();
+        desktop.settle();
+        EXPECT_TRUE(next->hasKeyboard());
+    }
+}
+
 TEST_F(XWindowSystemTest, CopiesAndPastesWithOtherPrograms) {
     const auto window = open({0, 0, 50, 50}, handler);
     const std::string longText(700'000, 'x');
