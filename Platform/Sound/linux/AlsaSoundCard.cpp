@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <utility>
 
 namespace platform {
 
@@ -96,28 +97,24 @@ bool AlsaSoundCard::start() {
 int AlsaSoundCard::startStreams() {
     if (const int error = _input.isOpen() ? _input.start() : 0; error < 0)
         return error;
-    return _output.isOpen() ? startOutput() : 0;
+    if (const int error = _output.isOpen() ? startOutput() : 0; error < 0)
+        return error;
+    const int frameCount = std::exchange(_lateFrames, 0); // that have come in while the output started
+    _position += frameCount;
+    return frameCount > 0 ? _input.skip(frameCount) : 0;
 }
 
-// What has come in before is left out, so that the way through both streams is as long after each start.
+// The way through both streams is as long after each start.
 int AlsaSoundCard::startOutput() {
-    if (const int error = _sparedFrames > 0 ? waitForNewInput() : 0)
+    _isOutputLate = false;
+    if (const int error = _sparedFrames > 0 ? _input.wait() : 0)
         return error;
     _bufferCount = 0;
     _lastSupplied = monotonicSeconds();
     if (const int error = _output.start(); error < 0)
         return error;
-    return _input.isOpen() ? skipInput(std::max(_input.available() - _sparedFrames, 0)) : 0;
-}
-
-int AlsaSoundCard::waitForNewInput() {
-    const int error = skipInput(_input.available());
-    return error == 0 ? _input.wait() : error;
-}
-
-int AlsaSoundCard::skipInput(int frameCount) {
-    _position += frameCount;
-    return _input.skip(frameCount);
+    _lateFrames = _input.isOpen() ? std::max(_input.available() - _sparedFrames, 0) : 0;
+    return 0;
 }
 
 void AlsaSoundCard::processUntilEnd() {
@@ -137,6 +134,9 @@ int AlsaSoundCard::processBuffer(int half) {
     constexpr int settledBufferCount = 8;
     AlsaStream& leader = _input.isOpen() ? _input : _output;
     _waitsForInput = _input.isOpen() && _input.available() < _frameCount;
+    if (_isOutputLate && (_waitsForInput || !_input.isOpen()))
+        if (const int error = startOutput())
+            return error;
     if (const int error = leader.wait())
         return error;
     if (const int error = _input.isOpen() ? _input.read(half) : 0)
@@ -150,17 +150,26 @@ int AlsaSoundCard::processBuffer(int half) {
     return _output.isOpen() ? play(half) : 0;
 }
 
-// The input goes on while an output that was late starts anew: PulseAudio would take its time to give another one.
+// The input goes on while an output that was late starts anew: PulseAudio would take its time to give another one. All
+// that has come in meanwhile is recorded, and what belongs to it is not heard: a song goes on in time, and so does who
+// sings to it.
 int AlsaSoundCard::play(int half) {
     if (isOutputStuck())
         return -EPIPE;
-    const int error = _output.write(half);
+    const int lateCount = std::min(_lateFrames, _frameCount);
+    _lateFrames -= lateCount;
+    if (_isOutputLate || lateCount == _frameCount)
+        return 0;
+    const int error = _output.write(half, _frameCount - lateCount);
     if (error == -EPIPE) {
         _position += _frameCount;
         spareInput();
-        return startOutput();
+        _isOutputLate = true;
+        return 0;
     }
-    return error == 0 && _input.isOpen() ? skipLateInput() : error;
+    if (error == 0 && _input.isOpen())
+        noticeLateInput();
+    return error;
 }
 
 // An input that comes in long blocks lets the output run dry between them, soon after each start, unless some of it is
@@ -175,12 +184,14 @@ void AlsaSoundCard::spareInput() {
         _sparedFrames += _frameCount;
 }
 
-// The output may have been silent for a while without saying so. What was recorded meanwhile would delay all that
-// follows.
-int AlsaSoundCard::skipLateInput() {
+// The output may have been silent for a while without saying so. What came in meanwhile would delay all that follows.
+void AlsaSoundCard::noticeLateInput() {
     constexpr int unevenBufferCount = 2; // for so long both may disagree at any time
     const int surplus = _input.available() - _output.available() - _sparedFrames;
-    return surplus > unevenBufferCount * _frameCount ? skipInput(surplus) : 0;
+    if (surplus <= unevenBufferCount * _frameCount)
+        return;
+    _lateFrames = surplus;
+    _position += surplus;
 }
 
 // PulseAudio may come too late without saying so. From then on it plays nothing that it gets, until it starts anew.

@@ -33,7 +33,7 @@ public:
     /// Until there is a buffer to read, or room for one.
     int wait();
     int read(int half);
-    int write(int half);
+    int write(int half, int frameCount);
     /// Reads so many frames for nobody.
     int skip(int frameCount);
 
@@ -87,13 +87,11 @@ public:
 private:
     int startStreams();
     int startOutput();
-    int waitForNewInput();
-    int skipInput(int frameCount);
     void processUntilEnd();
     int processBuffer(int half);
     int play(int half);
     void spareInput();
-    int skipLateInput();
+    void noticeLateInput();
     bool isOutputStuck();
 
     AlsaStream _input;
@@ -105,6 +103,8 @@ private:
     int _bufferCount = 0;        ///< since the last start
     int _shortRunCount = 0;      ///< how often in turn the output ran dry soon after its start, for want of input
     int _sparedFrames = 0;       ///< of the input, that are kept at a start
+    int _lateFrames = 0;         ///< of what is played next, that come too late to be heard
+    bool _isOutputLate = false;  ///< it has run dry, and starts anew once all that has come in is recorded
     bool _waitsForInput = false; ///< whether the next buffer had not come in as it was asked for
     AlsaDelays _delays;
     double _lastSupplied = 0; ///< when something was left to be heard as the next buffer came

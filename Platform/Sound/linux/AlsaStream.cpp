@@ -144,8 +144,9 @@ int AlsaStream::read(int half) {
     return static_cast<int>(std::min<snd_pcm_sframes_t>(count, 0));
 }
 
-int AlsaStream::write(int half) {
-    const snd_pcm_sframes_t count = snd_pcm_writen(_pcm, _halves[static_cast<size_t>(half)].data(), _frameCount);
+int AlsaStream::write(int half, int frameCount) {
+    const snd_pcm_sframes_t count =
+        snd_pcm_writen(_pcm, _halves[static_cast<size_t>(half)].data(), static_cast<snd_pcm_uframes_t>(frameCount));
     return static_cast<int>(std::min<snd_pcm_sframes_t>(count, 0));
 }
 

@@ -128,6 +128,7 @@ public:
     explicit Cable(SoundCard& card) : _card(card) { bufferIndex = 0; }
     void processHalf(int half, std::optional<int64_t> position) noexcept override {
         const auto index = static_cast<size_t>(half);
+        firstSamples.push_back(*reinterpret_cast<const float*>(_card.input(1).halves[index]));
         std::memcpy(_card.output(0).halves[index], _card.input(1).halves[index], frameCount * sizeof(float));
         leap = *position - int64_t(frameCount) * count;
         bufferIndex = ++count;
@@ -149,6 +150,7 @@ public:
     Milliseconds pause{0};               ///< that each buffer takes
     std::pair<int, int> lateAfter{0, 0}; ///< after which buffer the hitch comes, and its frames
     std::vector<int> ways;               ///< there and back, in frames, as each buffer learns it
+    std::vector<float> firstSamples;     ///< of what came in with each buffer
     std::atomic<int> count = 0;
     std::atomic<bool> isResetRequested = false;
     std::atomic<int64_t> leap = 0; ///< frames that were lost so far
@@ -228,7 +230,7 @@ TEST_F(AlsaSoundCardTest, RecordsAndPlaysBufferByBuffer) {
     }
 }
 
-// What was sung while nothing was heard would delay all that follows.
+// What belongs to the time in which nothing was heard would delay all that follows. What was sung then is kept.
 TEST_F(AlsaSoundCardTest, RecordsOnInTimeAfterAHitch) {
     std::unique_ptr<SoundCard> card = openCard();
     ASSERT_TRUE(card);
@@ -249,6 +251,9 @@ TEST_F(AlsaSoundCardTest, RecordsOnInTimeAfterAHitch) {
         ASSERT_EQ(played[2 * (silence + frame)],
                   static_cast<float>(frame < countBefore ? frame : frame + lostCount) / 65536)
             << frame;
+    ASSERT_GE(cable.firstSamples.size(), static_cast<size_t>(bufferCount));
+    for (size_t buffer = 0; buffer < bufferCount; ++buffer)
+        ASSERT_EQ(cable.firstSamples[buffer], static_cast<float>(buffer * frameCount) / 65536) << "a hole in the take";
 }
 
 // The desktop's own sound comes so, for instance.
