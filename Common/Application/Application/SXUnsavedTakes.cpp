@@ -62,7 +62,7 @@ std::optional<SXUnsavedTakes::State> SXUnsavedTakes::findState(const Take& take,
         if (document != take.song)
             continue;
         auto* song = ZKCast<SXArrangementDocument>(document);
-        if (song->isDocumentEdited() || song->getArrangement()->hasRecordedFiles()) // it is about to get them
+        if (song->isDocumentEdited())
             return State::Unsaved;
         // The user may have taken it back only to hear the difference.
         if (song->getUndoManager()->canRedo() && (take.state == State::Undone || !isPlayedIn(song, take.path)))

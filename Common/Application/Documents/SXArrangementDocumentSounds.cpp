@@ -37,9 +37,9 @@ void SXArrangementDocument::referToSoundCopies(ZKFilePath* folder, bool areUpToD
     }
 }
 
-/// The analysis beside the song's own copy follows when it is saved.
+/// The analysis beside the song's own copy follows when it is saved, and a take that is over when the song stops.
 bool SXArrangementDocument::isDocumentEdited() {
-    if (Inherited::isDocumentEdited())
+    if (Inherited::isDocumentEdited() || _arrangement->hasRecordedFiles())
         return true;
     const ZKRef<ZKFilePath> folder = _soundCopies.isEmpty() ? nullptr : getSoundFolder(getFilePath());
     const auto isPlayed = [this](SXSourceWave* sound) {

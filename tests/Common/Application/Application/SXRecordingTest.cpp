@@ -532,6 +532,29 @@ TEST_F(SXRecordingTest, ComesIntoTheSongBeforeThatIsClosed) {
     EXPECT_THAT(getNotes(1), SizeIs(4));
 }
 
+TEST_F(SXRecordingTest, IsAChangeOfTheSongThatPlaysOnAfterIt) {
+    phrase->getUndoManager()->closeCurrentFrame();
+    document->save();
+    perform("SXStartPlayingAction");
+    for (int32_t take = 0; take < 2; ++take) {
+        perform("SXToggleRecordingAction");
+        pass(0.7);
+        perform("SXToggleRecordingAction");
+        pass(0.2);
+    }
+    answer("Cancel");
+    EXPECT_FALSE(document->shouldCloseDocument(nullptr));
+    answer("Cancel");
+    EXPECT_EQ(application->askQuit(), ZKApplication::CancelQuitting);
+    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("Song.sar has changes."), HasSubstr("unsaved changes")));
+    EXPECT_TRUE(timeManager->isPlaying());
+
+    ASSERT_TRUE(document->validateAction("ZKSaveDocument"_zk));
+    EXPECT_TRUE(document->save());
+    EXPECT_THAT(getTakes(), ElementsAre("Lead.wav", "Track 2_1.wav", "Track 2_2.wav"));
+    EXPECT_FALSE(document->isDocumentEdited());
+}
+
 TEST_F(SXRecordingTest, SaysThatTheDiskWasFullBefore) {
     perform("SXToggleRecordingAction");
     const FullDisk disk(0);
