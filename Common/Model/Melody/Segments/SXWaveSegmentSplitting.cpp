@@ -162,11 +162,16 @@ void SXWaveSegment::keepNotes(SXMelodyNote* firstNote, SXMelodyNote* lastNote) {
 
 SXWaveSegment* SXWaveSegment::takePunchRange(double start, double end) {
     constexpr double nearby = 0.05;
+    constexpr double shortestPart = 0.2;
     const auto [first, last] = // a breath belongs to them
         findOuterNotes(_notes, start, end, [](SXMelodyNote* note) { return !note->isSilence(); });
     if (!first)
         return keepSoundInRange({start, end});
-    keepNotes(first, last);
+    // What was held when the range began may be over soon, but was sung for it, too.
+    SXMelodyNote* held = getFirstNote();
+    const bool keepsHeld = !held->isSilence() && held->getStartInSourceWave() < std::min(start, nearby) &&
+                           held->getEndInSourceWave() - start >= shortestPart;
+    keepNotes(keepsHeld ? held : first, last);
     updateTimeRange(_notes, defaultMargin, defaultMargin);
     // A note that the recording cuts anyway ends where the musician wanted it; others keep their own beginning and end.
     const double duration = _sourceWave->getDuration();
