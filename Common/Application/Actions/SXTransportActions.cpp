@@ -181,7 +181,7 @@ bool canRecordTaps(App& app) {
 
 template <bool (*test)(App& app)>
 bool withStretch(App& app) {
-    return test(app) && app.canStretchNotes() && !app.isRecordingSound(); // that can't be stretched yet
+    return test(app) && app.canStretchNotes() && !app.awaitsTake(); // that can't be stretched yet
 }
 
 template <ZKRef<ZKMenuItem> Items::*item, bool stretches>
@@ -211,7 +211,7 @@ void takeTempoFromMidiFile(App& app) {
     if (!paths || paths->getCount() != 1)
         return;
     const ZKRef<SXMidiFileTimeMapReader> reader = readTimeMap(app, paths->getFirstObject<ZKFilePath>());
-    const bool isLocked = stretches && app.isRecordingSound(); // since the user was asked
+    const bool isLocked = stretches && app.awaitsTake(); // since the user was asked
     if (reader && arrangement == app.getCurrentArrangement() && !isLocked)
         app.takeTempoFromBeats(reader->getTimeMap(), SXTimingFromMidiFile, stretches);
 }

@@ -1,5 +1,5 @@
-// Tempo, pitch and formant of all tracks of the current arrangement. While something is recorded, the song keeps its
-// tempo and pitch: else the take would fit at none.
+// Tempo, pitch and formant of all tracks of the current arrangement. Until a take is in the song, that keeps its tempo
+// and pitch: else the take would fit at none.
 
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
@@ -21,7 +21,7 @@ bool isPointerAtWork() {
 
 void SXSonopticApplication::setArrangementPitch(float pitch) {
     SXArrangement* arrangement = getCurrentArrangement();
-    if (!arrangement || isRecordingSound())
+    if (!arrangement || awaitsTake())
         return;
     arrangement->_setArrPitch(pitch);
     if (!isPointerAtWork())
@@ -30,7 +30,7 @@ void SXSonopticApplication::setArrangementPitch(float pitch) {
 
 void SXSonopticApplication::resetArrangementPitch() {
     SXArrangement* arrangement = getCurrentArrangement();
-    if (!arrangement || isRecordingSound())
+    if (!arrangement || awaitsTake())
         return;
     arrangement->_setArrPitch(1);
     arrangement->applyGlobalOffsetsToMelodies();
@@ -44,7 +44,7 @@ void SXSonopticApplication::setArrangementFormant(float formant) {
 double SXSonopticApplication::setPlayTempoFromBPM(double tempo) {
     SXArrangement* arrangement = getCurrentArrangement();
     const double ownTempo = arrangement ? arrangement->getTimeTrack()->getFirstBarPosition()->getTempo() : 0;
-    if (ownTempo <= 0 || tempo <= 0 || isRecordingSound())
+    if (ownTempo <= 0 || tempo <= 0 || awaitsTake())
         return 0;
     const double factor = tempo / ownTempo;
     arrangement->setPlayTempo(factor);
@@ -55,7 +55,7 @@ double SXSonopticApplication::setPlayTempoFromBPM(double tempo) {
 
 void SXSonopticApplication::resetPlayTempo() {
     SXArrangement* arrangement = getCurrentArrangement();
-    if (!arrangement || isRecordingSound())
+    if (!arrangement || awaitsTake())
         return;
     arrangement->setPlayTempo(1);
     arrangement->updateTempoAdaptedMelodies();

@@ -72,8 +72,8 @@ bool SXArrangementDocument::validateAction(ZKString* actionName) {
     return isEnabled ? *isEnabled : Inherited::validateAction(actionName);
 }
 
-// The last step may have armed the track that is being recorded.
-bool SXArrangementDocument::allowsUndo() { return !SXTransportServices::get()->isRecordingSound(); }
+// The last step may have armed the track that is being recorded, or brought the take before.
+bool SXArrangementDocument::allowsUndo() { return !SXTransportServices::get()->awaitsTake(); }
 
 // Its editor would bring back what this step takes away, or lose what the user has corrected there.
 bool SXArrangementDocument::tellIfEditedElsewhere(SXSourceWave* sourceWave) {

@@ -193,6 +193,10 @@ void SXSongTransport::playSelection() {
 
 double SXSongTransport::getPlaybackSpeed() { return _songClock.getPlaybackSpeed(*getTimeManager()); }
 
+bool SXSongTransport::awaitsTake() {
+    return isRecordingSound() || (isPlaying() && getArrangement() && getArrangement()->hasRecordedFiles());
+}
+
 bool SXSongTransport::isExporting() { return SXPlaySettings::get().isExporting; }
 
 void SXSongTransport::startNotePreview() { startScrubbing(); }

@@ -34,6 +34,7 @@ public:
     /// Whether what comes in is recorded while it plays.
     virtual bool isRecording() = 0;
     bool isRecordingSound() override { return isRecording() && isPlaying(); }
+    bool awaitsTake() override;
     void playSingleNoteStep();
     void setPlaysOriginal(bool playsOriginal) override;
     bool playsOriginal() const;

@@ -380,7 +380,7 @@ void SXTransportBarViewController::updateButtonStates() {
 void SXTransportBarViewController::updateTempoField() {
     SXArrangementDocument* document = SXCurrentWork::get()->getCurrentDocument();
     const bool notesFollow = document && document->isNoteAdaptionToTempoActive();
-    setEnabled(_tempoField, !isLedByOthers() && !(notesFollow && getRecorder()->isRecordingSound()));
+    setEnabled(_tempoField, !isLedByOthers() && !(notesFollow && getRecorder()->awaitsTake()));
 }
 
 bool SXTransportBarViewController::isLedByOthers() {

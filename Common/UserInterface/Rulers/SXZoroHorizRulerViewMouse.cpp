@@ -130,10 +130,10 @@ void SXZoroHorizRulerView::pressBars(ZKPoint point, int32_t flags, int32_t click
     }
     const DefinitionHit label = view->editsTimeTrack() ? hitTestDefinitionLabels(point) : DefinitionHit();
     SXTransportServices* transport = SXTransportServices::get();
-    const bool endsRecording = !label.definition && transport->isRecordingSound();
+    const bool bringsTake = !label.definition && transport->awaitsTake();
     if (!label.definition && transport->isPlaying())
         transport->stopPlaying();
-    if (endsRecording) // its analysis shows a panel, and takes the button's release
+    if (bringsTake) // its analysis shows a panel, and takes the button's release
         return;
     if (clickCount > 1 && label.definition) {
         beginEditingDefinition(label);

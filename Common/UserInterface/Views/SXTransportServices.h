@@ -31,9 +31,11 @@ public:
     virtual void startNotePreview() {}
     virtual void setNotePreviewTime(double seconds) {}
     virtual bool isExporting() { return false; }
-    /// While it plays. Nothing moves the song or its bars meanwhile, as that would end the recording or put it
-    /// elsewhere.
+    /// While it plays. Nothing moves the song meanwhile, as that would end the recording.
     virtual bool isRecordingSound() { return false; }
+    /// Whether a take comes into the song when that stops: one that is being recorded, or is over while the song plays
+    /// on. Nothing stretches the song meanwhile or takes steps back, as the take would fit no more.
+    virtual bool awaitsTake() { return isRecordingSound(); }
     /// The step that the user is at ends here, so that playing doesn't belong to it.
     virtual void closePendingEdits() {}
     virtual void stopRecordingExternalTempo() {}

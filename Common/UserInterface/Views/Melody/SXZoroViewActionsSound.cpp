@@ -54,7 +54,7 @@ void setPhraseFormant(SXZoroView& view, float ratio, const char* undoTitle) {
 
 void setPhraseTempo(SXZoroView& view, float factor, bool updatesNotes, const char* undoTitle) {
     SXArrangement* arrangement = view.getArrangement();
-    if (!arrangement || !std::isfinite(factor) || factor <= 0 || SXTransportServices::get()->isRecordingSound())
+    if (!arrangement || !std::isfinite(factor) || factor <= 0 || SXTransportServices::get()->awaitsTake())
         return;
     if (arrangement->getArrPlayTempo() != factor)
         arrangement->setPlayTempo(factor);

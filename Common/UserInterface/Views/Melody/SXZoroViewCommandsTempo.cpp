@@ -168,10 +168,10 @@ bool canStretch(SXZoroView& view) {
     return test(view) && view.canEditNotes();
 }
 
-/// Notes that are just being recorded could not go along.
+/// Notes that are still to come from a take could not go along.
 template <bool (*test)(SXZoroView& view)>
 bool canStretchSong(SXZoroView& view) {
-    return canStretch<test>(view) && !SXTransportServices::get()->isRecordingSound();
+    return canStretch<test>(view) && !SXTransportServices::get()->awaitsTake();
 }
 
 /// The name says by how much.

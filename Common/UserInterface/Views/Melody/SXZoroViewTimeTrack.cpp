@@ -67,7 +67,7 @@ bool SXZoroView::applyChangedBarPositions() {
 
 bool SXZoroView::applyTimeChangesToNotes(ZKList* changedBarPositions) {
     SXArrangement* arrangement = getArrangement();
-    if (!arrangement || SXTransportServices::get()->isRecordingSound())
+    if (!arrangement || SXTransportServices::get()->awaitsTake())
         return false;
     bool canFollow = true;
     for (SXMelody* melody : ZKEach<SXMelody>(arrangement->getMelodiesWithNotes()))

@@ -227,6 +227,32 @@ TEST_F(SXSongRecorderTest, GoesOnRecordingWhateverWouldMoveTheSong) {
     EXPECT_TRUE(isEnabled("SXTakeTimeFromMidiFileAndStretchAction"));
 }
 
+// A take that is over comes into the song when that stops, at the time at which it was played.
+TEST_F(SXSongRecorderTest, KeepsTheSongAsItWasPlayedToUntilItHasTheTake) {
+    ASSERT_TRUE(save("Song.sar"));
+    phrase->getTrackAtIndex(1)->getMixerTrack()->setIsRecording(true);
+    document->getUndoManager()->closeCurrentFrame();
+    SXZoroView* view = SXCurrentWork::get()->getCurrentZoroView();
+    view->setNoteAdaptionToTempoActive(true);
+    const auto canChange = [&] {
+        const float playTempo = phrase->getArrPlayTempo();
+        application->setPlayTempoFromBPM(100);
+        return std::vector<bool>{document->validateAction("ZKUndo"_zk), getTempoField()->getIsEnabled(),
+                                 canPerform(view, "SXArrTakeHalfTempoAndStretchAction"),
+                                 isEnabled("SXTakeTimeFromMidiFileAndStretchAction"),
+                                 phrase->getArrPlayTempo() != playTempo};
+    };
+    perform("SXStartPlayingAction");
+    perform("SXToggleRecordingAction");
+    device->render(0.5);
+    perform("SXToggleRecordingAction");
+    device->render(0.5);
+    EXPECT_THAT(canChange(), Each(false));
+    EXPECT_TRUE(application->canLocate());
+    perform("SXStopPlayingAction");
+    EXPECT_THAT(canChange(), Each(true));
+}
+
 // The musician hears that nobody listens any more.
 TEST_F(SXSongRecorderTest, StaysStoppedWhereAChangeHasEndedTheTake) {
     ASSERT_TRUE(save("Song.sar"));
