@@ -13,8 +13,8 @@ public:
     /// Who has made the application: "ZKVendorInfo", "ZKTitleInfo", "ZKVersionInfo". May be null.
     virtual ZKString* getInfo(ZKString* key) { return nullptr; }
 
-    /// Whether there is a window with the processor's editor.
-    virtual bool isEditorShown(ZKAudioProcessor* processor) { return false; }
+    /// Whether there is a window with the processor's editor, and the user could answer now what that asks him.
+    virtual bool canEditorWork(ZKAudioProcessor* processor) { return false; }
     /// Gives the editor so many pixels more, and its window with it. False when it is not shown.
     virtual bool growEditor(ZKAudioProcessor* processor, ZKSize growth) { return false; }
     virtual void redrawEditor(ZKAudioProcessor* processor) {}

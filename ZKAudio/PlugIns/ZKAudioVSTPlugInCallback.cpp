@@ -134,7 +134,7 @@ intptr_t ZKAudioVSTPlugIn::answerForEditor(int32_t opcode, int32_t index, intptr
         case audioMasterSizeWindow: return resizeEditor(index, static_cast<int32_t>(value));
         case audioMasterUpdateDisplay: application.redrawEditor(this); return 0;
         default:
-            if (application.isEditorShown(this))
+            if (application.canEditorWork(this))
                 send(effEditIdle);
             return 0;
         }

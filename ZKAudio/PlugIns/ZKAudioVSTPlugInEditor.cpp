@@ -79,7 +79,7 @@ void ZKAudioVSTPlugIn::idleEditors() {
 
 void ZKAudioVSTPlugIn::idle() {
     tellWhetherItFails();
-    if (_isEditorOpen && ZKAudioVSTHostApplication::get()->isEditorShown(this))
+    if (_isEditorOpen && ZKAudioVSTHostApplication::get()->canEditorWork(this))
         send(effEditIdle);
 }
 

@@ -3,6 +3,7 @@
 #include "ZKAudio/UserInterface/ZKAudioProcessorPanel.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
 namespace {
@@ -13,6 +14,23 @@ ZKAudioProcessorPanel* findPanel(ZKAudioProcessor* processor) {
     return panel && panel->getWindow() ? panel : nullptr;
 }
 
+/// With an open menu, or with work that shows how far it is. What is dragged in another window gives the pointer back
+/// with the button.
+bool isPointerKept() {
+    ZKApplication* application = ZKApplication::getApplication();
+    if (!application)
+        return false;
+    for (ZKRootView* rootView : ZKEach<ZKRootView>(application->getRootViews())) {
+        const platform::Window* platformWindow = rootView->getPlatformWindow();
+        ZKWindow* window = rootView->getAssignedWindow();
+        const bool isPopUp = window && window->getStyleMask() & (ZKWindow::Menu | ZKWindow::PopUp);
+        const bool isAtWork = window && window == application->getActivityWindow();
+        if ((isPopUp || isAtWork) && platformWindow && platformWindow->holdsPointer())
+            return true;
+    }
+    return false;
+}
+
 } // namespace
 
 ZKString* ZKAudioEffectPanels::getInfo(ZKString* key) {
@@ -21,7 +39,10 @@ ZKString* ZKAudioEffectPanels::getInfo(ZKString* key) {
     return info ? info->getObjectForKey<ZKString>(key) : nullptr;
 }
 
-bool ZKAudioEffectPanels::isEditorShown(ZKAudioProcessor* processor) { return findPanel(processor); }
+// An effect may ask something and wait for the answer: what keeps the pointer would keep it from him, for ever.
+bool ZKAudioEffectPanels::canEditorWork(ZKAudioProcessor* processor) {
+    return findPanel(processor) && !isPointerKept();
+}
 
 bool ZKAudioEffectPanels::growEditor(ZKAudioProcessor* processor, ZKSize growth) {
     ZKAudioProcessorPanel* panel = findPanel(processor);

@@ -9,7 +9,7 @@ public:
     ~ZKAudioEffectPanels() override { install(nullptr); }
 
     ZKString* getInfo(ZKString* key) override;
-    bool isEditorShown(ZKAudioProcessor* processor) override;
+    bool canEditorWork(ZKAudioProcessor* processor) override;
     bool growEditor(ZKAudioProcessor* processor, ZKSize growth) override;
     void redrawEditor(ZKAudioProcessor* processor) override;
 };

@@ -95,11 +95,12 @@ bool SXExportPanel::windowShouldClose() {
     return !isExporting();
 }
 
+// The pointer is not taken: an effect may ask something meanwhile, and wait for the answer.
 bool SXExportPanel::takeInput() {
     bool isStopped = false;
     const ZKRef<ZKEvent> ownEvent = ZKEvent::getCurrentEvent();
     const ZKRef<ZKRootView> rootView = getWindow()->getRootView();
-    while (const ZKRef<ZKEvent> event = rootView->getNextEvent(0)) {
+    while (const ZKRef<ZKEvent> event = rootView->getNextEvent(0, false)) {
         const bool isEscape = event->getType() == ZKEvent::KeyDown && event->getKeySequence() &&
                               event->getKeySequence()->isEqual("\x1B"_zk);
         const bool isClick =

@@ -369,8 +369,12 @@ void XWindow::setPointer(const Surface& image, PixelPoint hotSpot) {
     usePointer(_system.pointers().make(image, hotSpot));
 }
 
+// What is dragged has the pointer from the server until the button is let go, and needs no more: it would keep the
+// pointer from a question of somebody else's in this program, who waits for its answer, and us with him.
 void XWindow::holdPointer() {
     appear();
+    if (_options.kind != WindowKind::PopUp && _system.isPressedIn(_id))
+        return _system.pointerWasTaken(_id);
     const XReply<xcb_grab_pointer_reply_t> reply(
         xcb_grab_pointer_reply(_connection,
                                xcb_grab_pointer(_connection, false, _id, pointerEvents, XCB_GRAB_MODE_ASYNC,
@@ -381,6 +385,7 @@ void XWindow::holdPointer() {
     if (_options.kind == WindowKind::PopUp)
         xcb_grab_keyboard_unchecked(_connection, false, _id, XCB_CURRENT_TIME, XCB_GRAB_MODE_ASYNC,
                                     XCB_GRAB_MODE_ASYNC);
+    _system.forgetPress();
     _system.pointerWasTaken(_id);
 }
 
@@ -391,6 +396,7 @@ void XWindow::letPointerGo() {
     if (_options.kind == WindowKind::PopUp)
         xcb_ungrab_keyboard(_connection, XCB_CURRENT_TIME);
     xcb_flush(_connection);
+    _system.forgetPress();
     _system.pointerWasTaken(noWindow);
 }
 

@@ -354,6 +354,17 @@ int XWindowSystem::takeWheelSteps(const xcb_button_press_event_t& first) {
     return count;
 }
 
+void XWindowSystem::notePress(const xcb_button_press_event_t& event) {
+    constexpr int buttons[] = {0, XCB_KEY_BUT_MASK_BUTTON_1, XCB_KEY_BUT_MASK_BUTTON_2, XCB_KEY_BUT_MASK_BUTTON_3};
+    const int others = event.state & (buttons[1] | buttons[2] | buttons[3]) & ~buttons[event.detail];
+    if (others != 0)
+        return;
+    const bool isDown = (event.response_type & 0x7F) == XCB_BUTTON_PRESS;
+    if (!isDown && _pressedWindow != noWindow && _pointerHolder == _pressedWindow)
+        _pointerHolder = noWindow;
+    _pressedWindow = isDown && _pointerHolder == noWindow ? event.event : noWindow;
+}
+
 void XWindowSystem::handleButton(const xcb_button_press_event_t& event) {
     XWindow* window = find(event.event);
     _lastEventTime = event.time;
@@ -372,6 +383,7 @@ void XWindowSystem::handleButton(const xcb_button_press_event_t& event) {
         window->handler().handleInput(input);
         return;
     }
+    notePress(event);
     constexpr PointerButton buttons[] = {PointerButton::None, PointerButton::Left, PointerButton::Middle,
                                          PointerButton::Right};
     input.kind = isDown ? InputEvent::Kind::ButtonDown : InputEvent::Kind::ButtonUp;

@@ -82,6 +82,10 @@ public:
     bool isPressedWithin(xcb_window_t window);
     xcb_window_t pointerHolder() const { return _pointerHolder; }
     void pointerWasTaken(xcb_window_t holder);
+    /// Whether the window has the pointer by itself, since a button was pressed there.
+    bool isPressedIn(xcb_window_t window) const { return _pressedWindow == window; }
+    /// The pointer was taken for longer, or let go.
+    void forgetPress() { _pressedWindow = noWindow; }
     /// The window that has taken the keyboard last, while it is not seen yet: the server gives it to no such window.
     xcb_window_t keyboardHeir() const { return _keyboardHeir; }
     void setKeyboardHeir(xcb_window_t heir) { _keyboardHeir = heir; }
@@ -108,6 +112,7 @@ private:
     void handle(const xcb_generic_event_t& event);
     void handleFrame(const xcb_generic_event_t& event);
     void handleButton(const xcb_button_press_event_t& event);
+    void notePress(const xcb_button_press_event_t& event);
     void handleMotion(const xcb_motion_notify_event_t& event);
     void handleKey(const xcb_key_press_event_t& event);
     void handleMessage(const xcb_client_message_event_t& message);
@@ -131,6 +136,7 @@ private:
     XReply<xcb_generic_event_t> _eventAhead;
     int _wakeLine;
     xcb_window_t _pointerHolder = noWindow;
+    xcb_window_t _pressedWindow = noWindow; ///< that the server gives the pointer to until no button is held
     xcb_window_t _keyboardHeir = noWindow;
     xcb_timestamp_t _lastEventTime = XCB_CURRENT_TIME;
     Press _lastPress;

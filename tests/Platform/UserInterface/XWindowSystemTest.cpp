@@ -246,6 +246,16 @@ public:
         xcb_set_input_focus(connection, XCB_INPUT_FOCUS_PARENT, id, XCB_CURRENT_TIME);
         finish();
     }
+    bool canTakePointer() {
+        const XReply<xcb_grab_pointer_reply_t> reply(xcb_grab_pointer_reply(
+            connection,
+            xcb_grab_pointer(connection, false, id, XCB_EVENT_MASK_BUTTON_PRESS, XCB_GRAB_MODE_ASYNC,
+                             XCB_GRAB_MODE_ASYNC, XCB_NONE, XCB_NONE, XCB_CURRENT_TIME),
+            nullptr));
+        xcb_ungrab_pointer(connection, XCB_CURRENT_TIME);
+        finish();
+        return reply && reply->status == XCB_GRAB_STATUS_SUCCESS;
+    }
     void tell(xcb_window_t receiver, std::string_view message, const uint32_t (&values)[5]) {
         connection.sendMessage(receiver, id, connection.atom(message), values);
         finish();
@@ -602,6 +612,37 @@ TEST_F(XWindowSystemTest, GivesPointerAndKeysBackWhenADragIsEnded) {
     desktop.run("xdotool", {"mousemove", "50", "50", "mousedown", "1"});
     EXPECT_TRUE(othersHandler.last(InputEvent::Kind::ButtonDown));
     EXPECT_EQ(othersHandler.dropped, "");
+}
+
+// Such as an effect that asks something while a fader is held, and keeps us waiting for the answer.
+TEST_F(XWindowSystemTest, LeavesThePointerToAQuestionThatItWaitsForOnceTheButtonIsLetGo) {
+    const auto window = open({0, 0, 100, 100}, handler);
+    Stranger question({200, 0, 100, 100});
+    const auto handWhileWaiting = [](std::vector<std::string> arguments) {
+        Process process = Process::start({.program = "xdotool", .arguments = std::move(arguments)});
+        while (process.isRunning())
+            sleepFor(Milliseconds(1));
+    };
+    handler.onInput = [&](const InputEvent& event) {
+        if (event.kind != InputEvent::Kind::ButtonDown)
+            return;
+        window->holdPointer();
+        EXPECT_TRUE(window->holdsPointer());
+        handWhileWaiting({"mousemove", "250", "50"});
+        EXPECT_FALSE(question.canTakePointer());
+        handWhileWaiting({"mouseup", "1"});
+        EXPECT_TRUE(question.canTakePointer());
+    };
+    hand({"mousemove", "50", "50", "mousedown", "1"});
+    ASSERT_TRUE(handler.last(InputEvent::Kind::ButtonUp));
+    EXPECT_EQ(handler.last(InputEvent::Kind::ButtonUp)->position, (PixelPoint{250, 50}));
+
+    EXPECT_FALSE(window->holdsPointer());
+    window->holdPointer(); // without a button
+    EXPECT_FALSE(question.canTakePointer());
+    window->letPointerGo();
+    desktop.settle();
+    EXPECT_TRUE(question.canTakePointer());
 }
 
 TEST_F(XWindowSystemTest, TakesANewPictureWithItsNewSize) {

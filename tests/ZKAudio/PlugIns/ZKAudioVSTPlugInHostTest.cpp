@@ -23,7 +23,7 @@ public:
             "1.5.257.2"_zk, "ZKVersionInfo"_zk);
         return info->getObjectForKey<ZKString>(key);
     }
-    bool isEditorShown(ZKAudioProcessor* processor) override { return processor == shown; }
+    bool canEditorWork(ZKAudioProcessor* processor) override { return processor == shown; }
     bool growEditor(ZKAudioProcessor* processor, ZKSize growth) override {
         size = {size.width + growth.width, size.height + growth.height};
         // Some effects ask again when their window has changed.

@@ -27,7 +27,7 @@ class WaitingEditor : public ZKAudioVSTHostApplication {
 public:
     WaitingEditor() { install(this); }
     ~WaitingEditor() override { install(nullptr); }
-    bool isEditorShown(ZKAudioProcessor*) override {
+    bool canEditorWork(ZKAudioProcessor*) override {
         std::thread([] { ZKEnter(ZKAudioVSTPlugIn::findCrashedEffect); }).join();
         return false;
     }

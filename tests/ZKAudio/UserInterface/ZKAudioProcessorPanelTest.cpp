@@ -109,12 +109,12 @@ TEST_F(ZKAudioProcessorPanelTest, GrowsWithAnEditorThatWantsMoreRoom) {
     ZKAudioEffectPanels panels;
     EXPECT_FALSE(panels.growEditor(filter, {100, 20}));
     ZKAudioProcessorPanel::showPanelForProcessor(filter);
-    EXPECT_TRUE(panels.isEditorShown(filter));
+    EXPECT_TRUE(panels.canEditorWork(filter));
     EXPECT_TRUE(panels.growEditor(filter, {100, 20}));
     ZKWindow* panelWindow = ZKAudioProcessorPanel::getPanelForProcessor(filter)->getWindow();
     EXPECT_EQ(panelWindow->getContentSize(), (ZKSize{454, 3 * 26 + 24 + 20}));
     panelWindow->close();
-    EXPECT_FALSE(panels.isEditorShown(filter));
+    EXPECT_FALSE(panels.canEditorWork(filter));
 }
 
 TEST(ZKAudioSampleFormatFormatter, FindsFormatsByTheirNames) {

@@ -13,8 +13,10 @@
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Controls/ZKPullDownButton.h"
+#include "ZKUserInterface/Controls/ZKSlider.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/Documents/ZKDocument.h"
+#include "ZKUserInterface/Monitors/ZKProgressPanel.h"
 #include "ZKUserInterface/UIDocuments/ZKUIDLoader.h"
 #include "tests/BuiltFiles.h"
 #include "tests/Platform/TestFolder.h"
@@ -272,6 +274,47 @@ TEST_F(ZKAudioProcessorVSTControllerTest, LeavesShortCutsToATextThatIsWrittenInT
         EXPECT_EQ(!panelWindow->isVisible(), isShortCut) << ZKString::createWithCharacters(typed.data(), typed.size());
         panelWindow->close();
     }
+}
+
+// It may ask something of its own accord, and wait for the answer.
+TEST_F(ZKAudioProcessorVSTControllerTest, LetsTheEffectWorkUnlessThePointerWouldBeKeptFromIt) {
+    show("Editor");
+    float& task = inEffect<float>("getLatePreset");
+    const auto works = [&] {
+        task = 0.2f;
+        ZKAudioVSTPlugIn::idleEditors();
+        return std::exchange(task, -1.0f) < 0;
+    };
+    bool worksBesideMenu = true;
+    desktop.later([&] {
+        worksBesideMenu = works();
+        desktop.pressKey(platform::Key::Escape, u"\x1b");
+    });
+    getFileMenu()->popUp({10, 10});
+    EXPECT_FALSE(worksBesideMenu);
+    EXPECT_TRUE(works());
+
+    bool worksBesideProgress = true;
+    desktop.later([&] { worksBesideProgress = works(); });
+    const ZKRef<ZKProgressPanel> progress = ZKNew<ZKProgressPanel>();
+    progress->begin();
+    progress->setProgress(0.1f);
+    progress->closeAndDetach();
+    EXPECT_FALSE(worksBesideProgress);
+
+    const ZKRef<ZKWindow> otherWindow = openOtherWindow();
+    const ZKRef<ZKSlider> fader = ZKNew<ZKSlider>();
+    fader->setFrame({0, 0, 100, 20});
+    otherWindow->addSubview(fader);
+    bool worksBesideFader = false;
+    desktop.later([&] {
+        EXPECT_TRUE(otherWindow->getRootView()->getPlatformWindow()->holdsPointer());
+        worksBesideFader = works();
+        desktop.release({650, 410});
+    });
+    desktop.press({650, 410});
+    EXPECT_TRUE(worksBesideFader) << "its meters are looked at";
+    otherWindow->close();
 }
 
 TEST_F(ZKAudioProcessorVSTControllerTest, RecordsWhatTheUserDoesInTheEffectsOwnEditor) {

@@ -1127,6 +1127,16 @@ TEST_F(SXExportPanelTest, IsStoppedAtAnyTime) {
     }
 }
 
+TEST_F(SXExportPanelTest, LeavesThePointerToWhatAnEffectAsksMeanwhile) {
+    bool isHeld = true;
+    const auto look = [&] {
+        isHeld = SXExportPanel::getSharedPanel()->getWindow()->getRootView()->getPlatformWindow()->holdsPointer();
+    };
+    exportWhile(
+        false, [] {}, [&] { desktop.later(look); }); // the click that began it is over
+    EXPECT_FALSE(isHeld);
+}
+
 TEST_F(SXExportPanelTest, DoesNotWaitForSomebodyToReadOfAnUnderrun) {
     const auto tellOfUnderrun = [] {
         ZKNotificationCenter::getDefaultCenter()->postNotification(
