@@ -111,12 +111,12 @@ public:
     void setCachedProgramName(ZKString* name, int32_t index);
 
     /// The current program as the content of an "fxp" file; null when the effect fails to tell it. Data that is damaged
-    /// or another effect's changes nothing.
+    /// or another effect's changes nothing, and is answered with false.
     ZKData* getProgramData();
-    void setProgramData(ZKData* data);
+    bool setProgramData(ZKData* data);
     /// All programs as the content of an "fxb" file. Only one of this version of the effect is taken.
     ZKData* getBankData();
-    void setBankData(ZKData* data);
+    bool setBankData(ZKData* data);
     /// The bank, and after it which program is current and how the effect processes. That of another version is taken,
     /// too: it is what the user has set in his song. An effect that fails to tell its state has the one that it told
     /// last, and so has each after a crash, when nobody knows what it would do. One that fails to take a state raises.
@@ -228,8 +228,8 @@ private:
     void correctValues(std::span<const float> values);
     void takeProgram(std::span<const uint8_t> record);
     int32_t getRecordCount() const;
-    void takeBank(std::span<const uint8_t> content, int32_t program);
-    void takePrograms(std::span<const uint8_t> records, int32_t count, bool areOfOtherVersion, int32_t program);
+    bool takeBank(std::span<const uint8_t> content, int32_t program);
+    bool takePrograms(std::span<const uint8_t> records, int32_t count, bool areOfOtherVersion, int32_t program);
     void takeChunk(std::span<const uint8_t> bytes);
     void chooseProgram(int32_t index);
     std::span<const uint8_t> askForChunk() const;

@@ -264,16 +264,18 @@ ZKData* ZKAudioVSTPlugIn::getProgramData() {
     }
 }
 
-void ZKAudioVSTPlugIn::setProgramData(ZKData* data) {
+bool ZKAudioVSTPlugIn::setProgramData(ZKData* data) {
     if (!_effect || !data)
-        return;
+        return false;
     const ZKLockedBytes bytes(data);
     if (bytes.size() < headerLength)
-        return;
+        return false;
     const Header header = Reader(bytes).readHeader();
     const bool isOfThisEffect = header.effectID == _effect->uniqueID && header.effectVersion == _effect->version;
-    if (isProgram(bytes, header.count) && (header.count == _effect->numParams || isOfThisEffect))
-        takeProgram(bytes); // which may bring as many parameters along
+    if (!isProgram(bytes, header.count) || (header.count != _effect->numParams && !isOfThisEffect))
+        return false;
+    takeProgram(bytes); // which may bring as many parameters along
+    return true;
 }
 
 // The record belongs to this effect.
@@ -338,41 +340,42 @@ std::span<const uint8_t> ZKAudioVSTPlugIn::askForChunk() const {
     return {static_cast<const uint8_t*>(chunk), static_cast<size_t>(length)};
 }
 
-void ZKAudioVSTPlugIn::setBankData(ZKData* data) {
+bool ZKAudioVSTPlugIn::setBankData(ZKData* data) {
     if (!_effect || !data)
-        return;
+        return false;
     const ZKLockedBytes bytes(data);
     const bool isOfThisVersion =
         bytes.size() >= headerLength && Reader(bytes).readHeader().effectVersion == _effect->version;
-    if (isOfThisVersion)
-        takeBank(bytes, getProgram());
+    return isOfThisVersion && takeBank(bytes, getProgram());
 }
 
-// The program is the one that is current afterwards.
-void ZKAudioVSTPlugIn::takeBank(std::span<const uint8_t> content, int32_t program) {
+// The program is the one that is current afterwards. Answers whether anything was taken.
+bool ZKAudioVSTPlugIn::takeBank(std::span<const uint8_t> content, int32_t program) {
     if (content.size() < bankHeaderLength)
-        return;
+        return false;
     Reader reader(content.subspan(bankHeaderLength));
     const Header header = Reader(content).readHeader();
     if (header.magic != recordMagic || header.version > recordVersion || header.effectID != _effect->uniqueID)
-        return;
+        return false;
     if (header.kind == bankKind)
-        takePrograms(reader.readBytes(reader.getRest()), header.count, header.effectVersion != _effect->version,
-                     program);
-    else if (header.kind == chunkKind && reader.getRest() >= wordLength)
-        if (const uint32_t length = reader.readWord(); length <= reader.getRest())
-            takeChunk(reader.readBytes(length)); // which knows its program
+        return takePrograms(reader.readBytes(reader.getRest()), header.count, header.effectVersion != _effect->version,
+                            program);
+    const uint32_t length = header.kind == chunkKind && reader.getRest() >= wordLength ? reader.readWord() : 0;
+    if (length == 0 || length > reader.getRest())
+        return false;
+    takeChunk(reader.readBytes(length)); // which knows its program
+    return true;
 }
 
 // An effect without programs has its present values all the same.
 int32_t ZKAudioVSTPlugIn::getRecordCount() const { return std::max(_effect->numPrograms, 1); }
 
 // All of them or none. Another version of the effect may have had fewer programs, of fewer parameters.
-void ZKAudioVSTPlugIn::takePrograms(std::span<const uint8_t> records, int32_t count, bool areOfOtherVersion,
+bool ZKAudioVSTPlugIn::takePrograms(std::span<const uint8_t> records, int32_t count, bool areOfOtherVersion,
                                     int32_t program) {
     const std::vector<std::span<const uint8_t>> programs = findPrograms(records, count);
     if (programs.empty())
-        return;
+        return false;
     const int32_t parameterCount = Reader(records).readHeader().count;
     const bool areAll = records.size() / programs.front().size() == programs.size();
     const auto haveRoom = [&] {
@@ -385,10 +388,11 @@ void ZKAudioVSTPlugIn::takePrograms(std::span<const uint8_t> records, int32_t co
         if (index >= 0 && index < count)
             takeProgram(programs[static_cast<size_t>(index)]);
     };
-    if (!haveRoom() && areAll)
+    const bool hasTried = !haveRoom() && areAll;
+    if (hasTried)
         takeIfStored(program); // one of its values may be what the numbers depend on
     if (!haveRoom())
-        return;
+        return hasTried;
     const int32_t current = program < _effect->numPrograms ? program : getProgram();
     for (int32_t index = 0; index < std::min(count, getRecordCount()); ++index) {
         if (_effect->numPrograms > 0)
@@ -399,6 +403,7 @@ void ZKAudioVSTPlugIn::takePrograms(std::span<const uint8_t> records, int32_t co
     if (_effect->numPrograms > 0)
         setProgram(current);
     takeIfStored(current); // choosing it may have set its values anew
+    return true;
 }
 
 // The effect gets a copy: the data stays as it is, whatever the effect does with it.

@@ -352,15 +352,18 @@ void ZKAudioProcessorVSTController::load(bool isBank) {
     const ZKRef<ZKAudioVSTPlugIn> plugIn = getPlugIn();
     const ZKRef<ZKList> paths = ZKApplication::getApplication()->runOpenPanel(
         plugIn->getBinaryFilePath()->getDirectory(), ZKList::createWithObjects(getFileType(isBank)), false, false);
-    ZKData* data =
-        paths->getCount() == 1 ? ZKData::createWithContentsOfFile(paths->getFirstObject<ZKFilePath>()) : nullptr;
-    if (!data)
+    if (paths->getCount() != 1)
         return;
-    beginSetting();
-    if (isBank)
-        plugIn->setBankData(data);
-    else
-        plugIn->setProgramData(data);
+    const ZKRef<ZKData> data = ZKData::createWithContentsOfFile(paths->getFirstObject<ZKFilePath>());
+    recordUntilNow();
+    const ZKRef<ZKData> formerState = plugIn->getParameterState();
+    if (!(isBank ? plugIn->setBankData(data) : plugIn->setProgramData(data))) {
+        ZKString* message = ZKLocalizedString("The file has no settings for this version of %@.", "AudioPlugInHosting");
+        ZKApplication::getApplication()->runAlertPanel(nullptr,
+                                                       ZKString::createWithFormatString(message, plugIn->getName()));
+        return;
+    }
+    getEdits()->recordFormerState(formerState);
     reloadProgramNames();
     updateFromProcessor();
 }

@@ -756,11 +756,14 @@ TEST_F(ZKAudioProcessorVSTControllerTest, KeepsProgramsInFiles) {
     choose("Load bank", {folder / "Mine.fxb"});
     EXPECT_EQ(describePrograms(), "Soft Loud *Mad | Mad");
     choose("Load bank", {});
-    choose("Load bank", {folder / "Soft.fxp"}); // no bank at all
+    EXPECT_TRUE(song->_undoManager->hasUncommittedChanges());
+    song->_undoManager->removeAllActions();
+    std::string message = answerAlert(desktop, "OK", [&] { choose("Load bank", {folder / "Soft.fxp"}); });
+    EXPECT_EQ(message, "The file has no settings for this version of Editor.");
     EXPECT_EQ(describePrograms(), "Soft Loud *Mad | Mad");
+    EXPECT_FALSE(song->_undoManager->hasUncommittedChanges());
 
-    const std::string message =
-        answerAlert(desktop, "OK", [&] { choose("Save bank", {folder / "no such folder/Mine.fxb"}); });
+    message = answerAlert(desktop, "OK", [&] { choose("Save bank", {folder / "no such folder/Mine.fxb"}); });
     EXPECT_EQ(message, "The file could not be written.");
 }
 
