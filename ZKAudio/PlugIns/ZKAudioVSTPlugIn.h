@@ -162,6 +162,10 @@ public:
 
 private:
     struct Buffers;
+    struct WantedSize {
+        int32_t width = 0;
+        int32_t height = 0;
+    };
     /// The song around the last buffer, for an effect that asks on any thread. What is 0 is unknown.
     struct Song {
         std::atomic<double> tempo{0};
@@ -274,8 +278,10 @@ private:
     ZKRect _editorFrame;
     bool _isEditorOpen = false;
     bool _isResizingEditor = false;
-    std::string _directory;                        ///< of the library, as the effect was told
-    std::vector<std::atomic<Movement>> _movements; ///< of the parameters
+    std::atomic<WantedSize> _wantedSize{WantedSize{}}; ///< of the editor, as it has asked for on a thread of its own
+    std::atomic<bool> _isRedrawWanted{false};          ///< the same
+    std::string _directory;                            ///< of the library, as the effect was told
+    std::vector<std::atomic<Movement>> _movements;     ///< of the parameters
     std::atomic<bool> _hasMovementEnded{false};
     std::atomic<bool> _hasDisplayChanged{false};
     std::atomic<bool> _isTouched{false};

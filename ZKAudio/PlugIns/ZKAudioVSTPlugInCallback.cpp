@@ -124,10 +124,15 @@ const char* ZKAudioVSTPlugIn::tellDirectory() {
     return _directory.c_str();
 }
 
-// Windows are the main thread's.
+// Windows are the main thread's: it does soon what an editor with a thread of its own asks for.
 intptr_t ZKAudioVSTPlugIn::answerForEditor(int32_t opcode, int32_t index, intptr_t value) {
-    if (!ZKThread::getCurrentThread()->isMainThread())
-        return 0;
+    if (!ZKThread::getCurrentThread()->isMainThread()) {
+        if (opcode == audioMasterSizeWindow)
+            _wantedSize = WantedSize{index, static_cast<int32_t>(value)};
+        else if (opcode == audioMasterUpdateDisplay)
+            _isRedrawWanted = true;
+        return opcode == audioMasterSizeWindow;
+    }
     return ZKEnter([&]() -> intptr_t {
         ZKAudioVSTHostApplication& application = *ZKAudioVSTHostApplication::get();
         switch (opcode) {

@@ -79,6 +79,10 @@ void ZKAudioVSTPlugIn::idleEditors() {
 
 void ZKAudioVSTPlugIn::idle() {
     tellWhetherItFails();
+    if (const WantedSize size = _wantedSize.exchange({}); size.width > 0 && size.height > 0)
+        resizeEditor(size.width, size.height);
+    if (_isRedrawWanted.exchange(false))
+        ZKAudioVSTHostApplication::get()->redrawEditor(this);
     if (_isEditorOpen && ZKAudioVSTHostApplication::get()->canEditorWork(this))
         send(effEditIdle);
 }
@@ -112,6 +116,7 @@ void ZKAudioVSTPlugIn::openEditor(uintptr_t parentWindow) {
     ZKAssert(hasEditor());
     const std::lock_guard guard(ZKAudioVSTPlugInLock());
     _isTouched = false;
+    _wantedSize = WantedSize{};
     send(effEditOpen, 0, 0, reinterpret_cast<void*>(parentWindow)); // some throw here, and work all the same
     _isEditorOpen = true;
     ERect* rect = nullptr;

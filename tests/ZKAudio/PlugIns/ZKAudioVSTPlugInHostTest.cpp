@@ -226,4 +226,20 @@ TEST_F(ZKAudioVSTPlugInHostTest, GivesAnEditorTheSizeThatItWants) {
     plugIn->closeEditor();
 }
 
+TEST_F(ZKAudioVSTPlugInHostTest, DoesSoonWhatAnEditorAsksForOnAThreadOfItsOwn) {
+    plugIn->openEditor(77);
+    application.shown = plugIn;
+    intptr_t answer = 0;
+    std::thread([&] {
+        answer = effect.askHost(audioMasterSizeWindow, 400, 200);
+        effect.askHost(audioMasterUpdateDisplay);
+    }).join();
+    EXPECT_EQ(answer, 1);
+    EXPECT_FALSE(application.redrawn);
+    timers.advance(0.075);
+    EXPECT_EQ(application.size, (ZKSize{400, 200}));
+    EXPECT_EQ(application.redrawn, plugIn);
+    plugIn->closeEditor();
+}
+
 } // namespace
