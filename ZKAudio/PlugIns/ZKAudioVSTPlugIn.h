@@ -119,7 +119,8 @@ public:
     bool setBankData(ZKData* data);
     /// The bank, and after it which program is current and how the effect processes. That of another version is taken,
     /// too: it is what the user has set in his song. An effect that fails to tell its state has the one that it told
-    /// last, and so has each after a crash, when nobody knows what it would do. One that fails to take a state raises.
+    /// last, and so has each after a crash, when nobody knows what it would do. One that only fails to tell its block
+    /// of bytes has the last one, and the values of now. One that fails to take a state raises.
     ZKData* getParameterState() override;
     void setParameterState(ZKData* state) override;
     /// The same, but null for an effect that would have to switch through its programs, as that can be heard.
@@ -238,7 +239,8 @@ private:
     void chooseProgram(int32_t index);
     std::span<const uint8_t> askForChunk() const;
     ZKData* askForBank();
-    ZKData* askForState();
+    bool keepState(ZKData* (ZKAudioVSTPlugIn::*askForItsBank)());
+    ZKData* askForValuesAfterLastChunk();
     void takeState(ZKData* state);
 
     /// Guards the list of all plug-ins, and keeps an effect from being closed while its editor works.

@@ -134,6 +134,27 @@ std::vector<std::span<const uint8_t>> findPrograms(std::span<const uint8_t> reco
     return programs;
 }
 
+/// The block of bytes in such a bank. Empty for any other.
+std::span<const uint8_t> findChunk(std::span<const uint8_t> bank) {
+    if (bank.size() < bankHeaderLength + wordLength || Reader(bank).readHeader().kind != chunkKind)
+        return {};
+    Reader reader(bank.subspan(bankHeaderLength));
+    const uint32_t length = reader.readWord();
+    return length <= reader.getRest() ? reader.readBytes(length) : std::span<const uint8_t>();
+}
+
+void writeBankHeader(int32_t kind, int32_t count, int32_t program, AEffect* effect, Writer& writer) {
+    writer.write(Header{recordMagic, 0, kind, recordVersion, effect->uniqueID, effect->version, count});
+    writer.write(program);
+    writer.writeZeros(unusedLength);
+}
+
+void writeChunk(std::span<const uint8_t> chunk, int32_t program, AEffect* effect, Writer& writer) {
+    writeBankHeader(chunkKind, 1, program, effect, writer);
+    writer.write(static_cast<int32_t>(chunk.size()));
+    writer.writeBytes(chunk.data(), chunk.size());
+}
+
 // The current one.
 void writeProgram(std::string_view name, AEffect* effect, Writer& writer) {
     writer.write(
@@ -311,18 +332,12 @@ ZKData* ZKAudioVSTPlugIn::getBankData() {
 
 ZKData* ZKAudioVSTPlugIn::askForBank() {
     Writer writer;
-    const auto writeBankHeader = [&](int32_t kind, int32_t count) {
-        writer.write(Header{recordMagic, 0, kind, recordVersion, _effect->uniqueID, _effect->version, count});
-        writer.write(_vstVersion >= currentProgramVersion ? getProgram() : 0);
-        writer.writeZeros(unusedLength);
-    };
+    const int32_t program = _vstVersion >= currentProgramVersion ? getProgram() : 0;
     if (const std::span<const uint8_t> chunk = askForChunk(); !chunk.empty()) {
-        writeBankHeader(chunkKind, 1);
-        writer.write(static_cast<int32_t>(chunk.size()));
-        writer.writeBytes(chunk.data(), chunk.size());
+        writeChunk(chunk, program, _effect, writer);
     } else {
         const auto writeCurrent = [&] { writeProgram(askForProgramName(), _effect, writer); };
-        writeBankHeader(bankKind, getRecordCount());
+        writeBankHeader(bankKind, getRecordCount(), program, _effect, writer);
         if (_effect->numPrograms > 0)
             forEachProgram(writeCurrent);
         else
@@ -353,18 +368,23 @@ bool ZKAudioVSTPlugIn::setBankData(ZKData* data) {
 bool ZKAudioVSTPlugIn::takeBank(std::span<const uint8_t> content, int32_t program) {
     if (content.size() < bankHeaderLength)
         return false;
-    Reader reader(content.subspan(bankHeaderLength));
     const Header header = Reader(content).readHeader();
     if (header.magic != recordMagic || header.version > recordVersion || header.effectID != _effect->uniqueID)
         return false;
     if (header.kind == bankKind)
-        return takePrograms(reader.readBytes(reader.getRest()), header.count, header.effectVersion != _effect->version,
+        return takePrograms(content.subspan(bankHeaderLength), header.count, header.effectVersion != _effect->version,
                             program);
-    const uint32_t length = header.kind == chunkKind && reader.getRest() >= wordLength ? reader.readWord() : 0;
-    if (length == 0 || length > reader.getRest())
+    if (header.kind != chunkKind || content.size() < bankHeaderLength + wordLength)
         return false;
-    takeChunk(reader.readBytes(length)); // which knows its program
-    return true;
+    const std::span<const uint8_t> chunk = findChunk(content);
+    if (!chunk.empty())
+        takeChunk(chunk); // which knows its program
+    const auto laterValues = findPrograms(content.subspan(bankHeaderLength + wordLength + chunk.size()), 1);
+    for (const std::span<const uint8_t> record : laterValues) {
+        chooseProgram(program);
+        takeProgram(record);
+    }
+    return !chunk.empty() || !laterValues.empty();
 }
 
 // An effect without programs has its present values all the same.
@@ -415,26 +435,35 @@ void ZKAudioVSTPlugIn::takeChunk(std::span<const uint8_t> bytes) {
 // -- State: the bank, and a word after it
 
 ZKData* ZKAudioVSTPlugIn::getParameterState() {
-    if (platform::hasThreadCrashed())
-        return _lastState;
-    const ExpectedFailures failures;
-    try {
-        if (ZKData* state = askForState())
-            _lastState = state;
-    } catch (...) {
-        handleFailure();
-    }
+    if (_effect && !platform::hasThreadCrashed() && !keepState(&ZKAudioVSTPlugIn::askForBank) &&
+        hasFlag(effFlagsProgramChunks))
+        keepState(&ZKAudioVSTPlugIn::askForValuesAfterLastChunk);
     return _lastState;
 }
 
-ZKData* ZKAudioVSTPlugIn::askForState() {
-    ZKData* state = _effect ? askForBank() : nullptr;
-    if (!state)
-        return nullptr;
-    Writer word;
-    word.write(static_cast<uint32_t>(getProgram()) | (usesProcessReplacing() ? replacingFlag : 0));
-    state->appendData(word.getData());
-    return state;
+// False when the effect fails to tell that bank.
+bool ZKAudioVSTPlugIn::keepState(ZKData* (ZKAudioVSTPlugIn::*askForItsBank)()) {
+    const ExpectedFailures failures;
+    try {
+        const ZKRef<ZKData> state = (this->*askForItsBank)();
+        Writer word;
+        word.write(static_cast<uint32_t>(getProgram()) | (usesProcessReplacing() ? replacingFlag : 0));
+        state->appendData(word.getData());
+        _lastState = state;
+        return true;
+    } catch (...) {
+        handleFailure();
+        return false;
+    }
+}
+
+// Only the effect can say what else has changed since.
+ZKData* ZKAudioVSTPlugIn::askForValuesAfterLastChunk() {
+    Writer writer;
+    const ZKRef<ZKData> lastState = _lastState ? _lastState : ZKNew<ZKData>();
+    writeChunk(findChunk(ZKLockedBytes(lastState)), getProgram(), _effect, writer);
+    writeProgram(askForProgramName(), _effect, writer);
+    return writer.getData();
 }
 
 ZKData* ZKAudioVSTPlugIn::getStateWithoutSwitching() {

@@ -233,6 +233,27 @@ TEST_F(ZKAudioVSTPlugInProgramsTest, MayBecomeMoreByASetting) {
     EXPECT_EQ(opened->getParameterValue(0), 0.75f);
 }
 
+// Its block may hold more than them.
+TEST_F(ZKAudioVSTPlugInProgramsTest, KeepTheirValuesWhenTheEffectFailsToTellItsBlock) {
+    for (const bool wasToldBefore : {false, true}) {
+        SCOPED_TRACE(wasToldBefore);
+        const ZKRef<ZKAudioVSTPlugIn> tone = newEffect("Tone");
+        if (wasToldBefore)
+            tone->getParameterState();
+        const EffectFailure failure(effGetChunk);
+        tone->setProgram(1);
+        for (const float value : {0.25f, 0.75f}) {
+            tone->setParameterValue(value, 0);
+            const ZKRef<ZKData> state = tone->getParameterState();
+            const ZKRef<ZKAudioVSTPlugIn> opened = newEffect("Tone");
+            opened->setParameterState(state);
+            EXPECT_EQ(opened->getProgram(), 1);
+            EXPECT_EQ(opened->getParameterValue(0), value);
+            EXPECT_EQ(std::ranges::count(getLastEffect("Tone").calls, effSetChunk), wasToldBefore ? 1 : 0);
+        }
+    }
+}
+
 TEST_F(ZKAudioVSTPlugInProgramsTest, BringParametersAlong) {
     effect.setParameter = [](AEffect* record, int32_t index, float value) {
         static_cast<Effect*>(record)->getParameters()[static_cast<size_t>(index)] = value;

@@ -29,6 +29,7 @@ protected:
         case effProcessEvents: takeMessages(*static_cast<VstEvents*>(pointer)); break;
         case effMainsChanged: _level = 0; break;
         case effGetChunk:
+            Effect::answer(opcode, index, value, pointer, opt);
             _chunk = {'s', 'e', 't', ' ', static_cast<char>(getParameters()[0] * 100)};
             *static_cast<void**>(pointer) = _chunk.data();
             return static_cast<intptr_t>(_chunk.size());
