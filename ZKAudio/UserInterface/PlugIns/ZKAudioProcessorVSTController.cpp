@@ -208,6 +208,10 @@ void ZKAudioProcessorVSTController::recordChanges(bool mustKnowNow) {
         recordFormer(former);
         _endOfStep = getTime() + (former.isComplete ? 0 : longestRest);
     }
+    if (_endOfStep && hand == Hand::AtWork) { // a knob may rest in it
+        ZKContinueDeviceStep(this);
+        _endOfStep = getTime() + longestRest;
+    }
     if (!plugIn->takeEndOfMovement())
         return;
     if (_plugInView)

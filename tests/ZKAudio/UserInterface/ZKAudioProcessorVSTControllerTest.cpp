@@ -432,6 +432,21 @@ TEST_F(ZKAudioProcessorVSTControllerTest, RecordsAKnobThatWaitsForTheNextBuffer)
     plugIn->stop();
 }
 
+TEST_F(ZKAudioProcessorVSTControllerTest, RecordsAKnobThatRestsInTheUsersHandAsOneStep) {
+    ZKUndoManager::setCurrentUndoManager(song->_undoManager);
+    show("Tied");
+    const std::string before = getSettings();
+    desktop.press(getPlaceInEffect());
+    for (const char* movement : {"wheel 07", "wheel 03", "wheel 08"}) {
+        makeGesture(movement);
+        pass(20);
+    }
+    desktop.release(getPlaceInEffect());
+    EXPECT_NE(getSettings(), before);
+    document->undo();
+    EXPECT_EQ(getSettings(), before);
+}
+
 TEST_F(ZKAudioProcessorVSTControllerTest, RecordsNothingMoreOnceTheUserHasLetGo) {
     ZKUndoManager::setCurrentUndoManager(song->_undoManager);
     show("Editor");
