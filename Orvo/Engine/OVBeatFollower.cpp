@@ -11,15 +11,16 @@ constexpr double longestLag = 0.25;
 
 } // namespace
 
-double OVBeatFollower::findFactor(std::optional<double> hostBeat, double beatCount) noexcept {
+void OVBeatFollower::follow(std::optional<double> hostBeat, double beatCount) noexcept {
     double lag = hostBeat && _beat ? *hostBeat - *_beat : 0;
     if (!hostBeat || !_beat || !(std::abs(lag) < longestLag)) {
         _beat = hostBeat;
         lag = 0;
     }
+    _factor = 1;
     if (!_beat || !(beatCount > 0))
-        return 1;
+        return;
     const double madeUp = std::abs(lag) < shortestLag ? 0 : std::clamp(lag, -beatCount / 2, beatCount);
     *_beat += beatCount + madeUp;
-    return 1 + madeUp / beatCount;
+    _factor += madeUp / beatCount;
 }

@@ -2,14 +2,18 @@
 
 #include <optional>
 
-/// Keeps phrases on the beats of a host that changes its tempo. A host tells its tempo once a buffer, so that a change
-/// within a buffer comes too late; what is played then goes a little faster or slower until it has caught up.
+/// Keeps a phrase on the beats of a host that changes its tempo. A host tells its tempo once a buffer, so that a change
+/// within a buffer comes too late; what is played then goes a little faster or slower until it has caught up. What
+/// begins later was never late, and has a follower of its own.
 class OVBeatFollower {
 public:
-    /// How fast the next buffer is to be played, beside the host's tempo. The host stands at that beat, or at none when
-    /// its transport does not run, and goes on by so many beats.
-    double findFactor(std::optional<double> hostBeat, double beatCount) noexcept;
+    /// Before each buffer. The host stands at that beat, or at none when its transport does not run, and goes on by so
+    /// many beats.
+    void follow(std::optional<double> hostBeat, double beatCount) noexcept;
+    /// How fast this buffer is to be played, beside the host's tempo.
+    double getFactor() const noexcept { return _factor; }
 
 private:
-    std::optional<double> _beat; ///< to which the phrases have come
+    std::optional<double> _beat; ///< to which the phrase has come
+    double _factor = 1;
 };

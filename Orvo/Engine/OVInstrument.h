@@ -1,11 +1,11 @@
 #pragma once
 
 #include "Common/Model/Playing/SXPlayParameters.h"
-#include "Orvo/Engine/OVBeatFollower.h"
 #include "Orvo/Engine/OVParameterMapping.h"
 #include "ZKAudio/Instruments/ZKPolyMidiInstrument.h"
 
 #include <array>
+#include <optional>
 #include <utility>
 
 class OVAuxVoice;
@@ -112,8 +112,6 @@ public:
     float computePanOffset(int32_t key) const noexcept;
     float computePitchFactor(int32_t key) const noexcept;
     float computeFormantFactor(int32_t key) const noexcept;
-    /// How fast phrases go in this buffer, beside their tempo, to be with the host again.
-    double getBeatFactor() const noexcept { return _beatFactor; }
 
     // For the voices.
 
@@ -132,6 +130,8 @@ private:
     void storeTempo(ZKDictionary* dictionary) const;
     ZKData* archiveProgram();
     void followHostTempo(int32_t frames) noexcept;
+    bool isNewHostTempo(double tempo) const noexcept;
+    std::optional<double> findTempoToFollow() noexcept;
     bool isRecordingKey(int32_t key);
     std::optional<double> getHostBeat() noexcept;
     void limitOutputs(float** out, int32_t frames, float gain) noexcept;
@@ -153,8 +153,4 @@ private:
     std::array<std::atomic<float>, 8> _parameterValues{};
     std::atomic<bool> _isRenderingOffline{false};
     std::array<std::atomic<bool>, 128> _keyIsDown{};
-
-    // The audio thread's own.
-    OVBeatFollower _beatFollower;
-    double _beatFactor = 1;
 };

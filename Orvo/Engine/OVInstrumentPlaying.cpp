@@ -115,28 +115,32 @@ void OVInstrument::process(float** in, float** out, int32_t frames) {
 
 /// Before the buffer sounds: it plays at that tempo already.
 void OVInstrument::followHostTempo(int32_t frames) noexcept {
-    _beatFactor = 1;
-    const ZKAudioTimeEnvironment* environment = getTimeEnvironment();
-    if (!environment || !environment->isTempoValid())
-        return;
-    const double tempo = environment->getTempo();
-    if (!std::isfinite(tempo) || tempo <= 0)
-        return;
-    const bool isNew = tempo != _lastHostTempo || _returnsToHostTempo;
-    if (!isNew && tempo != _hostTempo)
-        return; // the user has chosen another one
-    const double factor = _beatFollower.findFactor(getHostBeat(), frames / getSampleRate() * tempo / 60);
-    const auto program = readProgram();
-    if (!(*program)->isAutosyncTempo())
-        return;
-    _beatFactor = factor;
-    if (!isNew)
+    const std::optional<double> tempo = findTempoToFollow();
+    const std::optional<double> beat = tempo ? getHostBeat() : std::nullopt;
+    const double beatCount = frames / getSampleRate() * tempo.value_or(0) / 60;
+    for (ZKPolyMidiInstrumentVoice* voice : getVoices())
+        static_cast<OVVoice*>(voice)->followHostBeat(beat, beatCount);
+    if (!tempo || !isNewHostTempo(*tempo))
         return;
     _returnsToHostTempo = false;
-    _lastHostTempo = _hostTempo = tempo;
+    _lastHostTempo = _hostTempo = *tempo;
     for (ZKPolyMidiInstrumentVoice* voice : getVoices())
-        static_cast<OVVoice*>(voice)->followHostTempo(tempo);
+        static_cast<OVVoice*>(voice)->followHostTempo(*tempo);
     notifyParameterObservers(HostTempoDidChange, true);
+}
+
+bool OVInstrument::isNewHostTempo(double tempo) const noexcept {
+    return tempo != _lastHostTempo || _returnsToHostTempo;
+}
+
+/// The host's, unless the user has chosen another one or the program has its own.
+std::optional<double> OVInstrument::findTempoToFollow() noexcept {
+    const ZKAudioTimeEnvironment* environment = getTimeEnvironment();
+    if (!environment || !environment->isTempoValid() || !(*readProgram())->isAutosyncTempo())
+        return std::nullopt;
+    const double tempo = environment->getTempo();
+    const bool isFollowed = tempo == _hostTempo || isNewHostTempo(tempo);
+    return std::isfinite(tempo) && tempo > 0 && isFollowed ? std::optional(tempo) : std::nullopt;
 }
 
 std::optional<double> OVInstrument::getHostBeat() noexcept {

@@ -74,6 +74,7 @@ void OVVoice::startNote(int32_t key, int32_t velocity, int32_t offset) {
     _rest.next = Rest::length;
     _lastSamples = {};
     _fadeFramesLeft = releaseLength;
+    _beatFollower = {};
     _isRecorded = _player->getSettings().samplesToRecord > 0;
     _recordedTempo = _player->getParameters().playTempo;
     updateParameters();
@@ -162,7 +163,7 @@ double OVVoice::findPlayTempo() const noexcept {
     if (isBeingRecorded()) // its length was counted at that tempo
         return _recordedTempo;
     const double tempoFactor = _player->getSettings().tempoFactor;
-    return _movement.hostTempo / _player->getParameters().baseTempo * tempoFactor * getOwner()->getBeatFactor();
+    return _movement.hostTempo / _player->getParameters().baseTempo * tempoFactor * _beatFollower.getFactor();
 }
 
 // -- Sound

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Common/Model/Playing/SXPlayParameters.h"
+#include "Orvo/Engine/OVBeatFollower.h"
 #include "Orvo/Engine/OVGainRamp.h"
 #include "ZKAudio/Instruments/ZKPolyMidiInstrumentVoice.h"
 
@@ -26,6 +27,10 @@ public:
     /// For a note that is held although the instrument has another program by now. A tempo that the user had chosen
     /// stays.
     void followHostTempo(double tempo) noexcept;
+    /// Before each buffer, see OVBeatFollower.
+    void followHostBeat(std::optional<double> beat, double beatCount) noexcept {
+        _beatFollower.follow(beat, beatCount);
+    }
     /// Whether a file gets its note, which then goes on as it began, whatever else the key is to play.
     bool isBeingRecorded() const noexcept;
 
@@ -85,6 +90,7 @@ private:
     float _velocityFactor = 1;
     const OVProgram* _program = nullptr; ///< only to be compared; null once the instrument has another one
     Movement _movement;
+    OVBeatFollower _beatFollower; ///< of the present note
     OVGainRamp _gains;
     Rest _rest;
     bool _isRecorded = false;            ///< a note that sounds already when a recording is asked for is no part of it

@@ -74,6 +74,24 @@ TEST_F(PlugInPlayingTest, IsOnTheBeatAgainWhenTheTransportHasJumped) {
     }
 }
 
+// As when the user moves the position by a little, or a host cycles over a sixteenth.
+TEST_F(PlugInPlayingTest, BeginsOnTheBeatWhenTheTransportHasJumpedByLessThanABeat) {
+    for (const double start : {3.75, 3.9, 4.125}) {
+        SCOPED_TRACE(start);
+        SampleSong written;
+        written.addTempo(0, 120);
+        written.addNote(start, 3.5, 60);
+        const HostSong song = written.read();
+        SampleTrack track(plugIn);
+        ASSERT_TRUE(track->setState(state));
+        track.play(song, 0, findFrame(song, 4));
+        const int32_t startFrame = findFrame(song, start);
+        const SampleSound sound = track.play(song, startFrame, findFrame(song, start + 3.7) - startFrame);
+        EXPECT_THAT(findBeats(song, startFrame, sound),
+                    Pointwise(DoubleNear(tolerance), {start, start + 1, start + 2, start + 3}));
+    }
+}
+
 TEST_F(PlugInPlayingTest, RendersWithoutAskingForMemory) {
     SampleSong written;
     for (int32_t quarterNote = 0; quarterNote < 16; ++quarterNote) {
