@@ -147,10 +147,9 @@ void SXSourceWavePool::checkSoundsOfDocument(ZKCoder* coder, ZKDictionary* docum
     const ZKRef<ZKDictionary> soundFiles = coder->getUserInfo()->getObjectForKey<ZKDictionary>("SoundFiles"_zk);
     if (soundFiles)
         checkFoundSoundFiles(soundFiles, documentInfo);
-    if (!isInteractive())
-        return;
     takeLaterAnalyses(coder->getUserInfo()->getObjectForKey<ZKList>("LaterAnalyses"_zk));
-    takeAnalysesOfDocument(soundFiles, documentInfo->getObjectForKey<ZKList>(getAnalysesKey()));
+    if (isInteractive())
+        takeAnalysesOfDocument(soundFiles, documentInfo->getObjectForKey<ZKList>(getAnalysesKey()));
 }
 
 /// Another document plays these sounds, and its notes follow. With the earlier analysis those of this one would sound

@@ -163,6 +163,9 @@ public:
     /// For notes that know the analysis of this count. Where that is later than the open one, and somebody else has
     /// saved it meanwhile, `checkSoundsOfDocument` takes it.
     void checkSaveCountOfReference(ZKCoder* coder, SXSourceWave* sourceWave, int32_t saveCount);
+    /// The same at once, for notes that came without a document. After that they are to be read anew, as they have
+    /// followed the earlier analysis; false when there is no later one.
+    bool takeLaterAnalysesOfNotes(ZKList* notes);
     /// Once all is decoded. With the path may have come a wave; the one that the pool has takes its place. Null when
     /// reading fails.
     SXSourceWave* findSourceWaveOfOldReference(ZKCoder* coder, ZKFilePath* path, SXSourceWave* archivedWave);
@@ -251,6 +254,7 @@ private:
     ZKRef<ZKDictionary> createEntryOfAnalysis(SXSourceWave* sourceWave, ZKList* formerEntries);
     void takeAnalysesOfDocument(ZKDictionary* soundFiles, ZKList* entries);
     void takeAnalysis(const AnalysisOfDocument& analysis);
+    bool hasLaterAnalysis(SXSourceWave* sourceWave, int32_t saveCount);
     void takeLaterAnalyses(ZKList* sourceWaves);
     void takeAnalysisOfFile(SXSourceWave* present);
     void checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictionary* documentInfo);

@@ -1,3 +1,4 @@
+#include "Common/Model/Melody/Notes/SXNoteLists.h"
 #include "Common/Model/SXModelServices.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
@@ -122,10 +123,25 @@ SXSourceWaveReference SXSourceWavePool::decodeSourceWaveReference(ZKCoder* coder
 }
 
 /// Where the user corrects the sound, or has a correction that couldn't be written, his analysis stays.
+bool SXSourceWavePool::hasLaterAnalysis(SXSourceWave* sourceWave, int32_t saveCount) {
+    return saveCount > sourceWave->getSaveCount() && !sourceWave->needsSXDWrite() &&
+           !sourceWave->getEditedWaveSegment() && isSXDFileSavedByOthers(sourceWave);
+}
+
 void SXSourceWavePool::checkSaveCountOfReference(ZKCoder* coder, SXSourceWave* sourceWave, int32_t saveCount) {
-    if (saveCount > sourceWave->getSaveCount() && !sourceWave->needsSXDWrite() && !sourceWave->getEditedWaveSegment() &&
-        isSXDFileSavedByOthers(sourceWave))
+    if (hasLaterAnalysis(sourceWave, saveCount))
         addToUserInfo(coder, "LaterAnalyses"_zk, sourceWave);
+}
+
+bool SXSourceWavePool::takeLaterAnalysesOfNotes(ZKList* notes) {
+    const ZKRef<ZKList> sourceWaves = ZKNew<ZKList>();
+    SXForEachRun(notes, [&](SXWaveSegment* segment, ZKList*) {
+        SXSourceWave* sourceWave = segment ? segment->getSourceWave() : nullptr;
+        if (sourceWave && hasLaterAnalysis(sourceWave, segment->getSourceWaveSaveCount()))
+            sourceWaves->addObjectIfAbsent(sourceWave);
+    });
+    takeLaterAnalyses(sourceWaves);
+    return sourceWaves->getCount() > 0;
 }
 
 SXSourceWave* SXSourceWavePool::findSourceWaveOfOldReference(ZKCoder* coder, ZKFilePath* path,

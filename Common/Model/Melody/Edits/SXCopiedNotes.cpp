@@ -109,15 +109,25 @@ bool areInOrder(ZKList* notes) {
     return true;
 }
 
+/// Null when the pasteboard holds no notes.
+ZKDictionary* readContent() {
+    ZKDictionary* content = nullptr;
+    SXSourceWavePool::getSharedPool()->readKeptReferences([&] {
+        content = ZKCast<ZKDictionary>(SXModelServices::get()->getPasteboard()->getObjectForType(getPasteboardType()));
+    });
+    return content;
+}
+
 } // namespace
 
 SXCopiedNotes SXCopiedNotes::read() {
     const ZKPoolScope pool; // what the pasteboard answers goes at once
     SXCopiedNotes copies;
-    ZKDictionary* content = nullptr;
-    SXSourceWavePool::getSharedPool()->readKeptReferences([&] {
-        content = ZKCast<ZKDictionary>(SXModelServices::get()->getPasteboard()->getObjectForType(getPasteboardType()));
-    });
+    ZKDictionary* content = readContent();
+    // Another program may have corrected their sounds since these were opened here.
+    if (content &&
+        SXSourceWavePool::getSharedPool()->takeLaterAnalysesOfNotes(content->getObjectForKey<ZKList>("Notes"_zk)))
+        content = readContent();
     if (!content)
         return copies;
     copies.addCopies(content->getObjectForKey<ZKList>("Notes"_zk));

@@ -7,6 +7,7 @@
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Views/SXViewPasteboard.h"
 #include "DescribePhrase.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Mixer/ZKAudioMixerAux.h"
@@ -1046,28 +1047,42 @@ TEST_F(SXMissingSoundsTest, KeepTheLaterCorrectionsOfTheirOwner) {
     first->closeDocument();
 }
 
-// Somebody else has corrected the sound, and saved his song.
-TEST_F(SXMissingSoundsTest, HaveTheAnalysisThatASongKnowsAlsoWhereAnEarlierOneIsOpen) {
-    ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
-    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
-    const std::string former = folder.read("Lead.wav.sxd");
-    const float heard = getCenter(document);
-    correctByAnOctave(document);
-    ASSERT_TRUE(document->writeToFile(pathOf("Other.sar")));
-    const std::string others = folder.read("Lead.wav.sxd");
-    const std::string before = notes();
-    closeSong();
+/// Somebody else has corrected the sound of a song that is open, and saved his own one.
+class SXCorrectedSoundsTest : public SXMissingSoundsTest {
+protected:
+    SXCorrectedSoundsTest() {
+        EXPECT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
+        EXPECT_TRUE(document->writeToFile(pathOf("Song.sar")));
+        former = folder.read("Lead.wav.sxd");
+        heard = getCenter(document);
+        correctByAnOctave(document);
+        EXPECT_TRUE(document->writeToFile(pathOf("Other.sar")));
+        others = folder.read("Lead.wav.sxd");
+        notesOfOther = notes();
+        closeSong();
+    }
+    void openSong() {
+        folder.write("Lead.wav.sxd", former);
+        EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
+        folder.write("Lead.wav.sxd", others);
+        std::filesystem::last_write_time(folder / "Lead.wav.sxd",
+                                         std::filesystem::file_time_type::clock::now() + std::chrono::seconds(1));
+    }
+
+    std::string former;
+    std::string others;
+    std::string notesOfOther;
+    float heard;
+};
+
+TEST_F(SXCorrectedSoundsTest, HaveTheAnalysisThatTheOtherSongKnows) {
     struct Case {
         bool isReverted; ///< the other song is read in place of the first one
         bool isCorrected;
     };
     for (const auto& [isReverted, isCorrected] : {Case{false, false}, {true, false}, {false, true}}) {
         SCOPED_TRACE(testing::Message() << isReverted << isCorrected);
-        folder.write("Lead.wav.sxd", former);
-        EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
-        folder.write("Lead.wav.sxd", others);
-        std::filesystem::last_write_time(folder / "Lead.wav.sxd",
-                                         std::filesystem::file_time_type::clock::now() + std::chrono::seconds(1));
+        openSong();
         const ZKRef<SXArrangementDocument> first = document;
         const ZKRef<SXSourceWave> wave = getThirdNote(first)->getSourceWave();
         if (isCorrected)
@@ -1078,7 +1093,7 @@ TEST_F(SXMissingSoundsTest, HaveTheAnalysisThatASongKnowsAlsoWhereAnEarlierOneIs
             EXPECT_THAT(open("Other.sar", Cancel), IsEmpty());
         }
         EXPECT_EQ(getThirdNote(document)->getSourceWave(), wave);
-        EXPECT_EQ(notes() == before, !isCorrected);
+        EXPECT_EQ(notes() == notesOfOther, !isCorrected);
         for (SXArrangementDocument* song : {first.get(), document.get()})
             EXPECT_NEAR(getCenter(song), isCorrected ? heard : heard + 1200, 5);
         EXPECT_EQ(wave->needsSXDWrite(), isCorrected);
@@ -1089,6 +1104,39 @@ TEST_F(SXMissingSoundsTest, HaveTheAnalysisThatASongKnowsAlsoWhereAnEarlierOneIs
             first->closeDocument();
         closeSong();
     }
+}
+
+// The instrument reads songs so.
+TEST_F(SXCorrectedSoundsTest, HaveTheAnalysisThatAPhraseKnows) {
+    openSong();
+    SXArrangement* phrase = SXArrangement::createWithContentsOfFile(pathOf("Other.sar"));
+    ASSERT_TRUE(phrase);
+    EXPECT_EQ(describePhrase(phrase), notesOfOther);
+    EXPECT_NEAR(getCenter(document), heard + 1200, 5);
+    phrase->releaseResources();
+    closeSong();
+}
+
+TEST_F(SXCorrectedSoundsTest, HaveTheAnalysisThatPastedNotesKnow) {
+    struct : SampleServices {
+        SXPasteboard* getPasteboard() override { return &pasteboard; }
+        SXViewPasteboard pasteboard{ZKPasteboard::getGeneralPasteboard()};
+    } desktopServices;
+    open("Other.sar", Cancel);
+    SXMelodyNote* copied = getThirdNote(document);
+    copied->_setPitchOffset(200);
+    const float pitch = copied->getPitch();
+    getFirstMelody(document)->copyNotesToPasteboard(ZKList::createWithObjects(copied));
+    ::pool()->setKeptSourceWaves(nullptr); // they were copied by another program
+    closeSong();
+
+    openSong();
+    const SXMelody::PasteResult result = getFirstMelody(document)->pasteNotesFromPasteboard({.playTime = 10});
+    ASSERT_EQ(result.status, SXMelody::NotesWerePasted);
+    auto* pasted = result.notes->getFirstObject<SXMelodyNote>();
+    EXPECT_NEAR(pasted->getPitch(), pitch, 5);
+    for (SXMelodyNote* note : {pasted, getThirdNote(document)})
+        EXPECT_NEAR(note->getOrigPitchCenter(), heard + 1200, 5);
 }
 
 // -- What belongs to it
