@@ -2,6 +2,7 @@
 
 #include "Platform/Errors.h"
 #include "Platform/OwnFiles.h"
+#include "Platform/linux/AccessList.h"
 #include "Platform/linux/System.h"
 
 #include <fcntl.h>
@@ -38,7 +39,9 @@ bool takePlace(const std::string& systemFrom, const std::string& systemTo) {
 /// No others than the former file has: not every disk lets them be changed later.
 mode_t getRights(const File& former) {
     struct stat status;
-    return former && fstat(former.handle(), &status) == 0 ? status.st_mode & 0666 : 0666;
+    if (!former || fstat(former.handle(), &status) != 0)
+        return 0666;
+    return AccessList(former.handle()).getModeAlone(status.st_mode) & 0666;
 }
 
 // Rights, owner and date of creation stay as they were. Where the user or the disk does not allow it, the new ones do.

@@ -1,6 +1,7 @@
 #include "Platform/OwnFiles.h"
 
 #include "Platform/Files.h"
+#include "Platform/linux/AccessList.h"
 #include "Platform/linux/System.h"
 
 #include <fcntl.h>
@@ -44,8 +45,15 @@ mode_t takeOverOwner(int file, const struct stat& former) {
 
 void takeOverRights(int oldFile, int newFile) noexcept {
     struct stat status;
-    if (fstat(oldFile, &status) == 0)
-        fchmod(newFile, takeOverOwner(newFile, status));
+    if (fstat(oldFile, &status) != 0)
+        return;
+    const AccessList list(oldFile);
+    status.st_mode = list.getModeAlone(status.st_mode);
+    const mode_t rights = takeOverOwner(newFile, status);
+    if (list && list.giveTo(newFile, status))
+        return;
+    removeAccessList(newFile);
+    fchmod(newFile, rights);
 }
 
 bool removeLink(const std::string& path) {
@@ -60,7 +68,13 @@ void limitReaders(int file, const std::string& path) {
     struct stat status;
     if (path.empty() || stat(toSystemPath(path).c_str(), &other) != 0 || fstat(file, &status) != 0)
         return;
+    const AccessList list(toSystemPath(path));
+    other.st_mode = list.getModeAlone(other.st_mode);
     const mode_t rights = takeOverOwner(file, other);
+    if (list && list.giveTo(file, other) && fstat(file, &status) == 0) {
+        fchmod(file, (status.st_mode & 07777) | 0600);
+        return;
+    }
     mode_t kept = (status.st_mode & 07777) | 0600; // folders may hand on their group
     if (other.st_gid != status.st_gid)
         kept &= ~0020U; // which was meant for the members of the former one
@@ -109,6 +123,8 @@ void shareFile(int file, const std::string& path) {
         return;
     if (!(status.st_mode & S_IWUSR)) // somebody wants it to stay as it is
         return;
+    if (!AccessList(file)) // or the group's bits stand for all who are on it
+        parent.st_mode = AccessList(parentFolder(toSystemPath(path))).getModeAlone(parent.st_mode);
     const mode_t reading = S_ISDIR(status.st_mode) ? 0555 : 0444;
     mode_t writers = getWriters(parent);
     if ((writers & groupsRights) && !takeGroup(file, status, reading, parent.st_gid))
