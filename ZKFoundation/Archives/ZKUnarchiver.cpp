@@ -1,5 +1,6 @@
 #include "ZKFoundation/Archives/ZKUnarchiver.h"
 
+#include "Platform/Errors.h"
 #include "ZKFoundation/Archives/ZKArchiveChecks.h"
 #include "ZKFoundation/Archives/ZKObjectNumbers.h"
 #include "ZKFoundation/Archives/ZKTypedStream.h"
@@ -78,10 +79,6 @@ ZKObject* ZKUnarchiver::getRootObjectForData(ZKData* data) {
     if (!data || data->getLength() == 0)
         return nullptr;
     return decodeData(getCompressor() ? getCompressor()->decompressData(data) : data);
-}
-
-ZKObject* ZKUnarchiver::decodeRootObjectFromFile(ZKFilePath* path) {
-    return decodeData(ZKData::createWithContentsOfFile(path));
 }
 
 ZKObject* ZKUnarchiver::decodeData(ZKData* data) {
@@ -258,6 +255,16 @@ private:
 };
 
 } // namespace
+
+ZKObject* ZKUnarchiver::decodeRootObjectFromFile(ZKFilePath* path) {
+    const OpenFile file(path);
+    if (!file && path) { // its data may be whole
+        setFailureReason(ZKString::createWithFormat("%@ cannot be read: %s.", path->getLastPathComponent(),
+                                                    platform::errorText(platform::lastError()).c_str()));
+        return nullptr;
+    }
+    return decodeData(file ? file->readDataToEnd() : nullptr);
+}
 
 bool ZKUnarchiver::readFormatMarker(ZKTypedStream* stream) {
     int32_t formatMarker = 0;

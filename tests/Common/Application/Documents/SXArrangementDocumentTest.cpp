@@ -151,6 +151,20 @@ TEST_F(SXArrangementDocumentTest, StaysAsItIsWhenAFileCantBeRead) {
     }
 }
 
+TEST_F(SXArrangementDocumentTest, IsNotCalledDamagedWhereItMayNotBeRead) {
+    constexpr uid_t guest = 65534;
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    std::filesystem::permissions(folder / "Song.sar", std::filesystem::perms(0600));
+    std::filesystem::permissions(folder.path(), std::filesystem::perms(0755));
+    const uid_t owner = geteuid();
+    if (seteuid(guest) != 0)
+        GTEST_SKIP() << "only the administrator can work as somebody else";
+    const ZKScopeExit end([=] { EXPECT_EQ(seteuid(owner), 0); });
+    answer("OK");
+    EXPECT_FALSE(ZKNew<SXArrangementDocument>()->readFromFile(pathOf("Song.sar")));
+    EXPECT_THAT(takeQuestions(), ElementsAre("Song.sar cannot be read: Permission denied."));
+}
+
 TEST_F(SXArrangementDocumentTest, AsksBeforeItReadsFilesOfNewerVersions) {
     ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
     ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
