@@ -6,6 +6,7 @@
 #include "Common/Model/SourceWaves/SXSoundChecksum.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Common/Model/SourceWaves/SXUnreadableSound.h"
 #include "Platform/Errors.h"
 #include "Platform/Files.h"
 #include "ZKAudio/SoundFiles/Formats/ZKSoundFileWAVEReader.h"
@@ -78,7 +79,7 @@ bool SXSourceWavePool::canOpenSourceWave(ZKFilePath* soundFilePath) {
     if (!soundFilePath->isFile() || getReadingProblem(soundFilePath))
         return false;
     ZKFilePath* sxdFilePath = getSXDFilePath(soundFilePath);
-    if (!sxdFilePath || !sxdFilePath->isFile())
+    if (!SXIsAnalysisThere(sxdFilePath))
         return true; // it will be detected
     const ZKPoolScope pool;
     bool isOpened = false;
@@ -111,7 +112,7 @@ SXSourceWave* SXSourceWavePool::findOrMakeSourceWave(SXDetectSoundfileParameters
         return sourceWave;
 
     ZKFilePath* sxdFilePath = getSXDFilePath(soundFilePath);
-    const bool hasAnalysis = sxdFilePath && sxdFilePath->isFile();
+    const bool hasAnalysis = SXIsAnalysisThere(sxdFilePath);
     if (hasAnalysis) {
         const auto read = [&] { return readSXDFile(fileArchiveIdentifier, sxdFilePath, soundFilePath); };
         if (SXSourceWave* sourceWave = read())

@@ -2,6 +2,7 @@
 #include "Common/Model/SXModelServices.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Common/Model/SourceWaves/SXUnreadableSound.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Archives/ZKCoder.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
@@ -254,7 +255,7 @@ SXSourceWaveReference SXSourceWavePool::findSourceWaveOnDisk(ZKCoder* coder, ZKS
         return {held};
     }
     ZKFilePath* sxdFilePath = getSXDFilePath(soundFilePath);
-    const bool hasAnalysis = sxdFilePath && sxdFilePath->isFile();
+    const bool hasAnalysis = SXIsAnalysisThere(sxdFilePath);
     if (hasAnalysis) {
         if (SXSourceWave* sourceWave = readSXDFile(nullptr, sxdFilePath, soundFilePath)) {
             askIfSoundHasChanged(sourceWave, nullptr);

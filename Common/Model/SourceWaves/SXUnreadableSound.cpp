@@ -3,10 +3,14 @@
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Platform/Errors.h"
+#include "Platform/Files.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <algorithm>
+#include <system_error>
 
 bool SXIsOnlyDamaged(ZKSoundFile* soundFile) {
     if (ZKAudioGetBytesPerSample(soundFile->getSampleFormat()) > 0)
@@ -51,3 +55,11 @@ void SXRaiseUnreadableSound(ZKFilePath* soundFilePath) {
 }
 
 bool SXIsUnreadableSound(ZKException* exception) { return exception->hasName("ZKUnreadableFileException"); }
+
+bool SXIsAnalysisThere(ZKFilePath* sxdFilePath) {
+    if (!sxdFilePath || !sxdFilePath->isFile())
+        return false;
+    return !SXSourceWavePool::isOutsideFileArchive(sxdFilePath) ||
+           platform::File::open(sxdFilePath->getPosixPath()->getUTF8String()) ||
+           static_cast<std::errc>(platform::lastError()) != std::errc::permission_denied;
+}

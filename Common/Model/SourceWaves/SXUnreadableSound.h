@@ -17,3 +17,6 @@ bool SXIsCutBehindNotes(SXSourceWave* sourceWave);
 /// Names the file to the user.
 [[noreturn]] void SXRaiseUnreadableSound(ZKFilePath* soundFilePath);
 bool SXIsUnreadableSound(ZKException* exception);
+
+/// Of the file beside a sound. One that this user may not read is as good as missing.
+bool SXIsAnalysisThere(ZKFilePath* sxdFilePath);

@@ -1010,6 +1010,39 @@ TEST_F(SXMissingSoundsTest, KeepTheCorrectionsOfWhoMayOnlyReadTheirAnalysis) {
     EXPECT_TRUE(::pool()->isSXDFileSavedByOthers(getSourceWave()));
 }
 
+// Which its owner keeps to himself.
+TEST_F(SXMissingSoundsTest, KeepTheCorrectionsOfWhoMayNotReadTheirAnalysis) {
+    constexpr uid_t guest = 65534;
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
+    const std::string owners = folder.read("Lead.wav.sxd");
+    setRightsOfAnalysis(0600);
+    std::filesystem::create_directory(folder / "Guest");
+    std::filesystem::permissions(folder / "Guest", std::filesystem::perms(0777));
+    std::filesystem::permissions(folder.path(), std::filesystem::perms(0755));
+    closeSong();
+    const uid_t owner = geteuid();
+    if (seteuid(guest) != 0)
+        GTEST_SKIP() << "only the administrator can work as somebody else";
+    const ZKScopeExit end([=] { EXPECT_EQ(seteuid(owner), 0); });
+    document = ZKNew<SXArrangementDocument>();
+    ASSERT_TRUE(document->importSoundFile(pathOf("Lead.wav")));
+    EXPECT_THAT(std::exchange(services.questions, {}), IsEmpty());
+    getSourceWave()->changeMaterialMode(percussive);
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    EXPECT_THAT(std::exchange(services.questions, {}), ElementsAre(HasSubstr("Permission denied")));
+    answer("Skip");
+    ASSERT_TRUE(document->writeToFile(pathOf("Guest/Song.sar")));
+    EXPECT_THAT(takeQuestions(), ElementsAre("Save melody definition of Lead.wav?"));
+    ASSERT_EQ(seteuid(owner), 0);
+    ASSERT_TRUE(::pool()->writeSXDFile(getSourceWave())); // so that only the song has it when the program begins anew
+    closeSong();
+    folder.write("Lead.wav.sxd", owners);
+
+    ASSERT_EQ(seteuid(guest), 0);
+    EXPECT_THAT(open("Guest/Song.sar", Cancel), IsEmpty());
+    EXPECT_EQ(getMaterialMode(), percussive);
+}
+
 // Its owner has never opened it.
 TEST_F(SXMissingSoundsTest, HaveTheAnalysisOfAGuestWhereNobodyElseHasMadeOne) {
     constexpr uid_t guest = 65534;
