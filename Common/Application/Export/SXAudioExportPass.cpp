@@ -237,8 +237,9 @@ bool SXAudioExport::hasInput() const {
            });
 }
 
+// Of a copy, as a device that plays writes into its own.
 std::optional<double> SXAudioExport::getSongTime() const {
-    const ZKAudioTimeStamp* now = _transport->getTimeStamp();
+    const ZKRef<ZKAudioTimeStamp> now = ZKAudioTimeStamp::newCopy(_transport->getTimeStamp());
     return now && now->isSongTimeValid() ? std::optional(now->getSongTime()) : std::nullopt;
 }
 
