@@ -160,7 +160,7 @@ int AlsaSoundCard::play(int half) {
     _lateFrames -= lateCount;
     if (_isOutputLate || lateCount == _frameCount)
         return 0;
-    const int error = _output.write(half, _frameCount - lateCount);
+    const int error = _output.write(half, lateCount);
     if (error == -EPIPE) {
         _position += _frameCount;
         spareInput();

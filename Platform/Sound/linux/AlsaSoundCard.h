@@ -33,7 +33,8 @@ public:
     /// Until there is a buffer to read, or room for one.
     int wait();
     int read(int half);
-    int write(int half, int frameCount);
+    /// From that frame on.
+    int write(int half, int firstFrame);
     /// Reads so many frames for nobody.
     int skip(int frameCount);
 
@@ -62,6 +63,7 @@ private:
     snd_pcm_uframes_t _capacity = 0;
     std::vector<float> _samples;               ///< of all channels, both halves of each
     std::array<std::vector<void*>, 2> _halves; ///< where each channel's half begins
+    std::vector<void*> _places;                ///< from which each channel is being written
 };
 
 class AlsaSoundCard final : public SoundCard {

@@ -102,6 +102,7 @@ int AlsaStream::prepare(int channelCount, double sampleRate, int frameCount) {
     snd_pcm_sw_params_set_avail_min(_pcm, behaviour, _frameCount);
     snd_pcm_sw_params_set_start_threshold(_pcm, behaviour, _capacity);
 
+    _places.resize(static_cast<size_t>(channelCount));
     _samples.assign(static_cast<size_t>(channelCount) * halfCount * _frameCount, 0);
     for (size_t half = 0; half < halfCount; ++half) {
         _halves[half].clear();
@@ -144,9 +145,11 @@ int AlsaStream::read(int half) {
     return static_cast<int>(std::min<snd_pcm_sframes_t>(count, 0));
 }
 
-int AlsaStream::write(int half, int frameCount) {
-    const snd_pcm_sframes_t count =
-        snd_pcm_writen(_pcm, _halves[static_cast<size_t>(half)].data(), static_cast<snd_pcm_uframes_t>(frameCount));
+int AlsaStream::write(int half, int firstFrame) {
+    const auto start = static_cast<snd_pcm_uframes_t>(firstFrame);
+    std::ranges::transform(_halves[static_cast<size_t>(half)], _places.begin(),
+                           [start](void* samples) { return static_cast<float*>(samples) + start; });
+    const snd_pcm_sframes_t count = snd_pcm_writen(_pcm, _places.data(), _frameCount - start);
     return static_cast<int>(std::min<snd_pcm_sframes_t>(count, 0));
 }
 

@@ -236,8 +236,8 @@ TEST_F(AlsaSoundCardTest, RecordsOnInTimeAfterAHitch) {
     ASSERT_TRUE(card);
     card->setSampleRate(48000);
     Cable cable(*card);
-    constexpr size_t hitch = 10 * frameCount;
-    constexpr size_t silence = 2 * frameCount; // for so long the output has held out
+    constexpr size_t hitch = 10 * frameCount + 100; // and ends within a buffer
+    constexpr size_t silence = 2 * frameCount;      // for so long the output has held out
     constexpr size_t lostCount = hitch - silence;
     constexpr size_t countBefore = 3 * frameCount;
     cable.lateAfter = {countBefore / frameCount, hitch};
