@@ -23,6 +23,9 @@ public:
     virtual void timeManagerWillStopPlaying(ZKAudioTimeManager* timeManager) {}
     virtual void timeManagerDidStopPlaying(ZKAudioTimeManager* timeManager) {}
 
+    /// Whether other machines follow the song by it. They are left alone while that is exported as fast as it can be.
+    virtual bool leadsMachines() const { return false; }
+
     virtual void addToActiveSenders();
     virtual void removeFromActiveSenders();
 

@@ -20,14 +20,14 @@ constinit thread_local const ZKAudioTimeManager* managerOfBuffer = nullptr;
 // How long a host may take to stop, in seconds.
 constexpr double longestHostStop = 4;
 
-// An export goes through the song as fast as it can, where no machine could follow.
+// An export goes through the song as fast as it can, where no machine could follow. The instruments in it do.
 template <class Tell>
 void tellMidiSenders(const ZKAudioTimeManager* timeManager, Tell&& tell) {
-    if (timeManager->getClientMode() == ZKAudioTimeManager::Exporting)
-        return;
+    const bool isExporting = timeManager->getClientMode() == ZKAudioTimeManager::Exporting;
     const auto senders = ZKMidiSender::getActiveSenders();
     for (ZKMidiSender* sender : std::views::reverse(*senders))
-        tell(sender);
+        if (!isExporting || !sender->leadsMachines())
+            tell(sender);
 }
 
 // Sets the flag of a step that all are told of. Whoever raises keeps the step from happening, but only this once.

@@ -10,6 +10,7 @@ public:
     void initObject() override;
     void releaseObjects() override;
     void handleNotification(ZKNotification* notification) override;
+    bool leadsMachines() const override { return true; }
 
     void timeManagerWillProcessBuffer(ZKAudioTimeManager* timeManager, int32_t frames) override;
     void timeManagerWillStartPlaying(ZKAudioTimeManager* timeManager) override;

@@ -92,6 +92,22 @@ public:
 };
 ZK_DESCRIBE(SampleRoom);
 
+/// Hums from the first note on that it gets.
+class SampleOrgan : public ZKAudioProcessor {
+    ZK_OBJECT(SampleOrgan, ZKAudioProcessor)
+public:
+    void process(float** in, float** out, int32_t frames) override {
+        while (const ZKAudioProcessorEvent* event = getNextEvent())
+            _hums = _hums || event->isMidiEvent();
+        for (int32_t channel = 0; channel < getOutputChannelCount(); ++channel)
+            std::fill_n(out[channel], frames, _hums ? 0.5F : 0);
+    }
+
+private:
+    bool _hums = false;
+};
+ZK_DESCRIBE(SampleOrgan);
+
 /// A triangle of 459 Hz as IMA ADPCM, whose last block lacks some bytes.
 std::string makeCutAdpcmWave() {
     constexpr int32_t blockCount = 90;
@@ -662,6 +678,22 @@ TEST_F(SXExportPanelTest, MakesOnlyTheTrackSofterThatWasTooLoudInItsGroup) {
     EXPECT_THAT(questions, ElementsAre(HasSubstr("exceeded 0 db")));
     EXPECT_LT(member->getGainFloatValue(), 100);
     EXPECT_EQ(group->getGainFloatValue(), 1);
+}
+
+TEST_F(SXExportPanelTest, PlaysTheInstrumentsOfAGroup) {
+    const ZKRef<ZKAudioMixerTrack> group = addGroup();
+    const ZKRef<ZKAudioMixerTrack> instrument = ZKNew<ZKAudioMixerTrack>();
+    instrument->setType(ZKAudioMixerInstrumentTrack);
+    instrument->setChannelFormat(ZKAudioStereo);
+    phrase()->getAudioMixer()->_addTrack(instrument);
+    instrument->setOutProcessor(ZKNew<SampleOrgan>());
+    instrument->setOutGroupTrack(group);
+    SXMelodyMidiOutput* output = phrase()->getTrackAtIndex(0)->getMelody()->getMidiOutput();
+    output->_setMidiSendInstrumentTrack(instrument);
+    output->_setShouldSendMidi(true);
+    passTime(1);
+    exportTrack(group, "Band.wav", 0, 2);
+    EXPECT_GT(getLevel(ZKSoundFile::soundFileWithPath(pathOf("Band.wav")), 1), 0.1);
 }
 
 TEST_F(SXExportPanelTest, KeepsTheBalanceOfAMixThatShallBeSofter) {
