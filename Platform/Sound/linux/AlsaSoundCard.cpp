@@ -154,17 +154,19 @@ int AlsaSoundCard::processBuffer(int half) {
 // that has come in meanwhile is recorded, and what belongs to it is not heard: a song goes on in time, and so does who
 // sings to it.
 int AlsaSoundCard::play(int half) {
-    if (isOutputStuck())
+    const bool isStuck = isOutputStuck();
+    if (isStuck && _isOutputLate) // a machine that is too slow to catch up goes on with what comes in now
         return -EPIPE;
     const int lateCount = std::min(_lateFrames, _frameCount);
     _lateFrames -= lateCount;
     if (_isOutputLate || lateCount == _frameCount)
         return 0;
-    const int error = _output.write(half, lateCount);
+    const int error = isStuck ? -EPIPE : _output.write(half, lateCount);
     if (error == -EPIPE) {
         _position += _frameCount;
         spareInput();
         _isOutputLate = true;
+        _lastSupplied = monotonicSeconds();
         return 0;
     }
     if (error == 0 && _input.isOpen())

@@ -33,6 +33,7 @@ constexpr int end = 2000;
 std::atomic<int> bufferIndex = 0;
 std::atomic<int> lateFrames = 0; ///< that have come in during a hitch
 std::atomic<bool> isInputMixedUp = false;
+std::atomic<int> inputStartCount = 0; ///< more than one for each start, as the library's layers are asked in turn
 
 /// A microphone that gives its frames in long blocks, and loudspeakers that run dry. All is counted in frames.
 struct Blocks {
@@ -76,7 +77,9 @@ extern "C" int snd_pcm_wait(snd_pcm_t* pcm, int timeout) {
 }
 
 extern "C" int snd_pcm_prepare(snd_pcm_t* pcm) {
-    if (blocks && snd_pcm_stream(pcm) == SND_PCM_STREAM_PLAYBACK)
+    if (snd_pcm_stream(pcm) == SND_PCM_STREAM_CAPTURE)
+        ++inputStartCount;
+    else if (blocks)
         blocks->playedUntil = blocks->now;
     return libraryFunction("snd_pcm_prepare", &snd_pcm_prepare)(pcm);
 }
@@ -293,9 +296,11 @@ TEST_F(AlsaSoundCardTest, StartsAnewWhereNothingIsLeftToBeHeard) {
     cable.pause = Milliseconds(10);
     ASSERT_TRUE(card->createBuffers(2, 2, frameCount, cable));
     ASSERT_TRUE(card->start());
+    const int startCount = inputStartCount;
     sleepFor(Milliseconds(800));
     card = nullptr;
     EXPECT_FALSE(cable.isResetRequested);
+    EXPECT_EQ(inputStartCount, startCount) << "a take would have a hole";
     constexpr int silentCount = 2; // at each start, and one buffer is lost with the second
     EXPECT_GE(readOutput().size() / 2, static_cast<size_t>(2 * silentCount + cable.count - 1) * frameCount);
 }
