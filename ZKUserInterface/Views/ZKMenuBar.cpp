@@ -102,9 +102,13 @@ bool ZKMenuBar::openWithKey(ZKWindow* window, ZKEvent* event) {
     const bool isKey = event->getType() == ZKEvent::KeyDown && event->getKeyFlags() == ZKEvent::FunctionKey &&
                        event->getKeyTitleCharacter() == number;
     const ZKRef<ZKMenuBar> bar = isKey ? findInWindow(window) : nullptr;
-    if (bar)
-        bar->openMenus(0);
-    return bar;
+    if (!bar)
+        return false;
+    ZKResponder* writer = window->getFirstResponder();
+    if (writer && writer->getResignsFirstResponderASAP())
+        window->makeFirstResponder(window->getDefaultFirstResponder()); // as a click does
+    bar->openMenus(0);
+    return true;
 }
 
 void ZKMenuBar::openMenus(int32_t firstIndex) {

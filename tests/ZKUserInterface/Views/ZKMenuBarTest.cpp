@@ -3,6 +3,7 @@
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Views/ZKMenuView.h"
 #include "tests/ZKUserInterface/Application/SampleResponders.h"
@@ -126,6 +127,22 @@ TEST_F(ZKMenuBarTest, OpensWithoutAMouse) {
     constexpr auto f10 = static_cast<Key>(static_cast<int>(Key::F1) + 9);
     desktop.pressKey(f10);
     EXPECT_EQ(panel->playCount, 1);
+}
+
+// Else "Save" would leave it out.
+TEST_F(ZKMenuBarTest, TakesWhatWasTypedBeforeItOpens) {
+    const ZKRef<ZKTextField> field = ZKNew<ZKTextField>();
+    field->setFrame({10, 10, 100, 20});
+    content->addSubview(field);
+    field->makeKeyView();
+    desktop.type(u"90");
+    desktop.later([&] {
+        EXPECT_FALSE(field->isEditing());
+        EXPECT_EQ(field->getTitle()->getUTF8String(), "90");
+        desktop.pressKey(platform::Key::Escape, u"\x1b");
+    });
+    desktop.pressKey(static_cast<platform::Key>(static_cast<int>(platform::Key::F1) + 9));
+    EXPECT_FALSE(desktop.hasStepsLeft());
 }
 
 TEST_F(ZKMenuBarTest, ShowsNoOpenMenuWhileTheUserIsAskedSomething) {
