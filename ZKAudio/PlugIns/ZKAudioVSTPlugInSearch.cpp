@@ -27,18 +27,21 @@ ZKString* getFolderOfPreferences() {
 // Where the programs of this machine have agreed to look.
 ZKString* getFolderOfMachine() {
     ZKString* path = ZKRegistryGetStringFromLocalMachine("SOFTWARE\\VST"_zk, "VSTPluginsPath"_zk);
-    if (!path || path->getLength() == 0) {
-        const std::string shared = platform::sharedEffectsFolder();
-        return shared.empty() ? nullptr : ZKString::createWithUTF8String(shared);
-    }
+    if (!path || path->getLength() == 0)
+        return nullptr;
     const ZKRef<ZKWindowsFilePath> folder = ZKNew<ZKWindowsFilePath>();
     return ZKString::createWithString(folder->initWithWindowsPath(path)->getPosixPath());
 }
 
-ZKString* getFolderBesideProgram() {
+// Beside the program, or where Linux machines keep them for all programs.
+ZKString* getUsualFolder() {
     const std::string program = platform::modulePath();
-    return program.empty() ? nullptr
-                           : ZKString::createWithUTF8String(program.substr(0, program.rfind('/')) + "/Vstplugins");
+    ZKString* own = program.empty()
+                        ? nullptr
+                        : ZKString::createWithUTF8String(program.substr(0, program.rfind('/')) + "/Vstplugins");
+    const std::string shared = platform::sharedEffectsFolder();
+    const bool isOwnUsed = own && ZKFilePath::createWithPosixPath(own)->isDirectory();
+    return isOwnUsed || shared.empty() ? own : ZKString::createWithUTF8String(shared);
 }
 
 bool isEffectLibrary(ZKFilePath* file) {
@@ -85,7 +88,7 @@ private:
 
 ZKString* ZKAudioVSTPlugIn::getVSTPlugInFolder() {
     ZKRef<ZKString>& folder = currentFolder();
-    for (ZKString* (*find)() : {getFolderOfPreferences, getFolderOfMachine, getFolderBesideProgram})
+    for (ZKString* (*find)() : {getFolderOfPreferences, getFolderOfMachine, getUsualFolder})
         if (!folder)
             folder = find();
     return folder;
