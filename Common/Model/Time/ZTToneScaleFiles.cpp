@@ -7,6 +7,7 @@
 #include "ZKFoundation/Runtime/ZKNumeric.h"
 #include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
+#include "ZKFoundation/Values/ZKData.h"
 
 #include <algorithm>
 #include <array>
@@ -28,6 +29,18 @@ struct ScalaScale {
     std::array<float, semitones> cents;
     std::array<bool, semitones> isUsed;
 };
+
+/// Null when the file cannot be read. Many of these files are older than UTF-8, others begin with its mark.
+ZKString* readText(ZKFilePath* path) {
+    ZKData* data = ZKData::createWithContentsOfFile(path);
+    if (!data)
+        return nullptr;
+    constexpr char16_t byteOrderMark = 0xFEFF;
+    ZKString* text = ZKString::createWithDataAndEncoding(data, ZKStringEncodingUTF8);
+    if (text->getLength() == 0)
+        return ZKString::createWithDataAndEncoding(data, ZKStringEncodingWindowsLatin1);
+    return text->getCharacterAtIndex(0) == byteOrderMark ? text->getSubstringFromIndex(1) : text;
+}
 
 std::string_view getFirstWord(std::string_view line) {
     constexpr std::string_view blanks = " \t";
@@ -170,7 +183,7 @@ ZKList* ZTToneScale::getToneScaleFileTypes() {
 
 ZTToneScale* ZTToneScale::readScalaFile(ZKFilePath* path) {
     std::optional<ScalaScale> scale;
-    if (const char* failure = readScale(ZKString::createWithContentsOfPath(path), scale)) {
+    if (const char* failure = readScale(readText(path), scale)) {
         ZKString* format = ZKLocalizedString(failure, "ToneScale");
         SXModelServices::get()->ask(ZKLocalizedString("Read Scala Format Scale", "ToneScale"),
                                     ZKString::createWithFormatString(format, path->getLastPathComponent()),

@@ -68,6 +68,17 @@ TEST_F(ZTToneScaleFiles, GiveFewerNotesTheNearestPlaces) {
         EXPECT_EQ(getNotes(read(text)), notes) << text << services.message;
 }
 
+TEST_F(ZTToneScaleFiles, AreReadInTheEncodingsOfTheirTime) {
+    const std::string notes = "\n2\n3/2\n2/1\n";
+    const std::pair<const char*, std::string> cases[] = {
+        {"UTF-8", "! fifth.scl\nR\xC3\xA9gl\xC3\xA9" + notes},
+        {"UTF-8 with a mark", "\xEF\xBB\xBF! fifth.scl\nR\xC3\xA9gl\xC3\xA9" + notes},
+        {"Latin 1", "! fifth.scl\nR\xE9gl\xE9" + notes},
+    };
+    for (const auto& [encoding, text] : cases)
+        EXPECT_THAT(getNotes(read(text)), ElementsAre(Pair(0, 0), Pair(7, 702))) << encoding << services.message;
+}
+
 TEST_F(ZTToneScaleFiles, AreRefusedWithAReason) {
     const std::pair<std::string, const char*> cases[] = {
         {"only a description", "Cannot Read  File Scale.scl!"},
