@@ -150,11 +150,26 @@ void SXEditorVertiRulerView::drawRulerBorderInRect(ZKRect rect) {
 
 // -- Pointer
 
+// A row begins half a semitone below its note, and ends where the next one begins.
+int32_t SXEditorVertiRulerView::getNoteAtY(float y) {
+    constexpr float halfSemitone = 50;
+    const ZTToneScale* toneScale = getEditorView()->getEditorToneScale();
+    const float cents = getEditorView()->getCentsAtY(y) + halfSemitone;
+    const auto getRowStart = [&](int32_t note) {
+        return toneScale->getCentsForNote(note) - toneScale->getCentsForNote(0);
+    };
+    int32_t note = ZKTruncate(cents / 100); // in equal temperament; other tunings have it near by
+    while (note > 0 && getRowStart(note) > cents)
+        --note;
+    while (getRowStart(note + 1) <= cents)
+        ++note;
+    return note;
+}
+
 void SXEditorVertiRulerView::mouseDown(ZKPoint point, int32_t flags, int32_t) {
     const ZKRef<SXEditorView> view = getEditorView();
     if (!view || !view->shouldAdaptPastedNotesToScale())
         return;
-    const int32_t note = ZKTruncate((view->getCentsAtY(point.y) + 50) / 100) % stepsPerOctave;
-    view->takeKeyFromRuler(note < 0 ? note + stepsPerOctave : note, flags & ZKEvent::ShiftKey);
+    view->takeKeyFromRuler(view->getEditorToneScale()->getPitchClass(getNoteAtY(point.y)), flags & ZKEvent::ShiftKey);
     discardTiles();
 }

@@ -28,6 +28,8 @@ protected:
     SXEditorView* getEditorView();
     /// Where the steps of an octave lie in its image, from the lowest one up.
     std::vector<ZKRect> getRows();
+    /// The note whose row lies there.
+    int32_t getNoteAtY(float y);
     /// The names of all steps but the first, as far as there is room for them.
     void drawKeyNames();
 

@@ -71,7 +71,7 @@ void OVEditorVertiRulerView::mouseDown(ZKPoint point, int32_t, int32_t) {
         view ? ZKCast<SXMelodyDisplayRep>(view->getCurrentRepresentation()) : nullptr;
     if (!representation || !representation->getMelody())
         return;
-    const int32_t clickedNote = ZKTruncate((view->getCentsAtY(point.y) + 50) / 100);
+    const int32_t clickedNote = getNoteAtY(point.y);
     const ZKRef<ZKList> notes = ZKNew<ZKList>();
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(representation->getMelody()->getMelodyNotes()))
         if (!note->isNonTonal() && note->getAssignedNoteNumber(0, view->getEditorToneScale()) == clickedNote)

@@ -6,6 +6,8 @@
 
 #include <gmock/gmock.h>
 
+#include <cmath>
+
 using namespace testing;
 
 namespace {
@@ -65,4 +67,26 @@ TEST_F(SXEditorVertiRulerViewTest, ChoosesTheKey) {
     EXPECT_EQ(click(900), 9);
     desktop.holdModifiers(0);
     EXPECT_TRUE(view->getEditorToneScale()->isMinorPattern());
+}
+
+TEST_F(SXEditorVertiRulerViewTest, ChoosesTheKeyThatIsSeenAlsoInATuningOfOnesOwn) {
+    view->showsScale = true;
+    view->setPitchScale(240, 1000);
+    ZTToneScale* toneScale = view->getEditorToneScale();
+    for (int32_t step = 0; step < 12; ++step) // the overtones 12 to 24
+        toneScale->_setKeyNoteCentAtIndex(1200 * std::log2(1 + static_cast<float>(step) / 12), step);
+    toneScale->_setTuningOffset(30);
+    scrollView->getClipView()->scrollToPoint({0, 400});
+    ruler->discardTiles();
+    window->displayIfNeeded();
+    const SXEditorView::LaneBorders rows = view->getLaneBorders();
+    const float octaveTop = view->getOriginY() + view->getBackgroundTileOffset() - 480;
+    for (int32_t step = 11; step >= 0; --step) {
+        const auto row = static_cast<size_t>(step);
+        for (const float y : {rows[row + 1] + 2, rows[row] - 2}) {
+            const ZKPoint point = ruler->convertPointToScreen({10, octaveTop + y});
+            desktop.click({static_cast<int>(point.x), static_cast<int>(point.y)});
+            EXPECT_EQ(toneScale->getKeyBaseNote(), step) << y;
+        }
+    }
 }
