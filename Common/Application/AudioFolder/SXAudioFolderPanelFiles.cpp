@@ -15,6 +15,7 @@
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/Files/ZKSameFile.h"
 #include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
+#include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Bindings/ZKDisplayGroup.h"
@@ -226,7 +227,11 @@ SXAudioFolderPanel::CopiedFiles SXAudioFolderPanel::copyFiles(ZKList* paths, SXA
                                                               ZKFilePath* folder) {
     CopiedFiles copied;
     ZKProgressPanel* progress = ZKProgressPanel::getSharedProgressPanel();
-    const ZKScopeExit end([progress] { ZKCallWithoutRaising([progress] { progress->closeAndDetach(); }); });
+    getNotifications().ignore(this); // each file would let the whole folder be read
+    const ZKScopeExit end([this, progress] {
+        ZKCallWithoutRaising([progress] { progress->closeAndDetach(); });
+        getNotifications().observe(this);
+    });
     progress->setTitle(textOf("Audio Files"));
     progress->setCancelable(true);
     progress->begin();
@@ -270,6 +275,7 @@ void SXAudioFolderPanel::copyExternalFiles(bool moves) {
         return;
     CopiedFiles copied;
     ZKWorkWithoutUndo(document->getUndoManager(), [&] { copied = copyFiles(files, document, folder); });
+    updateLists();
     if (!copied.sounds.empty())
         document->setDiffersFromFile(true); // that refers to the old places
     if (copied.isCancelled)

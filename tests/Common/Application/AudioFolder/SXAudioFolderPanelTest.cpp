@@ -12,6 +12,9 @@
 
 #include <gmock/gmock.h>
 
+#include <functional>
+#include <set>
+
 using namespace testing;
 
 namespace {
@@ -443,6 +446,25 @@ TEST_F(SXAudioFolderPanelTest, PastesNotesWhoseSoundWasMovedSince) {
     EXPECT_EQ(copy->getMelodyNotes()->getCount(), lead->getMelodyNotes()->getCount());
     EXPECT_EQ(phrase->getSourceWaves()->getCount(), 1);
     EXPECT_THAT(takeQuestions(), IsEmpty());
+}
+
+// With hundreds of them, reading it after each one would take longer than copying.
+TEST_F(SXAudioFolderPanelTest, ReadsTheFolderOnceForAllFilesThatAreCopied) {
+    document->importSoundFile(writeMelody("Bass.wav"));
+    document->importSoundFile(writeMelody("Voice.wav"));
+    show();
+    select(elsewhere(), {0, 1, 2});
+    std::set<int32_t> shownCounts;
+    const std::function<void()> watch = [&] {
+        shownCounts.insert(inFolder()->getDisplayedObjects()->getCount());
+        if (!exists("Song.sar Audio/Voice.wav"))
+            desktop.later(watch);
+    };
+    desktop.later(watch);
+    press("Copy to Audio Folder", {"OK", "Cancel"});
+    EXPECT_THAT(shownCounts, IsSubsetOf({0, 3}));
+    EXPECT_THAT(names(inFolder()->getDisplayedObjects()), ElementsAre("Bass.wav", "Lead.wav", "Voice.wav"));
+    EXPECT_THAT(names(elsewhere()->getDisplayedObjects()), IsEmpty());
 }
 
 TEST_F(SXAudioFolderPanelTest, LeavesTheSoundsOfLibrariesWhereTheyAre) {
