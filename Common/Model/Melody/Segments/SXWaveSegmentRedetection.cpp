@@ -74,6 +74,16 @@ void SXWaveSegment::takeNotesFromDetectedSourceWave(bool usesTimeTracks, bool ch
 
 namespace {
 
+/// The times of a new version of a whole sound. One that lasts as long as the phrase has played the old one was made at
+/// the phrase's tempo, and is played as it is.
+SXTakeTimes findTimesOfNewVersion(const SXTakeTimes& times, double oldDuration, double duration) {
+    constexpr double tolerance = 0.02; // seconds
+    const double start = times.getPlayTime(0);
+    const double difference = std::abs(times.getPlayTime(oldDuration) - start - duration);
+    const bool isAtTempoOfPhrase = difference < std::min(tolerance, std::abs(oldDuration - duration));
+    return isAtTempoOfPhrase ? SXTakeTimes({0, start}, 1) : times;
+}
+
 SXSharedNoteEdits findSharedEdits(const SXWaveSegment* segment) {
     const ZKRef<ZKList> notesOfSound = ZKNew<ZKList>();
     for (const SXWaveSegment* other : ZKEach<SXWaveSegment>(segment->getSourceWave()->getWaveSegments()))
@@ -95,7 +105,9 @@ void SXWaveSegment::takeNotesOfNewDetection(bool changesOnlyNoteList, bool keeps
     const SXSharedNoteEdits edits = keepsSharedEdits ? findSharedEdits(this) : SXSharedNoteEdits();
     const bool reachedEndOfSound = _endMargin <= 0;
     const double end = reachedEndOfSound ? _sourceWave->getDuration() : getLastNote()->getEndInSourceWave();
-    const SXTakeTimes times = findTimesOfSound(end);
+    SXTakeTimes times = findTimesOfSound(end);
+    if (reachedEndOfSound && getFirstNote()->getStartInSourceWave() <= 0)
+        times = findTimesOfNewVersion(times, getLastNote()->getEndInSourceWave(), end);
     takeDetectedNotesInRange({getFirstNote()->getStartInSourceWave(), std::min(end, findEndOfRoom(times))});
     takePlayTimes(times);
     updateTables();

@@ -566,6 +566,43 @@ TEST_F(SXMissingSoundsTest, AreHeardWhereTheirFormerVersionsWere) {
     EXPECT_THAT(getTimes(), Pointwise(DoubleNear(0.01), times));
 }
 
+// As who exports all phrases once more, when the song has got another tempo.
+TEST_F(SXMissingSoundsTest, ArePlayedAsTheyAreOnceTheyWereMadeAtTheTempoOfTheSong) {
+    constexpr auto redetect = static_cast<Button>(0);
+    for (const double speed : {1.08, 0.9}) {
+        SCOPED_TRACE(speed);
+        const auto writeLoop = [&](double tempo) {
+            const double beat = 0.5 / tempo;
+            writeMelody("Lead.wav", ZKSoundFileWAVE,
+                        {{0, beat, 60}, {beat, 2 * beat, 64}, {2 * beat, 3 * beat, 67}, {3 * beat, 3.8 * beat, 72}},
+                        4 * beat);
+        };
+        const auto getTimes = [this] {
+            std::vector<double> times;
+            for (SXMelodyNote* note : ZKEach<SXMelodyNote>(getFirstMelody(document)->getMelodyNotes()))
+                times.push_back(note->getStartTime());
+            times.push_back(getFirstMelody(document)->getLastNoteEndTime());
+            return times;
+        };
+        document = ZKNew<SXArrangementDocument>();
+        writeLoop(1);
+        ASSERT_TRUE(document->importSoundFile(pathOf("Lead.wav")));
+        getFirstMelody(document)->insertSoundFile({.path = pathOf("Lead.wav"), .playTime = 2, .length = 2});
+        document->getArrangement()->setPlayTempo(static_cast<float>(speed));
+        document->getArrangement()->applyGlobalChangesToNotes(false);
+        const std::vector<double> times = getTimes();
+        ASSERT_NEAR(times.back(), 4 / speed, 0.01);
+        ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+        closeSong();
+        writeLoop(speed);
+        EXPECT_THAT(open("Song.sar", redetect),
+                    ElementsAre("The Detection File (.sxd) for Sound File Lead.wav is not valid."));
+        EXPECT_THAT(getTimes(), Pointwise(DoubleNear(0.02), times));
+        closeSong();
+        std::filesystem::remove(folder / "Lead.wav.sxd");
+    }
+}
+
 TEST_F(SXMissingSoundsTest, StayInTheKeyOfASongThatWasTransposed) {
     constexpr auto redetect = static_cast<Button>(1);
     const auto getPitches = [this] {
