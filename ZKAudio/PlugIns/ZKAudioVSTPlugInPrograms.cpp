@@ -134,13 +134,26 @@ std::vector<std::span<const uint8_t>> findPrograms(std::span<const uint8_t> reco
     return programs;
 }
 
-/// The block of bytes in such a bank. Empty for any other.
-std::span<const uint8_t> findChunk(std::span<const uint8_t> bank) {
-    if (bank.size() < bankHeaderLength + wordLength || Reader(bank).readHeader().kind != chunkKind)
+/// The block of bytes in such a bank of the effect. Empty for any other.
+std::span<const uint8_t> findChunk(std::span<const uint8_t> bank, const AEffect* effect) {
+    if (bank.size() < bankHeaderLength + wordLength)
+        return {};
+    if (const Header header = Reader(bank).readHeader();
+        header.kind != chunkKind || header.effectID != effect->uniqueID)
         return {};
     Reader reader(bank.subspan(bankHeaderLength));
     const uint32_t length = reader.readWord();
     return length <= reader.getRest() ? reader.readBytes(length) : std::span<const uint8_t>();
+}
+
+/// As an earlier version of the effect has stored them, without such a block. They are worth more than the values of
+/// the current one.
+bool holdsSeveralPrograms(ZKData* bank) {
+    const ZKLockedBytes bytes(bank);
+    if (bytes.size() < headerLength)
+        return false;
+    const Header header = Reader(bytes).readHeader();
+    return header.kind == bankKind && header.count > 1;
 }
 
 void writeBankHeader(int32_t kind, int32_t count, int32_t program, AEffect* effect, Writer& writer) {
@@ -376,7 +389,7 @@ bool ZKAudioVSTPlugIn::takeBank(std::span<const uint8_t> content, int32_t progra
                             program);
     if (header.kind != chunkKind || content.size() < bankHeaderLength + wordLength)
         return false;
-    const std::span<const uint8_t> chunk = findChunk(content);
+    const std::span<const uint8_t> chunk = findChunk(content, _effect);
     if (!chunk.empty())
         takeChunk(chunk); // which knows its program
     const auto laterValues = findPrograms(content.subspan(bankHeaderLength + wordLength + chunk.size()), 1);
@@ -436,7 +449,7 @@ void ZKAudioVSTPlugIn::takeChunk(std::span<const uint8_t> bytes) {
 
 ZKData* ZKAudioVSTPlugIn::getParameterState() {
     if (_effect && !platform::hasThreadCrashed() && !keepState(&ZKAudioVSTPlugIn::askForBank) &&
-        hasFlag(effFlagsProgramChunks))
+        hasFlag(effFlagsProgramChunks) && !(_lastState && holdsSeveralPrograms(_lastState)))
         keepState(&ZKAudioVSTPlugIn::askForValuesAfterLastChunk);
     return _lastState;
 }
@@ -461,7 +474,7 @@ bool ZKAudioVSTPlugIn::keepState(ZKData* (ZKAudioVSTPlugIn::*askForItsBank)()) {
 ZKData* ZKAudioVSTPlugIn::askForValuesAfterLastChunk() {
     Writer writer;
     const ZKRef<ZKData> lastState = _lastState ? _lastState : ZKNew<ZKData>();
-    writeChunk(findChunk(ZKLockedBytes(lastState)), getProgram(), _effect, writer);
+    writeChunk(findChunk(ZKLockedBytes(lastState), _effect), getProgram(), _effect, writer);
     writeProgram(askForProgramName(), _effect, writer);
     return writer.getData();
 }

@@ -254,6 +254,32 @@ TEST_F(ZKAudioVSTPlugInProgramsTest, KeepTheirValuesWhenTheEffectFailsToTellItsB
     }
 }
 
+// An earlier version has stored them one by one.
+TEST_F(ZKAudioVSTPlugInProgramsTest, StayInTheSongWhenTheEffectFailsToTellItsBlock) {
+    const ZKRef<ZKAudioVSTPlugIn> earlier = newEffect("Tone");
+    getLastEffect("Tone").flags &= ~effFlagsProgramChunks;
+    earlier->setParameterValue(0.25f, 0);
+    const ZKRef<ZKAudioVSTPlugIn> tone = newEffect("Tone");
+    tone->setParameterState(earlier->getParameterState());
+    const EffectFailure failure(effGetChunk);
+    tone->setProgram(1);
+    const ZKRef<ZKAudioVSTPlugIn> opened = newEffect("Tone");
+    opened->setParameterState(tone->getParameterState());
+    opened->setProgram(0);
+    EXPECT_EQ(opened->getParameterValue(0), 0.25f);
+}
+
+TEST_F(ZKAudioVSTPlugInProgramsTest, GetNoBlockOfAnotherEffect) {
+    std::string others = bytesOf(newEffect("Tone")->getParameterState());
+    others.replace(16, 4, "Vain");
+    const ZKRef<ZKAudioVSTPlugIn> tone = newEffect("Tone");
+    tone->setParameterState(dataOf(others));
+    const EffectFailure failure(effGetChunk);
+    const ZKRef<ZKAudioVSTPlugIn> opened = newEffect("Tone");
+    opened->setParameterState(tone->getParameterState());
+    EXPECT_EQ(std::ranges::count(getLastEffect("Tone").calls, effSetChunk), 0);
+}
+
 TEST_F(ZKAudioVSTPlugInProgramsTest, BringParametersAlong) {
     effect.setParameter = [](AEffect* record, int32_t index, float value) {
         static_cast<Effect*>(record)->getParameters()[static_cast<size_t>(index)] = value;
