@@ -41,11 +41,18 @@ bool ZKRootView::handleInput(const platform::InputEvent& input) {
     return isHandled;
 }
 
+namespace {
+
+bool holdsRelease(const std::deque<platform::InputEvent>& inputs) {
+    return std::ranges::find(inputs, platform::InputEvent::Kind::ButtonUp, &platform::InputEvent::kind) != inputs.end();
+}
+
+} // namespace
+
 // While an operation runs, the user may end the drag that he was at, and begins nothing else.
 bool ZKRootView::isAfterDrag() const {
     const ZKApplication* application = ZKApplication::getApplication();
-    const auto endsDrag = [](const auto& input) { return input.kind == platform::InputEvent::Kind::ButtonUp; };
-    return application && !application->hearsUser(_window) && std::ranges::any_of(_trackedInput, endsDrag);
+    return application && !application->hearsUser(_window) && holdsRelease(_trackedInput);
 }
 
 void ZKRootView::letPointerGo() {
@@ -233,7 +240,7 @@ ZKEvent* ZKRootView::getNextEvent(double timeout, bool takesPointer) {
     _isTracking = true;
     if (!_platformWindow->holdsPointer()) {
         _isPointerLost = false;
-        if (takesPointer)
+        if (takesPointer && !holdsRelease(_trackedInput)) // after that it belongs to whatever is pressed next
             _platformWindow->holdPointer();
     }
     while (canFollowPointer()) {

@@ -229,7 +229,8 @@ bool XWindowSystem::wait(Milliseconds timeout) {
 
 void XWindowSystem::wake() noexcept { eventfd_write(_wakeLine, 1); }
 
-// An event at a time is taken from the line, since a window may wait for input by itself while it handles one.
+// An event at a time is taken from the line, since a window may wait for input by itself while it handles one. Who has
+// followed the pointer sees that it was let go before anything begins in another window.
 bool XWindowSystem::processInput(Milliseconds timeout) {
     showNewWindows();
     XReply<xcb_generic_event_t> event = nextEvent();
@@ -240,8 +241,11 @@ bool XWindowSystem::processInput(Milliseconds timeout) {
         }
         event = nextEvent();
     }
-    for (; event; event = nextEvent())
+    for (bool wasLetGo = false; event; event = wasLetGo ? nullptr : nextEvent()) {
+        const xcb_window_t holder = _pointerHolder;
         handle(*event);
+        wasLetGo = holder != noWindow && _pointerHolder == noWindow;
+    }
     takeToldFrames();
     xcb_flush(_connection);
     return true;

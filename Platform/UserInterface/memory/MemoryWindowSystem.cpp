@@ -72,6 +72,9 @@ PointerShape MemoryWindowSystem::pointerShape() const {
 void MemoryWindowSystem::send(InputEvent event) {
     const PixelPoint position = event.screenPosition;
     _pointer = position;
+    MemoryWindow* holder = find(_pointerHolder);
+    if (event.kind == InputEvent::Kind::ButtonUp)
+        endPress();
     if (_drag) {
         if (event.kind == InputEvent::Kind::ButtonUp)
             _drag->isOver = true;
@@ -79,7 +82,6 @@ void MemoryWindowSystem::send(InputEvent event) {
             moveDrag(*_drag, position);
         return;
     }
-    MemoryWindow* holder = find(_pointerHolder);
     MemoryWindow* window = holder ? holder : frontWindowAt(position);
     const uintptr_t handle = window ? window->handle() : 0;
     if (handle != _windowUnderPointer) {
@@ -103,6 +105,13 @@ void MemoryWindowSystem::send(InputEvent event) {
     window->handler().handleInput(event);
 }
 
+// What took the pointer while it was pressed has it as long as that.
+void MemoryWindowSystem::endPress() {
+    const MemoryWindow* pressed = find(std::exchange(_pressedWindow, 0));
+    if (pressed && pressed->holdsPointer() && pressed->options().kind != WindowKind::PopUp)
+        _pointerHolder = 0;
+}
+
 void MemoryWindowSystem::movePointer(PixelPoint position) {
     send({.kind = InputEvent::Kind::PointerMoved, .screenPosition = position});
 }
@@ -119,7 +128,6 @@ void MemoryWindowSystem::press(PixelPoint position, PointerButton button, int cl
 void MemoryWindowSystem::release(PixelPoint position, PointerButton button) {
     if (position != _pointer)
         movePointer(position);
-    _pressedWindow = 0;
     send({.kind = InputEvent::Kind::ButtonUp, .screenPosition = position, .button = button});
 }
 

@@ -100,6 +100,7 @@ private:
     MemoryWindow* find(uintptr_t handle) const;
     MemoryWindow* frontWindowAt(PixelPoint position) const;
     void send(InputEvent event);
+    void endPress();
     MemoryWindow* findKeyboardWindow() const;
     void sendToKeyboardWindow(InputEvent event);
     void moveDrag(RunningDrag& drag, PixelPoint position);

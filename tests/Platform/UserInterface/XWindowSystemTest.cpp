@@ -614,15 +614,16 @@ TEST_F(XWindowSystemTest, GivesPointerAndKeysBackWhenADragIsEnded) {
     EXPECT_EQ(othersHandler.dropped, "");
 }
 
+void handWhileWaiting(std::vector<std::string> arguments) {
+    Process process = Process::start({.program = "xdotool", .arguments = std::move(arguments)});
+    while (process.isRunning())
+        sleepFor(Milliseconds(1));
+}
+
 // Such as an effect that asks something while a fader is held, and keeps us waiting for the answer.
 TEST_F(XWindowSystemTest, LeavesThePointerToAQuestionThatItWaitsForOnceTheButtonIsLetGo) {
     const auto window = open({0, 0, 100, 100}, handler);
     Stranger question({200, 0, 100, 100});
-    const auto handWhileWaiting = [](std::vector<std::string> arguments) {
-        Process process = Process::start({.program = "xdotool", .arguments = std::move(arguments)});
-        while (process.isRunning())
-            sleepFor(Milliseconds(1));
-    };
     handler.onInput = [&](const InputEvent& event) {
         if (event.kind != InputEvent::Kind::ButtonDown)
             return;
@@ -643,6 +644,32 @@ TEST_F(XWindowSystemTest, LeavesThePointerToAQuestionThatItWaitsForOnceTheButton
     window->letPointerGo();
     desktop.settle();
     EXPECT_TRUE(question.canTakePointer());
+}
+
+// As when a large song is drawn meanwhile, and the user is faster.
+TEST_F(XWindowSystemTest, BeginsNothingInAnotherWindowBeforeTheEndOfADragWasSeen) {
+    Recorder othersHandler;
+    const auto window = open({0, 0, 100, 100}, handler);
+    const auto other = open({200, 0, 100, 100}, othersHandler);
+    handler.onInput = [&](const InputEvent& event) {
+        if (event.kind != InputEvent::Kind::ButtonDown)
+            return;
+        window->holdPointer();
+        handWhileWaiting({"mouseup", "1", "mousemove", "250", "50", "mousedown", "1"});
+        while (!handler.last(InputEvent::Kind::ButtonUp))
+            desktop.system->processInput(Milliseconds(5));
+        EXPECT_FALSE(othersHandler.last(InputEvent::Kind::ButtonDown));
+        window->letPointerGo();
+    };
+    othersHandler.onInput = [&](const InputEvent& event) {
+        if (event.kind == InputEvent::Kind::ButtonDown)
+            other->holdPointer();
+    };
+    hand({"mousemove", "50", "50", "mousedown", "1"});
+    ASSERT_TRUE(othersHandler.last(InputEvent::Kind::ButtonDown));
+    hand({"mousemove", "150", "150", "mouseup", "1"});
+    ASSERT_TRUE(othersHandler.last(InputEvent::Kind::ButtonUp));
+    EXPECT_EQ(othersHandler.last(InputEvent::Kind::ButtonUp)->position, (PixelPoint{-50, 150}));
 }
 
 TEST_F(XWindowSystemTest, TakesANewPictureWithItsNewSize) {

@@ -146,6 +146,19 @@ TEST_F(ZKRootViewTest, GivesThePointerToTheViewUnderIt) {
     EXPECT_EQ(front->takeLog(), "down 5,5 twice; up 5,5; ");
 }
 
+// Whoever presses another window next has the pointer already.
+TEST_F(ZKRootViewTest, TakesThePointerNoMoreOnceTheButtonIsUp) {
+    bool isHeld = true;
+    front->onClick = [&] { isHeld = window->getRootView()->getPlatformWindow()->holdsPointer(); };
+    desktop.later([&] { // while the view works
+        desktop.movePointer({337, 255});
+        desktop.release({337, 255});
+    });
+    desktop.press({335, 245});
+    EXPECT_EQ(front->takeLog(), "down 5,5; drag 7,15; up 7,15; ");
+    EXPECT_FALSE(isHeld);
+}
+
 TEST_F(ZKRootViewTest, AViewMayGoWhileItIsClicked) {
     front->onClick = [&] { front->detachFromSuperview(); };
     desktop.click({335, 245});
