@@ -43,9 +43,22 @@ AccessList::AccessList(const std::string& systemPath) {
 
 AccessList::AccessList(int file) : AccessList(pathOf(file)) {}
 
-mode_t AccessList::getModeAlone(mode_t mode) const {
+mode_t AccessList::getModeOfGroup(mode_t mode) const {
     const auto found = _rights.find(group);
     return found == _rights.end() ? mode : mode & (~0070U | static_cast<mode_t>(found->second) << 3);
+}
+
+// Who is on it may be there to do less than others. Then he is one of them, or of the group.
+mode_t AccessList::getModeAlone(mode_t mode) const {
+    const mode_t most = mode >> 3;
+    mode_t alone = getModeOfGroup(mode);
+    for (const auto& [holder, rights] : _rights) {
+        if (holder.first == ACL_USER)
+            alone &= ~0070U | (rights & most) << 3;
+        if (holder.first == ACL_USER || holder.first == ACL_GROUP)
+            alone &= ~0007U | (rights & most);
+    }
+    return alone;
 }
 
 bool AccessList::giveTo(int file, const struct stat& former) const {
@@ -71,7 +84,9 @@ void AccessList::nameFormerOwners(const struct stat& former, const struct stat& 
         _rights[{ACL_USER, former.st_uid}] = _rights[owner];
     if (present.st_gid != former.st_gid) {
         _rights[{ACL_GROUP, former.st_gid}] |= _rights[group];
-        _rights[group] &= _rights[others];
+        for (const auto& [holder, rights] : _rights) // its members may be in any group that is on the list, or in none
+            if (holder.first == ACL_GROUP || holder == others)
+                _rights[group] &= rights;
     }
     _rights[mask] = 0;
     for (const auto& [holder, rights] : _rights)

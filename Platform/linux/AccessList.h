@@ -17,6 +17,8 @@ public:
 
     explicit operator bool() const { return !_rights.empty(); }
 
+    /// The mode with the group's own rights.
+    mode_t getModeOfGroup(mode_t mode) const;
     /// The mode that lets nobody do more when the list is gone.
     mode_t getModeAlone(mode_t mode) const;
 

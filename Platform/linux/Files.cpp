@@ -2,6 +2,7 @@
 
 #include "Platform/AtomicFile.h"
 #include "Platform/Errors.h"
+#include "Platform/linux/AccessList.h"
 #include "Platform/linux/System.h"
 
 #include <algorithm>
@@ -121,7 +122,7 @@ void copyRightsAndDate(const File& from, const File& to) {
     if (fstat(from.handle(), &status) != 0)
         return;
     const timespec times[] = {{0, UTIME_OMIT}, status.st_mtim};
-    fchmod(to.handle(), status.st_mode & 0755);
+    fchmod(to.handle(), AccessList(from.handle()).getModeAlone(status.st_mode) & 0755);
     futimens(to.handle(), times);
 }
 

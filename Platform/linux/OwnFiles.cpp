@@ -63,6 +63,17 @@ bool removeLink(const std::string& path) {
     return !isLink || unlink(systemPath.c_str()) == 0 || fail();
 }
 
+namespace {
+
+/// That of a new file comes from its folder, and may name people who can't read what the file belongs to.
+mode_t dropAccessList(int file, mode_t mode) {
+    const AccessList list(file);
+    removeAccessList(file);
+    return list.getModeAlone(mode);
+}
+
+} // namespace
+
 void limitReaders(int file, const std::string& path) {
     struct stat other;
     struct stat status;
@@ -75,8 +86,10 @@ void limitReaders(int file, const std::string& path) {
         fchmod(file, (status.st_mode & 07777) | 0600);
         return;
     }
+    if ((rights & anyReading) != anyReading)
+        status.st_mode = dropAccessList(file, status.st_mode);
     mode_t kept = (status.st_mode & 07777) | 0600; // folders may hand on their group
-    if (other.st_gid != status.st_gid)
+    if (other.st_gid != status.st_gid && !AccessList(file))
         kept &= ~0020U; // which was meant for the members of the former one
     for (const mode_t readers : {groupsRights, othersRights})
         if (!(rights & readers & anyReading))
@@ -123,8 +136,7 @@ void shareFile(int file, const std::string& path) {
         return;
     if (!(status.st_mode & S_IWUSR)) // somebody wants it to stay as it is
         return;
-    if (!AccessList(file)) // or the group's bits stand for all who are on it
-        parent.st_mode = AccessList(parentFolder(toSystemPath(path))).getModeAlone(parent.st_mode);
+    parent.st_mode = AccessList(parentFolder(toSystemPath(path))).getModeOfGroup(parent.st_mode);
     const mode_t reading = S_ISDIR(status.st_mode) ? 0555 : 0444;
     mode_t writers = getWriters(parent);
     if ((writers & groupsRights) && !takeGroup(file, status, reading, parent.st_gid))
@@ -135,6 +147,8 @@ void shareFile(int file, const std::string& path) {
     const bool isGroupReading = (status.st_mode & groupsRights & reading) == (groupsRights & reading);
     if ((writers & othersRights) && isGroupReading) // whose members may not do less than all others
         writers |= 0020;
+    if (AccessList(file)) // whose people would all get what the group's bits say
+        writers &= ~groupsRights;
     if (writers != 0)
         fchmod(file, (status.st_mode & 07777) | writers);
 }

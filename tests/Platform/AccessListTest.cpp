@@ -1,4 +1,5 @@
 #include "Platform/AtomicFile.h"
+#include "Platform/Files.h"
 #include "Platform/OwnFiles.h"
 #include "tests/Platform/Child.h"
 #include "tests/Platform/TestFolder.h"
@@ -105,6 +106,24 @@ TEST_F(AccessListTest, NamesTheFormerOwnerWhenAGuestSaves) {
     EXPECT_EQ(getList(song), expected);
 }
 
+TEST_F(AccessListTest, KeepsOutTheGroupOfAGuestWhoSaves) {
+    if (geteuid() != 0)
+        GTEST_SKIP() << "only the administrator can be a guest";
+    ASSERT_EQ(chmod(folder.path().c_str(), 0777), 0);
+    ASSERT_TRUE(setList(song, {{ACL_USER_OBJ, unnamed, 6},
+                               {ACL_USER, guest, 6},
+                               {ACL_GROUP_OBJ, unnamed, 4},
+                               {ACL_GROUP, guest, 0},
+                               {ACL_MASK, unnamed, 6},
+                               {ACL_OTHER, unnamed, 4}}));
+    Child child([&] { return setgroups(0, nullptr) == 0 && setgid(guest) == 0 && setuid(guest) == 0 && save(song); });
+    ASSERT_TRUE(child.succeeds());
+    const List expected = {{ACL_USER_OBJ, unnamed, 6},  {ACL_USER, 0, 6},       {ACL_USER, guest, 6},
+                           {ACL_GROUP_OBJ, unnamed, 0}, {ACL_GROUP, 0, 4},      {ACL_GROUP, guest, 0},
+                           {ACL_MASK, unnamed, 6},      {ACL_OTHER, unnamed, 4}};
+    EXPECT_EQ(getList(song), expected);
+}
+
 TEST_F(AccessListTest, OfAFolderIsNotForFilesThatHaveNone) {
     ASSERT_TRUE(setList(folder.path(), sharedWithGuest, listForNewFiles));
     ASSERT_EQ(removexattr(song.c_str(), listOfFile), 0);
@@ -128,6 +147,43 @@ TEST_F(AccessListTest, AlsoHoldsForWhatBelongsToTheFile) {
     for (Right& right : expected)
         right.rights |= right.rights == 6 ? 1 : 0;
     EXPECT_EQ(getList(folder / "sounds"), expected);
+}
+
+// The folder is shared with the guest, and a private song in it is not.
+TEST_F(AccessListTest, OfAFolderOpensNothingThatBelongsToAPrivateFile) {
+    ASSERT_TRUE(setList(folder.path(), sharedWithGuest, listForNewFiles));
+    ASSERT_EQ(removexattr(song.c_str(), listOfFile), 0);
+    ASSERT_EQ(chmod(song.c_str(), 0640), 0);
+    const std::string analysis = folder.write("analysis", "");
+    const File file = File::open(analysis, {.write = true});
+    limitReaders(file.handle(), song);
+    shareFile(file.handle(), analysis);
+    EXPECT_EQ(getList(analysis), List());
+    EXPECT_EQ(getMode(analysis), 0600u);
+}
+
+TEST_F(AccessListTest, LetsNobodyWriteWhoMayOnlyReadForNow) {
+    ASSERT_EQ(chmod(folder.path().c_str(), 0775), 0);
+    ASSERT_EQ(chmod(song.c_str(), 0640), 0);
+    const std::string analysis = folder.write("analysis", "");
+    const File file = File::open(analysis, {.write = true});
+    limitReaders(file.handle(), song);
+    shareFile(file.handle(), analysis);
+    EXPECT_EQ(getList(analysis), getList(song));
+}
+
+// A copy has no list. The group's bits in the mode of the song are those of the guest.
+TEST_F(AccessListTest, LetsNobodyElseReadACopy) {
+    ASSERT_TRUE(copyFile(song, folder / "copy"));
+    EXPECT_EQ(getMode(folder / "copy"), 0600u);
+
+    ASSERT_TRUE(setList(song, {{ACL_USER_OBJ, unnamed, 6},
+                               {ACL_USER, guest, 0},
+                               {ACL_GROUP_OBJ, unnamed, 4},
+                               {ACL_MASK, unnamed, 4},
+                               {ACL_OTHER, unnamed, 4}}));
+    ASSERT_TRUE(copyFile(song, folder / "copy for all but the guest"));
+    EXPECT_EQ(getMode(folder / "copy for all but the guest"), 0600u);
 }
 
 // The group's bits in the mode of such a folder are those of the guest.
