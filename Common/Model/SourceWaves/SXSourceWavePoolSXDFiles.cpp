@@ -5,6 +5,7 @@
 #include "Common/Model/SourceWaves/SXSoundChecksum.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Common/Model/SourceWaves/SXUnreadableSound.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Archives/ZKArchiver.h"
 #include "ZKFoundation/Archives/ZKUnarchiver.h"
@@ -450,7 +451,7 @@ int32_t SXSourceWavePool::readSXDInfo(ZKString* fileArchiveIdentifier, ZKFilePat
         return 0;
     }
     ZKFilePath* sxdFilePath = getSXDFilePath(soundFilePath);
-    if (!sxdFilePath || !sxdFilePath->isFile())
+    if (!SXIsAnalysisThere(sxdFilePath))
         return 0;
 
     const ZKRef<ZKUnarchiver> unarchiver = ZKNew<ZKUnarchiver>();

@@ -9,6 +9,7 @@
 #include <gtest/gtest.h>
 
 #include <map>
+#include <unistd.h>
 
 namespace {
 
@@ -469,6 +470,21 @@ TEST_F(SXSourceWavePoolTest, TellsHowFarASoundIsAnalysed) {
     EXPECT_TRUE(isDetected);
     EXPECT_EQ(pool()->getSourceWaves()->getCount(), 0);
     EXPECT_EQ(textOf(pool()->findSoundFileForSXDFile(pathOf(folder / "Take.wav.sxd"))), folder / "Take.wav");
+}
+
+// As in a list of files, which shows their tempo.
+TEST_F(SXSourceWavePoolTest, DetectsNothingToTellAboutAnAnalysisThatMayNotBeRead) {
+    constexpr uid_t guest = 65534;
+    ZKNew<SampleAnalysis>()->write(folder, "Take.wav");
+    std::filesystem::permissions(folder / "Take.wav.sxd", std::filesystem::perms(0600));
+    std::filesystem::permissions(folder.path(), std::filesystem::perms(0755));
+    const uid_t owner = geteuid();
+    if (seteuid(guest) != 0)
+        GTEST_SKIP() << "only the administrator can work as somebody else";
+    const ZKScopeExit end([=] { EXPECT_EQ(seteuid(owner), 0); });
+    bool isDetected = true;
+    EXPECT_EQ(pool()->readSXDInfo(nullptr, pathOf(folder / "Take.wav"), &isDetected, nullptr), 0);
+    EXPECT_FALSE(isDetected);
 }
 
 TEST_F(SXSourceWavePoolTest, PutsSoundsOnAPasteboard) {
