@@ -68,6 +68,11 @@ std::optional<platform::FileVersion> getVersion(ZKFilePath* path) {
                : std::nullopt;
 }
 
+/// One that this user may not read has none. So it is somebody else's when he may, and is not replaced unasked.
+std::optional<platform::FileVersion> getVersionOfAnalysis(ZKFilePath* sxdFilePath) {
+    return SXIsAnalysisThere(sxdFilePath) ? getVersion(sxdFilePath) : std::nullopt;
+}
+
 ZKData* createBigEndianData(double value) {
     ZKSwapBytes64(&value);
     return ZKData::createWithBytes(&value, sizeof value);
@@ -109,7 +114,7 @@ bool SXSourceWavePool::isSoundFileMissing(SXSourceWave* sourceWave) {
 bool SXSourceWavePool::isSoundFileOfOthers(SXSourceWave* sourceWave) {
     const platform::FileVersion none;
     const std::optional<platform::FileVersion>& former = sourceWave->_sxdFileVersion;
-    return former && getVersion(getSXDFilePath(sourceWave->getSoundFilePath())).value_or(none) != *former &&
+    return former && getVersionOfAnalysis(getSXDFilePath(sourceWave->getSoundFilePath())).value_or(none) != *former &&
            sourceWave->findOtherSoundChecksum() != 0;
 }
 
@@ -162,13 +167,14 @@ bool SXSourceWavePool::writeSXDFileOfCopy(SXSourceWave* sourceWave, ZKFilePath* 
 }
 
 bool SXSourceWavePool::isSXDFileSavedByOthers(SXSourceWave* sourceWave) {
-    const std::optional<platform::FileVersion> version = getVersion(getSXDFilePath(sourceWave->getSoundFilePath()));
+    const std::optional<platform::FileVersion> version =
+        getVersionOfAnalysis(getSXDFilePath(sourceWave->getSoundFilePath()));
     return version && sourceWave->_sxdFileVersion && *version != *sourceWave->_sxdFileVersion;
 }
 
 void SXSourceWavePool::takeSXDFileVersion(SXSourceWave* sourceWave) {
     const platform::FileVersion none;
-    sourceWave->_sxdFileVersion = getVersion(getSXDFilePath(sourceWave->getSoundFilePath())).value_or(none);
+    sourceWave->_sxdFileVersion = getVersionOfAnalysis(getSXDFilePath(sourceWave->getSoundFilePath())).value_or(none);
 }
 
 void SXSourceWavePool::takeSXDFile(SXSourceWave* sourceWave) {

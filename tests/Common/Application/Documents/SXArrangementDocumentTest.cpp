@@ -1071,6 +1071,7 @@ TEST_F(SXMissingSoundsTest, KeepTheCorrectionsOfWhoMayNotReadTheirAnalysis) {
     ASSERT_TRUE(document->writeToFile(pathOf("Guest/Song.sar")));
     EXPECT_THAT(takeQuestions(), ElementsAre("Save melody definition of Lead.wav?"));
     ASSERT_EQ(seteuid(owner), 0);
+    ::pool()->takeSXDFileVersion(getSourceWave());
     ASSERT_TRUE(::pool()->writeSXDFile(getSourceWave())); // so that only the song has it when the program begins anew
     closeSong();
     folder.write("Lead.wav.sxd", owners);
@@ -1078,6 +1079,33 @@ TEST_F(SXMissingSoundsTest, KeepTheCorrectionsOfWhoMayNotReadTheirAnalysis) {
     ASSERT_EQ(seteuid(guest), 0);
     EXPECT_THAT(open("Guest/Song.sar", Cancel), IsEmpty());
     EXPECT_EQ(getMaterialMode(), percussive);
+}
+
+// He has asked for the rights, and goes on with what he has detected himself.
+TEST_F(SXMissingSoundsTest, AskBeforeAnAnalysisIsReplacedThatCouldNotBeRead) {
+    constexpr uid_t guest = 65534;
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
+    const std::string owners = folder.read("Lead.wav.sxd");
+    setRightsOfAnalysis(0600);
+    std::filesystem::permissions(folder.path(), std::filesystem::perms(0777));
+    closeSong();
+    const uid_t owner = geteuid();
+    if (seteuid(guest) != 0)
+        GTEST_SKIP() << "only the administrator can work as somebody else";
+    const ZKScopeExit end([=] { EXPECT_EQ(seteuid(owner), 0); });
+    document = ZKNew<SXArrangementDocument>();
+    ASSERT_TRUE(document->importSoundFile(pathOf("Lead.wav")));
+    ASSERT_EQ(seteuid(owner), 0);
+    setRightsOfAnalysis(0666);
+    ASSERT_EQ(seteuid(guest), 0);
+    getSourceWave()->changeMaterialMode(percussive);
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    EXPECT_EQ(folder.read("Lead.wav.sxd"), owners);
+    services.questions.clear();
+    services.answers = {0}; // "Cancel"
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    EXPECT_THAT(std::exchange(services.questions, {}), ElementsAre(HasSubstr("saved by somebody else")));
+    EXPECT_EQ(folder.read("Lead.wav.sxd"), owners);
 }
 
 // Its owner has never opened it.
