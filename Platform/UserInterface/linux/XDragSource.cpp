@@ -44,7 +44,7 @@ void XDragSource::windowWasClosed(const XWindow& window) {
 }
 
 void XDragSource::end() {
-    if (!_isReleased)
+    if (!_isDropped)
         tell("XdndLeave");
     _isOver = true;
     _image = nullptr;
@@ -107,15 +107,21 @@ void XDragSource::move(PixelPoint position, xcb_timestamp_t time) {
     sendPosition(time);
 }
 
+// The target may still have to hear of the last movement, and to say whether it wants the drop there.
 void XDragSource::release(xcb_timestamp_t time) {
+    _releaseTime = time;
     _isReleased = true;
     _latestEnd = _system.now() + patience;
-    if (_isAccepted) {
-        tell("XdndDrop", 0, time);
-    } else {
-        tell("XdndLeave");
-        _isOver = true;
-    }
+    if (!_isAnswerAwaited)
+        drop();
+}
+
+void XDragSource::drop() {
+    _isDropped = _isAccepted;
+    if (_isDropped)
+        return tell("XdndDrop", 0, _releaseTime);
+    tell("XdndLeave");
+    _isOver = true;
 }
 
 bool XDragSource::handleMessage(const xcb_client_message_event_t& message) {
@@ -127,8 +133,10 @@ bool XDragSource::handleMessage(const xcb_client_message_event_t& message) {
         _isAccepted = values[1] & 1;
         if (_window)
             _window->setPointer(_isAccepted ? PointerShape::ClosedHand : PointerShape::Forbidden);
-        if (_hasMovedSince && !_isReleased)
+        if (_hasMovedSince)
             sendPosition(_system.lastEventTime());
+        else if (_isReleased && !_isDropped)
+            drop();
         return true;
     }
     if (message.type == _connection.atom("XdndFinished")) {
@@ -152,8 +160,10 @@ bool XDragSource::handleEvent(const xcb_generic_event_t& event) {
     }
     case XCB_BUTTON_RELEASE: {
         const auto& button = reinterpret_cast<const xcb_button_release_event_t&>(event);
-        if (!_isReleased && button.detail <= 3)
+        if (!_isReleased && button.detail <= 3) {
+            move({button.root_x, button.root_y}, button.time);
             release(button.time);
+        }
         return true;
     }
     case XCB_KEY_PRESS:
@@ -163,8 +173,11 @@ bool XDragSource::handleEvent(const xcb_generic_event_t& event) {
         }
         return true;
     case 0: // nothing came for a while
-        if (_isReleased && _system.now() > _latestEnd)
+        if (_isReleased && _system.now() > _latestEnd) {
+            if (!_isDropped)
+                tell("XdndLeave");
             _isOver = true;
+        }
         return false;
     default: return false;
     }

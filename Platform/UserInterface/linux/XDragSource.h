@@ -33,6 +33,7 @@ private:
     void letWindowGo();
     void move(PixelPoint position, xcb_timestamp_t time);
     void release(xcb_timestamp_t time);
+    void drop();
     void enter();
     void sendPosition(xcb_timestamp_t time);
     xcb_window_t findTarget(PixelPoint position) const;
@@ -55,7 +56,9 @@ private:
     bool _hasMovedSince = false;
     bool _isAccepted = false;
     bool _isReleased = false;
+    bool _isDropped = false;
     bool _isOver = false;
+    xcb_timestamp_t _releaseTime = XCB_CURRENT_TIME;
     double _latestEnd = 0;
     DragOperation _result = NoDragOperation;
 };

@@ -26,6 +26,7 @@ public:
     uint8_t dragDidMove(const Drag& drag) override { return drag.allowedOperations & CopyDragOperation; }
     uint8_t drop(const Drag& drag) override {
         dropped = drag.data->text();
+        dropPlace = drag.position;
         return CopyDragOperation;
     }
 
@@ -39,6 +40,7 @@ public:
     std::vector<InputEvent> events;
     std::function<void(const InputEvent&)> onInput;
     std::string dropped;
+    PixelPoint dropPlace;
     int resizeCount = 0;
     bool areOthersSeen = false;
     bool isEverythingTaken = true;
@@ -588,10 +590,15 @@ TEST_F(XWindowSystemTest, DragsFromOneWindowToAnother) {
         const auto image = Surface::create(20, 10, false);
         result = desktop.system->drag(*source, data, CopyDragOperation, image.get(), {10, 5}, nullptr);
     };
-    desktop.run("sh", {"-c", "xdotool mousemove 50 50 mousedown 1 sleep 0.1 mousemove 150 50 sleep 0.1 "
-                             "mousemove 250 50 sleep 0.1 mousemove 255 52 sleep 0.2 mouseup 1"});
-    EXPECT_EQ(result, CopyDragOperation);
-    EXPECT_EQ(targetHandler.dropped, "Bass");
+    for (const std::string way : {"mousemove 150 50 sleep 0.1 mousemove 250 50 sleep 0.1 mousemove 255 52 sleep 0.2",
+                                  "mousemove 220 50 mousemove 255 52"}) { // a quick hand
+        result = NoDragOperation;
+        targetHandler.dropped.clear();
+        desktop.run("sh", {"-c", "xdotool mousemove 50 50 mousedown 1 sleep 0.1 " + way + " mouseup 1"});
+        EXPECT_EQ(result, CopyDragOperation) << way;
+        EXPECT_EQ(targetHandler.dropped, "Bass") << way;
+        EXPECT_EQ(targetHandler.dropPlace.x, 55) << way;
+    }
 }
 
 // As for a question, which may come from what the drop does or from a timer.
