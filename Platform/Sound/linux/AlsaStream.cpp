@@ -136,7 +136,9 @@ int AlsaStream::start() {
 
 int AlsaStream::wait() {
     constexpr int longestTime = 1000; // milliseconds: so long no card is silent
-    const int result = snd_pcm_wait(_pcm, longestTime);
+    int result = snd_pcm_wait(_pcm, longestTime);
+    if (result == 0) // or it was this program that was held up
+        result = snd_pcm_wait(_pcm, longestTime);
     return result == 0 ? -ETIMEDOUT : std::min(result, 0);
 }
 

@@ -33,6 +33,7 @@ constexpr int end = 2000;
 std::atomic<int> bufferIndex = 0;
 std::atomic<int> lateFrames = 0; ///< that have come in during a hitch
 std::atomic<bool> isInputMixedUp = false;
+std::atomic<bool> hasSleptMeanwhile = false; ///< the whole program, longer than anybody waits for a card
 std::atomic<int> inputStartCount = 0; ///< more than one for each start, as the library's layers are asked in turn
 
 /// A microphone that gives its frames in long blocks, and loudspeakers that run dry. All is counted in frames.
@@ -70,6 +71,8 @@ Function* libraryFunction(const char* name, Function*) {
 } // namespace
 
 extern "C" int snd_pcm_wait(snd_pcm_t* pcm, int timeout) {
+    if (hasSleptMeanwhile.exchange(false))
+        return 0;
     if (!blocks)
         return libraryFunction("snd_pcm_wait", &snd_pcm_wait)(pcm, timeout);
     blocks->waitFor(frameCount);
@@ -257,6 +260,17 @@ TEST_F(AlsaSoundCardTest, RecordsOnInTimeAfterAHitch) {
     ASSERT_GE(cable.firstSamples.size(), static_cast<size_t>(bufferCount));
     for (size_t buffer = 0; buffer < bufferCount; ++buffer)
         ASSERT_EQ(cable.firstSamples[buffer], static_cast<float>(buffer * frameCount) / 65536) << "a hole in the take";
+}
+
+TEST_F(AlsaSoundCardTest, GoesOnAfterTheProgramWasHeldUpForLong) {
+    std::unique_ptr<SoundCard> card = openCard();
+    ASSERT_TRUE(card);
+    card->setSampleRate(48000);
+    Cable cable(*card);
+    hasSleptMeanwhile = true;
+    play(std::move(card), cable, bufferCount);
+    EXPECT_FALSE(hasSleptMeanwhile);
+    EXPECT_FALSE(cable.isResetRequested) << "a take would end";
 }
 
 // The desktop's own sound comes so, for instance.
