@@ -114,6 +114,7 @@ SXMelodyMidiSender::findNotes(const std::vector<Score::Message>& messages) {
 
 void SXMelodyMidiSender::takeMelody(SXMelody* melody) {
     const SXMelodyMidiOutput& output = *melody->getMidiOutput();
+    _isForMachine = output.getMidiSendPortIdentifier() != nullptr;
     // Others may be for another channel, where nobody would switch off what they have switched on.
     takeEvents(output.areMidiSendEventsValid() ? output.getMidiSendEvents() : nullptr,
                {.channel = output.getMidiSendChannel(),

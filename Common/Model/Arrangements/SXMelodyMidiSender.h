@@ -33,6 +33,8 @@ public:
     /// Switches off what sounds and leaves its destinations.
     void finish();
 
+    /// A synthesizer beside the computer plays it, and not an instrument of the song.
+    bool leadsMachines() const override { return _isForMachine; }
     void timeManagerWillProcessBuffer(ZKAudioTimeManager* timeManager, int32_t frames) override;
     void timeManagerWillStartPlaying(ZKAudioTimeManager* timeManager) override;
     void timeManagerDidStopPlaying(ZKAudioTimeManager* timeManager) override;
@@ -96,6 +98,7 @@ private:
 
     ZKPublished<Score> _score;
     std::atomic<bool> _isPositioned{false};
+    std::atomic<bool> _isForMachine{false};
 
     // The rest is for the thread of the transport.
     int64_t _scoreNumber = 0;

@@ -1,5 +1,8 @@
 #include "Common/Model/Arrangements/SXMelodyMidiSender.h"
 
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyMidiOutput.h"
+
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 
@@ -140,6 +143,17 @@ TEST_F(SXMelodyMidiSenderTest, SwitchesEverythingOffWhenTheTransportStops) {
     EXPECT_EQ(heard[60], "10030: 8/0 60 0") << "no note that is still on its way comes later";
     sender->timeManagerDidStopPlaying(timeManager);
     EXPECT_THAT(listener->takeHeard(), IsEmpty());
+}
+
+TEST_F(SXMelodyMidiSenderTest, LeavesSynthesizersAloneWhileTheSongIsExported) {
+    const ZKRef<SXMelody> melody = ZKNew<SXMelody>();
+    melody->getMidiOutput()->_setMidiSendPortIdentifier("Synth"_zk);
+    sender->takeMelody(melody);
+    EXPECT_TRUE(sender->leadsMachines());
+    melody->getMidiOutput()->_setMidiSendPortIdentifier(nullptr);
+    melody->getMidiOutput()->_setMidiSendInstrumentTrack(ZKNew<ZKAudioMixerTrack>());
+    sender->takeMelody(melody);
+    EXPECT_FALSE(sender->leadsMachines()) << "which belongs to what is exported";
 }
 
 TEST_F(SXMelodyMidiSenderTest, SendsNothingWhileTheSongStandsStill) {
