@@ -668,7 +668,10 @@ TEST_F(SXExportPanelTest, PlaysTheInstrumentsOfAGroup) {
     SXMelodyMidiOutput* output = phrase()->getTrackAtIndex(0)->getMelody()->getMidiOutput();
     output->_setMidiSendInstrumentTrack(instrument);
     output->_setShouldSendMidi(true);
-    passTime(1);
+    for (int round = 0; round < 100 && !output->areMidiSendEventsValid(); ++round) {
+        platform::sleepFor(platform::Milliseconds(20));
+        passTime(0.1);
+    }
     exportTrack(group, "Band.wav", 0, 2);
     EXPECT_GT(getLevel(ZKSoundFile::soundFileWithPath(pathOf("Band.wav")), 1), 0.1);
 }
