@@ -37,7 +37,7 @@ void setTrackRatio(SXZoroView& view, ZKAction* action, void (SXMelody::*set)(flo
 
 void setPhrasePitch(SXZoroView& view, float ratio, const char* undoTitle) {
     SXArrangement* arrangement = view.getArrangement();
-    if (!arrangement || arrangement->getArrPitch() == ratio)
+    if (!arrangement || arrangement->getArrPitch() == ratio || SXTransportServices::get()->awaitsTake())
         return;
     arrangement->_setArrPitch(ratio);
     arrangement->applyGlobalOffsetsToMelodies();

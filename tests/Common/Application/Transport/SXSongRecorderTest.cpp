@@ -237,10 +237,14 @@ TEST_F(SXSongRecorderTest, KeepsTheSongAsItWasPlayedToUntilItHasTheTake) {
     const auto canChange = [&] {
         const float playTempo = phrase->getArrPlayTempo();
         application->setPlayTempoFromBPM(100);
-        return std::vector<bool>{document->validateAction("ZKUndo"_zk), getTempoField()->getIsEnabled(),
+        phrase->_setArrPitch(1.5F);
+        view->performAction(ZKAction::actionWithName("SXResetGlobalPitchAction"_zk)); // as from a desk
+        return std::vector<bool>{document->validateAction("ZKUndo"_zk),
+                                 getTempoField()->getIsEnabled(),
                                  canPerform(view, "SXArrTakeHalfTempoAndStretchAction"),
                                  isEnabled("SXTakeTimeFromMidiFileAndStretchAction"),
-                                 phrase->getArrPlayTempo() != playTempo};
+                                 phrase->getArrPlayTempo() != playTempo,
+                                 phrase->getArrPitch() == 1};
     };
     perform("SXStartPlayingAction");
     perform("SXToggleRecordingAction");
