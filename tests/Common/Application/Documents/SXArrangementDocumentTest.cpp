@@ -19,6 +19,7 @@
 #include "tests/Common/Model/SourceWaves/SampleAnalysis.h"
 #include "tests/Common/Model/SourceWaves/SampleServices.h"
 #include "tests/Platform/Child.h"
+#include "tests/Platform/Guest.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -152,14 +153,12 @@ TEST_F(SXArrangementDocumentTest, StaysAsItIsWhenAFileCantBeRead) {
 }
 
 TEST_F(SXArrangementDocumentTest, IsNotCalledDamagedWhereItMayNotBeRead) {
-    constexpr uid_t guest = 65534;
     ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
     std::filesystem::permissions(folder / "Song.sar", std::filesystem::perms(0600));
     std::filesystem::permissions(folder.path(), std::filesystem::perms(0755));
-    const uid_t owner = geteuid();
-    if (seteuid(guest) != 0)
+    Guest guest;
+    if (!guest.isHere())
         GTEST_SKIP() << "only the administrator can work as somebody else";
-    const ZKScopeExit end([=] { EXPECT_EQ(seteuid(owner), 0); });
     answer("OK");
     EXPECT_FALSE(ZKNew<SXArrangementDocument>()->readFromFile(pathOf("Song.sar")));
     EXPECT_THAT(takeQuestions(), ElementsAre("Song.sar cannot be read: Permission denied."));
@@ -1049,7 +1048,6 @@ TEST_F(SXMissingSoundsTest, KeepTheCorrectionsOfWhoMayOnlyReadTheirAnalysis) {
 
 // Which its owner keeps to himself.
 TEST_F(SXMissingSoundsTest, KeepTheCorrectionsOfWhoMayNotReadTheirAnalysis) {
-    constexpr uid_t guest = 65534;
     ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
     const std::string owners = folder.read("Lead.wav.sxd");
     setRightsOfAnalysis(0600);
@@ -1057,10 +1055,9 @@ TEST_F(SXMissingSoundsTest, KeepTheCorrectionsOfWhoMayNotReadTheirAnalysis) {
     std::filesystem::permissions(folder / "Guest", std::filesystem::perms(0777));
     std::filesystem::permissions(folder.path(), std::filesystem::perms(0755));
     closeSong();
-    const uid_t owner = geteuid();
-    if (seteuid(guest) != 0)
+    Guest guest;
+    if (!guest.isHere())
         GTEST_SKIP() << "only the administrator can work as somebody else";
-    const ZKScopeExit end([=] { EXPECT_EQ(seteuid(owner), 0); });
     document = ZKNew<SXArrangementDocument>();
     ASSERT_TRUE(document->importSoundFile(pathOf("Lead.wav")));
     EXPECT_THAT(std::exchange(services.questions, {}), IsEmpty());
@@ -1070,34 +1067,32 @@ TEST_F(SXMissingSoundsTest, KeepTheCorrectionsOfWhoMayNotReadTheirAnalysis) {
     answer("Skip");
     ASSERT_TRUE(document->writeToFile(pathOf("Guest/Song.sar")));
     EXPECT_THAT(takeQuestions(), ElementsAre("Save melody definition of Lead.wav?"));
-    ASSERT_EQ(seteuid(owner), 0);
+    ASSERT_TRUE(guest.leave());
     ::pool()->takeSXDFileVersion(getSourceWave());
     ASSERT_TRUE(::pool()->writeSXDFile(getSourceWave())); // so that only the song has it when the program begins anew
     closeSong();
     folder.write("Lead.wav.sxd", owners);
 
-    ASSERT_EQ(seteuid(guest), 0);
+    ASSERT_TRUE(guest.come());
     EXPECT_THAT(open("Guest/Song.sar", Cancel), IsEmpty());
     EXPECT_EQ(getMaterialMode(), percussive);
 }
 
 // He has asked for the rights, and goes on with what he has detected himself.
 TEST_F(SXMissingSoundsTest, AskBeforeAnAnalysisIsReplacedThatCouldNotBeRead) {
-    constexpr uid_t guest = 65534;
     ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
     const std::string owners = folder.read("Lead.wav.sxd");
     setRightsOfAnalysis(0600);
     std::filesystem::permissions(folder.path(), std::filesystem::perms(0777));
     closeSong();
-    const uid_t owner = geteuid();
-    if (seteuid(guest) != 0)
+    Guest guest;
+    if (!guest.isHere())
         GTEST_SKIP() << "only the administrator can work as somebody else";
-    const ZKScopeExit end([=] { EXPECT_EQ(seteuid(owner), 0); });
     document = ZKNew<SXArrangementDocument>();
     ASSERT_TRUE(document->importSoundFile(pathOf("Lead.wav")));
-    ASSERT_EQ(seteuid(owner), 0);
+    ASSERT_TRUE(guest.leave());
     setRightsOfAnalysis(0666);
-    ASSERT_EQ(seteuid(guest), 0);
+    ASSERT_TRUE(guest.come());
     getSourceWave()->changeMaterialMode(percussive);
     ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
     EXPECT_EQ(folder.read("Lead.wav.sxd"), owners);
@@ -1110,15 +1105,13 @@ TEST_F(SXMissingSoundsTest, AskBeforeAnAnalysisIsReplacedThatCouldNotBeRead) {
 
 // Its owner has never opened it.
 TEST_F(SXMissingSoundsTest, HaveTheAnalysisOfAGuestWhereNobodyElseHasMadeOne) {
-    constexpr uid_t guest = 65534;
     ZKFilePath* sound = writeMelody("Lead.wav");
     std::filesystem::create_directory(folder / "Guest");
     std::filesystem::permissions(folder / "Guest", std::filesystem::perms(0777));
     std::filesystem::permissions(folder.path(), std::filesystem::perms(0755));
-    const uid_t owner = geteuid();
-    if (seteuid(guest) != 0)
+    Guest guest;
+    if (!guest.isHere())
         GTEST_SKIP() << "only the administrator can work as somebody else";
-    const ZKScopeExit end([=] { EXPECT_EQ(seteuid(owner), 0); });
     ASSERT_TRUE(document->importSoundFile(sound));
     ASSERT_TRUE(document->importSoundFile(writeMelody("Guest/Bass.wav")));
     getSourceWave()->changeMaterialMode(percussive);
@@ -1126,7 +1119,7 @@ TEST_F(SXMissingSoundsTest, HaveTheAnalysisOfAGuestWhereNobodyElseHasMadeOne) {
     EXPECT_THAT(std::exchange(services.questions, {}), ElementsAre(HasSubstr("Permission denied")));
     answer("Skip");
     ASSERT_TRUE(document->writeToFile(pathOf("Guest/Song.sar")));
-    ASSERT_EQ(seteuid(owner), 0);
+    ASSERT_TRUE(guest.leave());
     ASSERT_TRUE(::pool()->writeSXDFile(getSourceWave())); // so that only the song has it when the program begins anew
     closeSong();
     std::filesystem::remove(folder / "Lead.wav.sxd");

@@ -4,12 +4,12 @@
 #include "SampleServices.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "tests/Common/Model/Detection/SampleTones.h"
+#include "tests/Platform/Guest.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
 
 #include <gtest/gtest.h>
 
 #include <map>
-#include <unistd.h>
 
 namespace {
 
@@ -474,14 +474,12 @@ TEST_F(SXSourceWavePoolTest, TellsHowFarASoundIsAnalysed) {
 
 // As in a list of files, which shows their tempo.
 TEST_F(SXSourceWavePoolTest, DetectsNothingToTellAboutAnAnalysisThatMayNotBeRead) {
-    constexpr uid_t guest = 65534;
     ZKNew<SampleAnalysis>()->write(folder, "Take.wav");
     std::filesystem::permissions(folder / "Take.wav.sxd", std::filesystem::perms(0600));
     std::filesystem::permissions(folder.path(), std::filesystem::perms(0755));
-    const uid_t owner = geteuid();
-    if (seteuid(guest) != 0)
+    Guest guest;
+    if (!guest.isHere())
         GTEST_SKIP() << "only the administrator can work as somebody else";
-    const ZKScopeExit end([=] { EXPECT_EQ(seteuid(owner), 0); });
     bool isDetected = true;
     EXPECT_EQ(pool()->readSXDInfo(nullptr, pathOf(folder / "Take.wav"), &isDetected, nullptr), 0);
     EXPECT_FALSE(isDetected);
