@@ -84,7 +84,7 @@ bool takeTypedText(ZKList* windows) {
 } // namespace
 
 // What is being typed comes last: in a crash it may hold up who takes it, and all else is kept and told by then.
-ZKList* ZKApplication::keepCopies(const std::function<void(ZKString*)>& tell) {
+ZKList* ZKApplication::keepCopies(const TellOfCopy& tell) {
     ZKRef<ZKList> report = ZKNew<ZKList>();
     const ZKRef<ZKList> documents = ZKList::createWithList(_documents);
     std::map<ZKDocument*, ZKRef<ZKFilePath>> copies;
@@ -98,7 +98,7 @@ ZKList* ZKApplication::keepCopies(const std::function<void(ZKString*)>& tell) {
                 if (!copy)
                     copy = document->keepTemporaryCopy();
                 report->addObject(document->describeCopy(copy));
-                tell(report->getLastObject<ZKString>());
+                tell(report->getLastObject<ZKString>(), copy);
             });
     };
     keepNewChanges();

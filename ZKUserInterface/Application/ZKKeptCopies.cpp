@@ -26,6 +26,25 @@ int32_t getOwnPlace() {
     return place;
 }
 
+// -- A sentence about a copy, as it is stored, has the copy's path in a second line
+
+ZKString* startOfPath() { return "\n/"_zk; }
+
+ZKString* addPath(ZKString* sentence, ZKFilePath* copy) {
+    return copy ? ZKString::createWithFormat("%@\n%@", sentence, copy->getPosixPath()) : sentence;
+}
+
+/// Null where the user has taken the copy back by now. Its whole folder may be on a disk that isn't there.
+ZKString* findSentence(ZKString* stored) {
+    ZKList* lines = stored->getComponentsSeparatedByString(startOfPath());
+    if (lines->getCount() < 2)
+        return stored;
+    const ZKRef<ZKFilePath> copy =
+        ZKFilePath::createWithPosixPath(ZKString::createWithFormat("/%@", lines->getObjectAtIndex<ZKString>(1)));
+    const bool isTakenBack = !copy->isFile() && copy->getDirectory()->isDirectory();
+    return isTakenBack ? nullptr : lines->getObjectAtIndex<ZKString>(0);
+}
+
 void addMissing(ZKList* sentences, ZKList* list) {
     for (ZKString* sentence : ZKEach<ZKString>(sentences))
         if (!list->containsObject(sentence)) // each program gives the same reason
@@ -91,7 +110,7 @@ void forget(ZKList* sentences, int32_t place) {
 
 } // namespace
 
-void ZKTellNextStart(ZKString* sentence) {
+void ZKTellNextStart(ZKString* sentence, ZKFilePath* copy) {
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     if (!preferences)
         return;
@@ -99,7 +118,7 @@ void ZKTellNextStart(ZKString* sentence) {
     const int32_t place = getOwnPlace();
     if (ZKList* former = readSettings(getKey(place)))
         all->addObjectsFromList(former); // nobody has been there to read of them
-    all->addObject(sentence);
+    all->addObject(addPath(sentence, copy));
     preferences->setObjectForKey(all, getKey(place));
     if (!preferences->save())
         storeTemporarily(all, place);
@@ -124,14 +143,14 @@ void ZKTellNextStartIfKilled(ZKList* sentences) {
 
 void ZKKeepCopiesForNextStart(ZKApplication* application, ZKList* otherSentences) {
     bool hasReason = false;
-    const auto store = [&](ZKString* sentence) {
+    const auto store = [&](ZKString* sentence, ZKFilePath* copy) {
         if (!std::exchange(hasReason, true))
             ZKTellNextStart(getReason());
-        ZKTellNextStart(sentence);
+        ZKTellNextStart(sentence, copy);
         ZKLog("%@", sentence);
     };
     for (ZKString* sentence : ZKEach<ZKString>(otherSentences))
-        store(sentence);
+        store(sentence, nullptr);
     application->keepCopies(store);
 }
 
@@ -150,7 +169,12 @@ void ZKTellOfKeptCopies(ZKApplication* application) {
     }
     if (sentences->getCount() == 0)
         return;
-    application->runAlertPanel(nullptr, ZKString::createByJoiningComponents(sentences, separator()));
+    const ZKRef<ZKList> told = ZKNew<ZKList>();
+    for (ZKString* stored : ZKEach<ZKString>(sentences))
+        if (ZKString* sentence = findSentence(stored))
+            told->addObject(sentence);
+    if (hasOthers(told, ZKList::createWithObjects(getReason())))
+        application->runAlertPanel(nullptr, ZKString::createByJoiningComponents(told, separator()));
     for (int32_t place = 0; place < placeCount; ++place)
         forget(sentences, place);
 }

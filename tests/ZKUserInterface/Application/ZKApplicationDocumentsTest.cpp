@@ -262,6 +262,29 @@ TEST_F(ZKApplicationDocumentsTest, TellsTheNextStartOfEachCopyThatWasKeptInTime)
                       HasSubstr("First (unsaved changes).sar")));
 }
 
+TEST_F(ZKApplicationDocumentsTest, TellsOfNoCopyThatTheUserHasTakenBack) {
+    const std::string names[] = {"First", "Second"};
+    for (const std::string& name : names)
+        openEdited((name + ".sar").c_str());
+    const auto takeBack = [&](const std::string& name) {
+        std::filesystem::rename(product.folder / (name + " (unsaved changes).sar"), product.folder / (name + ".sar"));
+    };
+    const auto crash = [&] {
+        ZKKeepCopiesForNextStart(application, nullptr);
+        _exit(3);
+    };
+    EXPECT_EXIT(crash(), ExitedWithCode(3), "");
+    takeBack("First");
+    EXPECT_THAT(answerAlert(desktop, "OK", [&] { ZKTellOfKeptCopies(application); }),
+                AllOf(HasSubstr("Second (unsaved changes).sar."), Not(HasSubstr("First")), Not(HasSubstr("\n/"))));
+
+    takeBack("Second");
+    EXPECT_EXIT(crash(), ExitedWithCode(3), "");
+    for (const std::string& name : names)
+        takeBack(name);
+    ZKTellOfKeptCopies(application); // there is nothing to tell
+}
+
 // The song, the home and the settings may lie on one disk.
 TEST_F(ZKApplicationDocumentsTest, KeepsCopiesAmongTheTemporaryFilesWhereNoOtherDiskHasRoom) {
     openEdited("no such folder/First.sar");

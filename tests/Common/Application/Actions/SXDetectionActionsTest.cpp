@@ -329,7 +329,8 @@ TEST_F(SXDetectionActionsTest, KeepWhatWasOnlyTriedBesideTheAnalysisInACrash) {
 
     const std::string copy = folder / "Lead.wav (unsaved changes).sxd";
     std::string told;
-    application->keepCopies([&](ZKString* sentence) { told += sentence->getUTF8String() + std::string("\n"); });
+    application->keepCopies(
+        [&](ZKString* sentence, ZKFilePath*) { told += sentence->getUTF8String() + std::string("\n"); });
     EXPECT_THAT(takeQuestions(), IsEmpty());
     EXPECT_EQ(told, "The unsaved changes of " + folder / "Lead.wav.sxd" + " are in " + copy +
                         ". To go on with them, rename that file to Lead.wav.sxd.\nThe unsaved changes of " +
@@ -342,7 +343,7 @@ TEST_F(SXDetectionActionsTest, KeepWhatWasOnlyTriedBesideTheAnalysisInACrash) {
     std::filesystem::rename(folder / "Lead.wav", folder / "Away.wav");
     std::filesystem::create_directory(folder / "Home");
     setenv("HOME", (folder / "Home").c_str(), 1);
-    application->keepCopies([](ZKString*) {});
+    application->keepCopies();
     EXPECT_TRUE(pathOf("Home/Lead.wav (unsaved changes).sxd")->isFile());
     std::filesystem::rename(folder / "Away.wav", folder / "Lead.wav");
 
