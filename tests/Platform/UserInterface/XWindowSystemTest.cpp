@@ -591,7 +591,8 @@ TEST_F(XWindowSystemTest, DragsFromOneWindowToAnother) {
         result = desktop.system->drag(*source, data, CopyDragOperation, image.get(), {10, 5}, nullptr);
     };
     for (const std::string way : {"mousemove 150 50 sleep 0.1 mousemove 250 50 sleep 0.1 mousemove 255 52 sleep 0.2",
-                                  "mousemove 220 50 mousemove 255 52"}) { // a quick hand
+                                  "mousemove 220 50 sleep 0.1 click 3 sleep 0.1 mousemove 255 52", // by a slip
+                                  "mousemove 220 50 mousemove 255 52"}) {                          // a quick hand
         result = NoDragOperation;
         targetHandler.dropped.clear();
         desktop.run("sh", {"-c", "xdotool mousemove 50 50 mousedown 1 sleep 0.1 " + way + " mouseup 1"});
