@@ -116,6 +116,8 @@ void SXMelody::processCollectedChanges(ZKList* changedNotes, ZKList* changeKinds
     }
     for (const auto& [change, concernedNotes] : changes)
         notesDidChange(concernedNotes, change, SXUpdateDisplay);
+    if (!noteListDidChange && changeKinds->containsObjectIdenticalTo(SXMelodyNote::getDummyChangeKind()))
+        notesDidChange(notes, SXNoteListChange, SXUpdateDisplay); // groups are only seen
     if (noteListDidChange)
         logNotesOutOfOrder();
 }

@@ -7,6 +7,7 @@
 #include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "Common/UserInterface/Rulers/SXEditorVertiRulerView.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
+#include "ZKFoundation/Model/ZKUndoManager.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Views/ZKScrollView.h"
@@ -137,6 +138,15 @@ TEST_F(SXScoreNoteViewTest, WritesAGroupAsOneNote) {
     EXPECT_EQ(getWrittenNotes()[1]->getScoreNote().duration, quarter);
     desktop.click(atNote(1));
     EXPECT_EQ(editor->getSelectedNotes()->getCount(), 2);
+
+    ZKUndoManager* undoManager = song.phrase->getUndoManager();
+    undoManager->closeCurrentFrame();
+    undoManager->undo();
+    draw();
+    EXPECT_EQ(getWrittenNotes().size(), count);
+    undoManager->redo();
+    draw();
+    EXPECT_EQ(getWrittenNotes().size(), count - 1);
 }
 
 TEST_F(SXScoreNoteViewTest, WritesWhatWasSung) {
