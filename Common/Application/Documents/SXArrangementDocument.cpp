@@ -2,6 +2,7 @@
 
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Documents/SXRunningRecording.h"
+#include "Common/Application/Transport/SXSongTransport.h"
 #include "Common/Application/Windows/SXArrangementController.h"
 #include "Common/Application/Windows/SXEditorController.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
@@ -209,7 +210,7 @@ void SXArrangementDocument::rebuildPlayChains() {
 }
 
 void SXArrangementDocument::syncPlaySegments() {
-    _arrangement->syncPlaySegments(ZKAudioTimeManager::getDefaultTimeManager()->getTimeStamp());
+    _arrangement->syncPlaySegments(SXSongTransport::get()->getPlayingTimeStamp());
 }
 
 void SXArrangementDocument::resetPlaySegmentStates() { _arrangement->syncPlaySegments(nullptr); }
