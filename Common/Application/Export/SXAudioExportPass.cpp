@@ -93,6 +93,12 @@ private:
     float _loudestBefore = std::numeric_limits<float>::infinity();
 };
 
+/// Asked again at the end: somebody may have opened a song since the user chose the name.
+bool replacesPlayedSound(ZKSoundFile* file) {
+    return SXAudioExport::isPlayedBySong(file->getFilePathOfChannel(0)) ||
+           SXAudioExport::isPlayedBySong(file->getFilePathOfChannel(1));
+}
+
 } // namespace
 
 bool SXAudioExport::renderPass(ZKList* recordedTracks) {
@@ -124,9 +130,18 @@ bool SXAudioExport::renderPass(ZKList* recordedTracks) {
     _mixdown = _mixer->getRecordingSoundFile();
     bool isWhole = false;
     const ZKScopeExit end([&] {
-        if (!isWhole)
-            for (ZKSoundFile* file : getWrittenFiles(recordedTracks))
+        for (ZKSoundFile* file : getWrittenFiles(recordedTracks)) {
+            if (!isWhole)
                 file->keepFormerFile();
+            if (!replacesPlayedSound(file))
+                continue;
+            file->discard();
+            _failure = ZKString::createWithFormatString(
+                ZKLocalizedString("%@ cannot be replaced, as a song that was opened meanwhile plays its sound. Please "
+                                  "choose another name.",
+                                  "Export"),
+                file->getFilePathOfChannel(0)->getLastPathComponent());
+        }
         _transport->stopPlaying();
         _mixer->stopRecording();
         _mixer->setRecordingMode(ZKAudioMixer::NoRecording);

@@ -61,7 +61,8 @@ private:
 
     /// Into two files of that name.
     static void writeDown(SXArrangement* phrase, const std::string& name) {
-        constexpr double longest = 5; // seconds
+        constexpr double longest = 5;           // seconds
+        std::filesystem::remove(name + ".wav"); // whose samples somebody may still be reading
         std::ofstream(name) << UndoWatch::describe(phrase);
         phrase->setAudibleTracks(nullptr); // an editor in front lets only its own be heard
         const double start = phrase->getFirstNoteStartTime();

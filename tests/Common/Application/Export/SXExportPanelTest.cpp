@@ -426,6 +426,29 @@ TEST_F(SXExportPanelTest, ReplacesNoRecordingThatAnOpenSongPlays) {
     }
 }
 
+TEST_F(SXExportPanelTest, ReplacesNoSoundThatSomebodyUsesMeanwhile) {
+    answerAlerts("OK");
+    for (const char* form : {"Stereo Mix", "Save each track as a single file"})
+        for (const bool isNew : {false, true}) {
+            SCOPED_TRACE(form);
+            std::filesystem::remove(folder / "Song.wav");
+            if (!isNew)
+                folder.write("Song.wav", "of last year");
+            folder.write("Song.wav.sxd", "and its notes");
+            std::optional<OpenedElsewhere> theirs;
+            desktop.later([&] {
+                desktop.later([&] {
+                    EXPECT_TRUE(SXExportPanel::getSharedPanel()->isExporting());
+                    theirs.emplace(folder.write("Song.wav", "of last year"));
+                });
+            });
+            failToExport(form);
+            EXPECT_EQ(folder.read("Song.wav"), "of last year");
+            EXPECT_EQ(folder.read("Song.wav.sxd"), "and its notes");
+            EXPECT_THAT(questions, ElementsAre(AllOf(HasSubstr("Export failed."), HasSubstr("opened meanwhile"))));
+        }
+}
+
 TEST_F(SXExportPanelTest, GivesAFileThatItReplacesTheNotesOfTheNewSound) {
     SXMelody* melody = phrase()->getTrackAtIndex(0)->getMelody();
     for (const bool isMixdown : {true, false})
