@@ -37,6 +37,8 @@ public:
     void checkProcessor() const;
     /// For the mixer's next picture; null when there is nothing to run.
     ZKAudioRunningProcessor runProcessor();
+    /// Whether the effect works with the channels that the track has.
+    bool canProcess() const;
 
 protected:
     void exchangeProcessor(ZKAudioProcessor* processor);
@@ -46,7 +48,4 @@ protected:
     ZKRef<ZKAudioProcessor> _processor;
     ZKAudioMixerTrack* _track = nullptr;
     bool _isBypassing = false;
-
-private:
-    bool canProcess() const;
 };

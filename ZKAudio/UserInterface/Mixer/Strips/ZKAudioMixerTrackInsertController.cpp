@@ -23,11 +23,19 @@ void ZKAudioMixerTrackInsertController::update() {
     if (!getTrack())
         return;
     ZKAudioProcessor* effect = _insert ? _insert->getProcessor() : nullptr;
+    const bool canBeOn = hasEditor(effect) && _insert->canProcess();
     if (_bypassButton) {
-        _bypassButton->setIsEnabled(hasEditor(effect));
-        _bypassButton->setIntValue(hasEditor(effect) && !_insert->isBypassing());
+        _bypassButton->setIsEnabled(canBeOn);
+        _bypassButton->setIntValue(canBeOn && !_insert->isBypassing());
     }
-    showEffect(_popUp, effect, getMixerController()->getInsertMenu(getTrack()->getChannelFormat()), "Insert");
+    const int32_t channelFormat = getTrack()->getChannelFormat();
+    showEffect(_popUp, effect, getMixerController()->getInsertMenu(channelFormat), "Insert");
+    // The track has got other channels since the effect was chosen.
+    if (_popUp && hasEditor(effect) && !canBeOn)
+        _popUp->setToolTip(ZKString::createWithFormatString(
+            channelFormat == ZKAudioMono ? ZKLocalizedString("%@ does not work in a mono track.", "AudioMixer")
+                                         : ZKLocalizedString("%@ does not work in a stereo track.", "AudioMixer"),
+            getTitleOfProcessor(effect)));
 }
 
 void ZKAudioMixerTrackInsertController::performAction(ZKAction* action) {

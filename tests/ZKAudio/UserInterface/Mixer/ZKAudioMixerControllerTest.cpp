@@ -310,6 +310,24 @@ TEST_F(ZKAudioMixerControllerTest, ShowsThatAnEffectIsMissing) {
     EXPECT_FALSE(find(0, "Insert On")) << "there is nothing to switch on";
 }
 
+TEST_F(ZKAudioMixerControllerTest, ShowsThatAnEffectDoesNotWorkWithTheTracksChannels) {
+    struct MonoEffect : SamplePlugIn {
+        bool supportsChannelFormats(int32_t input, int32_t output) override {
+            return input == ZKAudioMono && output == ZKAudioMono;
+        }
+    };
+    ZKAudioMixerTrack* track = addTrack("Bass", 0, ZKAudioMixerAudioTrack, ZKAudioMono);
+    mixer->addInsertSlot();
+    track->getInsertAtIndex(0)->setProcessor(ZKNew<MonoEffect>());
+    show();
+    EXPECT_TRUE(find(0, "Sample"));
+    EXPECT_TRUE(find(0, "Insert On"));
+    track->setChannelFormat(ZKAudioStereo); // as by a stereo take
+    finishEvent();
+    EXPECT_TRUE(find(0, "Sample does not work in a stereo track."));
+    EXPECT_FALSE(find(0, "Insert On"));
+}
+
 TEST_F(ZKAudioMixerControllerTest, ShowsThatAnEffectHasFailed) {
     ZKAudioMixerTrack* track = addTrack("Bass", 0.5f);
     mixer->addInsertSlot();
