@@ -21,6 +21,7 @@
 #include "ZKAudio/Devices/Clients/ZKReWire2AudioDevice.h"
 #include "ZKAudio/Sound/ZKAudioRegisterClasses.h"
 #include "ZKAudio/UserInterface/PlugIns/ZKAudioPlugInTestPanel.h"
+#include "ZKAudio/UserInterface/PlugIns/ZKVstPlugInView.h"
 #include "ZKAudio/UserInterface/ZKSoundFileRegionPanel.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -162,6 +163,7 @@ void SXSonopticApplication::checkHardware() {
 
 void SXSonopticApplication::loadAudioPlugIns() {
     tellLaunchProgress(textOf("Loading Audio Plugins"), 0.2F);
+    ZKVstPlugInView::forgiveMistakes(); // also of effects that are seen nowhere
     const ZKAudioPlugInTestPanel progress;
     ZKAudioPlugInDescription::rescanPlugIns();
 }

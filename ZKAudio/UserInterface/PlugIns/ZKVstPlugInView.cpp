@@ -74,10 +74,13 @@ bool endsText(ZKEvent* event) {
 }
 
 constexpr platform::InnerWindowErrorHandler errorHandler = {
-    .didFail = [](const char* description) { ZKLog("An effect's window has made a mistake: %s", description); },
+    .didFail =
+        [](const char* description) { ZKLog("An effect has made a mistake towards the desktop: %s", description); },
     .didLoseDesktop = [] { ZKEventLoop::getMainLoop().tellOfDesktopLoss(); }};
 
 } // namespace
+
+void ZKVstPlugInView::forgiveMistakes() { platform::handleErrorsOfInnerWindows(errorHandler); }
 
 /// What the effect takes for its parent.
 class ZKVstPlugInView::InnerWindow : public platform::WindowHandler {
@@ -91,7 +94,7 @@ public:
             _window->show();
         if (platform::WindowAroundOthers* around = findAround())
             around->keepKeys();
-        platform::handleErrorsOfInnerWindows(errorHandler);
+        forgiveMistakes(); // again, as effects set such things for themselves
     }
 
     uintptr_t getHandle() const { return _window ? _window->handle() : 0; }

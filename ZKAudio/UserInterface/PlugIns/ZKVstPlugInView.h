@@ -15,6 +15,9 @@ public:
     ZKVstPlugInView();
     ~ZKVstPlugInView() override;
 
+    /// From now on the log tells of an effect's mistake towards the desktop, which would end the program else.
+    static void forgiveMistakes();
+
     void setPlugIn(ZKAudioVSTPlugIn* plugIn);
     /// Lets the effect close its editor, also when it is still in a window.
     void closeEditor();
