@@ -205,8 +205,13 @@ public:
     ZKWindow* getMainWindow() const { return _mainWindow; }
     /// A panel that is opened works on the same document as before.
     void setKeyWindow(ZKWindow* window);
-    /// A panel works on a document that is seen with it, if there is any.
+    /// Where the keyboard is now. A panel works on a document that is seen with it, if there is any.
     void userDidGoTo(ZKWindow* window);
+    /// By a click or a key.
+    void userDidUse(ZKWindow* window);
+    /// Whether something goes on that would end with another main window. The other one waits until somebody uses it:
+    /// it may have got the keyboard from a pointer that passed by, or from going to another workspace.
+    virtual bool keepsMainWindow(ZKWindow* /*other*/) { return false; }
     void setMainWindow(ZKWindow* window);
     void windowDidClose(ZKWindow* window);
     /// Whom actions go to: the first responder of the key window, or what comes next to it.

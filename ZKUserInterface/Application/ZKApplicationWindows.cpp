@@ -68,9 +68,19 @@ void ZKApplication::setKeyWindow(ZKWindow* window) {
 
 // A question, or a panel at work, goes on with the document that it came up for, whatever is seen beside it.
 void ZKApplication::userDidGoTo(ZKWindow* window) {
+    if (keepsMainWindow(window))
+        return;
     setKeyWindow(window);
-    if (window->isPanel() && window != getActivityWindow())
-        setMainWindow(findMainWindowFor(window));
+    if (!window->isPanel() || window == getActivityWindow())
+        return;
+    ZKWindow* mainWindow = findMainWindowFor(window);
+    if (!mainWindow || !keepsMainWindow(mainWindow))
+        setMainWindow(mainWindow);
+}
+
+void ZKApplication::userDidUse(ZKWindow* window) {
+    if (window->isActive() || keepsMainWindow(window))
+        setKeyWindow(window);
 }
 
 // A document that is seen, or else any, as the file browser has none to play; of several the one that was used last.

@@ -70,6 +70,9 @@ bool ZKRootView::dispatchInput(const platform::InputEvent& input) {
         return true;
     const ZKRef<ZKEvent> event = ZKCreateEventFromInput(input);
     const ZKRef<ZKEvent> character = ZKCreateCharacterEventFromInput(input);
+    if (application && _window && event &&
+        (event->getType() == ZKEvent::MouseDown || event->getType() == ZKEvent::KeyDown))
+        application->userDidUse(_window);
     bool isHandled = event && dispatchEvent(event);
     if (character && _platformWindow)
         isHandled = dispatchEvent(character) || isHandled;

@@ -165,6 +165,8 @@ public:
     // -- What the user works on
 
     void setCurrentController(SXZoroViewController* controller) override;
+    /// What plays or is recorded ends when another song comes.
+    bool keepsMainWindow(ZKWindow* other) override;
     /// That of the current arrangement, or the application's own.
     ZKAudioMixer* getCurrentAudioMixer();
     void showToneScalePanel();

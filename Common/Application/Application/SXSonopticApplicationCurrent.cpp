@@ -14,6 +14,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
 
 namespace {
 
@@ -36,6 +37,12 @@ void SXSonopticApplication::setCurrentController(SXZoroViewController* controlle
     if (controller != getCurrentController() || showsOtherArrangement)
         changeCurrentController(controller);
     updateMenuItems();
+}
+
+bool SXSonopticApplication::keepsMainWindow(ZKWindow* other) {
+    auto* controller = ZKCast<SXZoroViewController>(other->getWindowController());
+    return controller && getCurrentArrangement() && controller->getArrangement() != getCurrentArrangement() &&
+           ZKAudioTimeManager::getDefaultTimeManager()->isPlaying();
 }
 
 void SXSonopticApplication::changeCurrentController(SXZoroViewController* controller) {

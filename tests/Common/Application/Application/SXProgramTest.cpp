@@ -2,7 +2,9 @@
 
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Transport/SXTransportBarController.h"
+#include "Common/Application/Windows/SXZoroViewController.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
@@ -155,6 +157,42 @@ TEST_F(SXProgramTest, OpensPanelsWhileAnotherSongComesToTheFront) {
         EXPECT_TRUE(program->getApplication()->getCurrentArrangement());
         EXPECT_TRUE(desktop.findWindow(panel));
     }
+}
+
+// On some desktops the keyboard follows the pointer, and each workspace gives it to a window of its own.
+TEST_F(SXProgramTest, PlaysOnUntilAnotherSongIsUsed) {
+    SXSonopticApplication* application = launch();
+    const auto openSong = [&] {
+        findMenuItem("File/New Arrangement")->performAction();
+        return application->getMainWindow()->getRootView()->getPlatformWindow();
+    };
+    const auto isChosen = [&](platform::Window* song) {
+        return application->getMainWindow()->getRootView()->getPlatformWindow() == song;
+    };
+    platform::Window* first = openSong();
+    platform::Window* second = openSong();
+    findMenuItem("Window/Mixer")->performAction();
+    const std::function<void()> uses[] = {[&] { desktop.pressKey(platform::Key::Space, u" "); },
+                                          [&] {
+                                              const platform::PixelPoint corner = second->screenOrigin();
+                                              desktop.click({corner.x + 5, corner.y + 100});
+                                          }};
+    for (const auto& use : uses) {
+        first->takeKeyboard();
+        application->startPlaying();
+        second->takeKeyboard();
+        desktop.findWindow("Mixer")->takeKeyboard();
+        second->takeKeyboard();
+        EXPECT_TRUE(application->isPlaying());
+        EXPECT_TRUE(isChosen(first));
+        use();
+        EXPECT_TRUE(isChosen(second));
+        application->stopPlaying();
+    }
+    first->takeKeyboard();
+    EXPECT_TRUE(isChosen(first));
+    desktop.pressCloseButton(*first);
+    desktop.pressCloseButton(*second);
 }
 
 TEST_F(SXProgramTest, LeavesASongThatIsClosedBehindItsMixer) {
