@@ -113,9 +113,10 @@ public:
     virtual void syncPlaySegments();
     virtual void resetPlaySegmentStates();
 
-    /// The empty document that the application opens by itself. It goes when the user opens another one.
+    /// The empty document that the application opens by itself. It goes when the user opens another one, unless he has
+    /// given it a name.
     void setStartupDocument(bool isStartupDocument) { _isStartupDocument = isStartupDocument; }
-    bool isStartupDocument() const { return _isStartupDocument; }
+    bool isStartupDocument() const { return _isStartupDocument && !getFilePath(); }
 
     // -- As a responder
 

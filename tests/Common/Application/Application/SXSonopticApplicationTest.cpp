@@ -99,6 +99,11 @@ TEST_F(SXSonopticApplicationTest, ReplacesTheEmptyDocumentOfItsStart) {
                   first->getUndoManager()->closeCurrentFrame();
               }),
               2);
+    EXPECT_EQ(countAfterOpening([&](SXArrangementDocument* first) {
+                  chooser.answer = {folder / "Mine.sar"};
+                  EXPECT_TRUE(first->save());
+              }),
+              2);
     EXPECT_EQ(countAfterOpening([&](SXArrangementDocument*) { openNewDocument(); }), 3);
     closeAll();
 }
@@ -124,7 +129,6 @@ TEST_F(SXSonopticApplicationTest, OpensASongOnce) {
     std::filesystem::create_directory(folder / "Songs");
     std::filesystem::create_directory_symlink("Songs", folder / "Mine");
     SXArrangementDocument* song = openNewDocument();
-    song->setStartupDocument(true); // which is replaced by what is opened next while nothing is in it
     chooser.answer = {folder / "Songs/Song.sar"};
     ASSERT_TRUE(song->save());
     const ZKRef<ZKList> others = ZKList::createWithList(application->getArrangementDocuments());
