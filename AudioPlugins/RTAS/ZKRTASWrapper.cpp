@@ -75,8 +75,16 @@ void ZKRTASWrapper::render(const float* const* inputs, float* const* outputs, in
         _processor->setOffline(transport.isOffline);
     if (_processor->isBypassed() != _host->isBypassed())
         _processor->setBypass(_host->isBypassed());
+    if (frameCount <= 0)
+        return keepMessages(transport);
     for (int32_t start = 0; start < frameCount; start += bufferSize)
         renderPart(transport, inputs, outputs, start, std::min(bufferSize, frameCount - start), frameCount);
+}
+
+// Some hosts send messages alone, with no frames to play. They sound at the beginning of the next buffer.
+void ZKRTASWrapper::keepMessages(const PlugInTransport& transport) {
+    for (int32_t index = 0; index < transport.packetCount; ++index)
+        _events.put(transport.packets[index], 0);
 }
 
 void ZKRTASWrapper::renderPart(const PlugInTransport& transport, const float* const* inputs, float* const* outputs,

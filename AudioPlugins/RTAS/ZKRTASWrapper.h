@@ -51,6 +51,7 @@ private:
     static constexpr int32_t mostEvents = 1024;
     static constexpr int32_t mostChannels = 8;
 
+    void keepMessages(const PlugInTransport& transport);
     void renderPart(const PlugInTransport& transport, const float* const* inputs, float* const* outputs, int32_t start,
                     int32_t frames, int32_t frameCount);
     void tellTime(const PlugInTransport& transport, int32_t start);

@@ -113,6 +113,13 @@ TEST_F(CTemplateProcessTest, CutsLargeBuffersAndMovesTheirMessagesAlong) {
     EXPECT_DOUBLE_EQ(product.last->beats[2], 4096.0 / 48000);
 }
 
+TEST_F(CTemplateProcessTest, KeepsMessagesThatComeWithoutFrames) {
+    render({{0, 3, {0x90, 60, 100}}}, 0);
+    render({{5, 3, {0x80, 60, 0}}}, 0);
+    EXPECT_EQ(render({{0, 3, {0x90, 62, 100}}, {1, 3, {0x80, 62, 0}}}, 3), (std::vector<float>{3, 1, 0}));
+    EXPECT_EQ(render({}, 3), (std::vector<float>{0, 0, 0}));
+}
+
 TEST_F(CTemplateProcessTest, PassesOverWhatIsNoMessage) {
     const std::vector<float> sound =
         render({{0, 6, {0xF0, 1, 0xF7, 0, 0, 0}}, {1, 0, {}}, {2, 3, {60, 60, 60}}, {3, 1, {0xF8}}}, 8);
