@@ -471,7 +471,7 @@ const ZKActionTable<ZKDocument>& ZKDocument::getActions() {
         {"ZKRedo", &Document::redo, &Document::canRedo},
         {"performRevert", &Document::revert, &Document::canRevert},
         {"ZKUndoHistory", [](Document& document, ZKAction* action) { document.performUndoSteps(action->getTag()); },
-         [](Document& document) { return document.getUndoManager() != nullptr; }},
+         [](Document& document) { return document.canUndo() || document.canRedo(); }},
     };
     return actions;
 }

@@ -361,6 +361,17 @@ TEST_F(ZKDocumentTest, GoesBackSeveralSteps) {
     EXPECT_EQ(go(-100), "3");
 }
 
+TEST_F(ZKDocumentTest, GoesBackToNoStepDuringATake) {
+    EXPECT_FALSE(isAble("ZKUndoHistory"));
+    document->edit("Hymn"_zk);
+    EXPECT_TRUE(isAble("ZKUndoHistory"));
+    document->isRecording = true;
+    EXPECT_FALSE(isAble("ZKUndoHistory"));
+    document->isRecording = false;
+    document->undo();
+    EXPECT_TRUE(isAble("ZKUndoHistory")) << "to do it again";
+}
+
 TEST_F(ZKDocumentTest, AsksBeforeItsLastWindowCloses) {
     product.application->addDocument(document);
     document->edit("Hymn"_zk);
