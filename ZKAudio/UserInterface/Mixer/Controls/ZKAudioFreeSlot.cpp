@@ -25,6 +25,8 @@ void ZKDrawFreeSlot(ZKControl* button, ZKString* purpose) {
     ZKString* word = locale ? locale->getLocalizedString(purpose, "AudioMixer"_zk) : purpose;
     appearance->drawTitle(context, ZKAppearance::PullDownButton, bounds, word, button->getFont(),
                           ZKGraphicsContext::AlignLeft, false, false, false);
+    if (!button->getIsEnabled())
+        return;
     ZKColor* arrowColor = appearance->getColorForKey("track"_zk);
     context->setColor(arrowColor ? arrowColor : appearance->getDarkGrayColor());
     ZKFillChevron(context, {bounds.x + bounds.width - arrowInset, bounds.y + bounds.height / 2 - 1}, true);

@@ -126,6 +126,9 @@ bool ZKAudioMixerControllerComponent::hasEditor(ZKAudioProcessor* processor) {
     return processor && !ZKCast<ZKAudioMissingPlugIn>(processor);
 }
 
+// The first item stands for none.
+bool ZKAudioMixerControllerComponent::offersPlugIns(ZKMenu* menu) { return menu && menu->getNumberOfItems() > 1; }
+
 void ZKAudioMixerControllerComponent::showEffect(ZKPullDownButton* button, ZKAudioProcessor* effect, ZKMenu* menu,
                                                  const char* toolTipWhenFree) {
     if (!button)
@@ -141,6 +144,7 @@ void ZKAudioMixerControllerComponent::showEffect(ZKPullDownButton* button, ZKAud
     else
         button->setToolTip(title);
     button->setMenu(menu);
+    button->setIsEnabled(title || offersPlugIns(menu));
     button->setResponder(this);
     button->setActionName("ZKAudioMixerEditPlugIn"_zk);
     button->setSendsActionOnClick(hasEditor(effect));

@@ -50,6 +50,8 @@ protected:
 
     // -- Plug-ins
 
+    /// Whether there are any in that menu. Before they were searched for, there may be none.
+    static bool offersPlugIns(ZKMenu* menu);
     /// The button of a slot for an effect: the effect's name and the menu of all. A click opens the effect's own
     /// window, or the menu while the slot is free.
     void showEffect(ZKPullDownButton* button, ZKAudioProcessor* effect, ZKMenu* menu, const char* toolTipWhenFree);

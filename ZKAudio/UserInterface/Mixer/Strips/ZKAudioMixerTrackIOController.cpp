@@ -147,6 +147,7 @@ void ZKAudioMixerTrackIOController::updateInstrument() {
     ZKAudioProcessor* instrument = getTrack()->getOutProcessor();
     _instrumentPullDown->setTitle(instrument ? instrument->getName() : ""_zk);
     _instrumentPullDown->setMenu(getMixerController()->getInstrumentMenu(getTrack()->getChannelFormat()));
+    _instrumentPullDown->setIsEnabled(instrument || offersPlugIns(_instrumentPullDown->getMenu()));
     _instrumentPullDown->setSendsActionOnClick(hasEditor(instrument));
 }
 

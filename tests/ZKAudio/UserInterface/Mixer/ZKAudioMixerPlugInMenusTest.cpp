@@ -58,6 +58,28 @@ TEST_F(ZKAudioMixerPlugInMenusTest, OfferWhatFits) {
     }
 }
 
+// Before the first search.
+TEST_F(ZKAudioMixerPlugInMenusTest, OpenOnlyWhereThereIsSomethingToChoose) {
+    ZKAudioMixerTrack* track = addTrack("Bass");
+    mixer->addInsertSlot();
+    addTrack("Organ", 0, ZKAudioMixerInstrumentTrack);
+    show();
+    const auto canOpen = [&] {
+        return std::vector<bool>{find(0, "Insert")->getIsEnabled(),
+                                 findAll<ZKPullDownButton>(getStrip(1)).back()->getIsEnabled()};
+    };
+    EXPECT_THAT(canOpen(), ElementsAre(false, false));
+    addPlugIn("Booster", ZKAudioPlugInDescription::Effect, 2, 2);
+    EXPECT_THAT(canOpen(), ElementsAre(true, false));
+    addPlugIn("Organ", ZKAudioPlugInDescription::Instrument, 0, 2);
+    EXPECT_THAT(canOpen(), ElementsAre(true, true));
+    plugIns->getFirstObject<ZKAudioPlugInDescription>()->setIsEnabled(false);
+    EXPECT_THAT(canOpen(), ElementsAre(false, true));
+    track->getInsertAtIndex(0)->setProcessor(ZKAudioMissingPlugIn::createWithIdentifier("Famous Compressor"_zk));
+    finishEvent();
+    EXPECT_TRUE(find(0, "Famous Compressor is missing.")->getIsEnabled()) << "to remove it";
+}
+
 // The settings know nothing of our own effects yet.
 TEST_F(ZKAudioMixerPlugInMenusTest, FollowASearch) {
     show();
