@@ -15,7 +15,7 @@
 
 namespace {
 
-/// In seconds of the phrase, and in frames: a shorter cycle is no loop any more but a tone.
+/// In seconds of the phrase, and in frames.
 constexpr double shortestCycle = 0.01;
 constexpr double shortestCycleFrames = 100;
 
@@ -110,7 +110,8 @@ void OVPhrasePlayer::start(double time, Tracks tracks, const SXPlayParameters* p
     for (SXSonopticProcessor* processor : _processors)
         processor->setVoiceParameters(parameters);
     resetProcessors();
-    _songTime = time;
+    _songTime = _startTime = time;
+    _progress = 0;
     ++_voiceCount;
     _timeManager->setIsPlaying(true);
 }
@@ -138,12 +139,15 @@ void OVPhrasePlayer::render(float** out, int32_t frames) noexcept {
     for (size_t track = 0; track < _playedTrackCount; ++track)
         _processors[track]->process(out, out, frames);
     _songTime = songTime + duration;
+    _progress += duration;
 }
 
 void OVPhrasePlayer::renderAhead(float** out, int32_t frames) noexcept {
     const double songTime = _songTime;
+    const double progress = _progress;
     render(out, frames);
     _songTime = songTime;
+    _progress = progress;
 }
 
 // -- The cycle
@@ -153,13 +157,17 @@ OVPhrasePlayer::Cycle OVPhrasePlayer::getCycle() const noexcept {
     return {getSongTime(setup->cycleStart), getSongTime(setup->cycleEnd), setup->cycleMode == 1};
 }
 
-int32_t OVPhrasePlayer::countFramesToEnd(const Cycle& cycle) const noexcept {
+bool OVPhrasePlayer::canRepeat(const Cycle& cycle) const noexcept {
     const double step = getStep();
     const double length = cycle.end - cycle.start;
+    return step > 0 && length > shortestCycle && length > shortestCycleFrames * step;
+}
+
+int32_t OVPhrasePlayer::countFramesToEnd(const Cycle& cycle) const noexcept {
     constexpr int32_t endless = std::numeric_limits<int32_t>::max();
-    if (!(step > 0) || !(length > shortestCycle) || !(length > shortestCycleFrames * step))
+    if (!canRepeat(cycle))
         return endless;
-    const double count = std::ceil((cycle.end - _songTime) / step);
+    const double count = std::ceil((cycle.end - _songTime) / getStep());
     return count < endless ? static_cast<int32_t>(std::max(count, 0.0)) : endless;
 }
 
@@ -168,4 +176,13 @@ void OVPhrasePlayer::goRound() noexcept {
     const double length = cycle.end - cycle.start;
     _songTime = cycle.start + std::fmod(std::max(_songTime - cycle.end, 0.0), length);
     resetProcessors();
+}
+
+void OVPhrasePlayer::setProgress(double progress) noexcept {
+    _progress = progress;
+    _songTime = _startTime + progress;
+    if (_songTime < getCycle().end)
+        resetProcessors();
+    else
+        goRound();
 }

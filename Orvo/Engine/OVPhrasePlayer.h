@@ -61,10 +61,16 @@ public:
         bool loops;
     };
     Cycle getCycle() const noexcept;
+    /// One that is too short is no loop any more but a tone.
+    bool canRepeat(const Cycle& cycle) const noexcept;
     /// How many frames come before the end of the cycle. A cycle that is too short to be repeated has none.
     int32_t countFramesToEnd(const Cycle& cycle) const noexcept;
     /// Goes back by the length of the cycle.
     void goRound() noexcept;
+    /// How far it has come since its start, with all rounds.
+    double getProgress() const noexcept { return _progress; }
+    /// Goes where a loop is that has come so far.
+    void setProgress(double progress) noexcept;
 
 private:
     OVPhrasePlayer(SXArrangement* phrase, std::shared_ptr<OVKeySettings> settings);
@@ -84,6 +90,8 @@ private:
 
     std::atomic<int32_t> _voiceCount{0}; ///< a mapping that moves to another key may have two for a while
     std::atomic<double> _songTime{0};
+    double _startTime = 0;
+    double _progress = 0;
     std::optional<double> _playTempo;
     size_t _playedTrackCount = 0;
 };

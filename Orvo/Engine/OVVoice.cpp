@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <span>
+#include <utility>
 
 ZK_DESCRIBE(OVVoice);
 
@@ -74,6 +75,7 @@ void OVVoice::startNote(int32_t key, int32_t velocity, int32_t offset) {
     _rest.next = Rest::length;
     _lastSamples = {};
     _fadeFramesLeft = releaseLength;
+    _tempoFactor = _player->getSettings().tempoFactor;
     _beatFollower = {};
     _isRecorded = _player->getSettings().samplesToRecord > 0;
     _recordedTempo = _player->getParameters().playTempo;
@@ -150,6 +152,23 @@ void OVVoice::followHostTempo(double tempo) noexcept {
         _movement.hostTempo = tempo;
 }
 
+/// A loop that went on from where it is would be beside the beat until its key is pressed again.
+void OVVoice::followTempoFactor() noexcept {
+    const double factor = _player->getSettings().tempoFactor;
+    if (factor == _tempoFactor || isBeingRecorded())
+        return;
+    const double change = factor / std::exchange(_tempoFactor, factor);
+    moveLoop(_player->getProgress() * change);
+}
+
+void OVVoice::moveLoop(double progress) noexcept {
+    const OVPhrasePlayer::Cycle cycle = _player->getCycle();
+    if (!cycle.loops || !_player->canRepeat(cycle) || !(progress >= 0))
+        return;
+    _rest.take(*_player);
+    _player->setProgress(progress);
+}
+
 void OVVoice::updateParameters() noexcept {
     const SXPlayParameters& phrase = _player->getParameters();
     _parameters = phrase;
@@ -162,8 +181,7 @@ void OVVoice::updateParameters() noexcept {
 double OVVoice::findPlayTempo() const noexcept {
     if (isBeingRecorded()) // its length was counted at that tempo
         return _recordedTempo;
-    const double tempoFactor = _player->getSettings().tempoFactor;
-    return _movement.hostTempo / _player->getParameters().baseTempo * tempoFactor * _beatFollower.getFactor();
+    return _movement.hostTempo / _player->getParameters().baseTempo * _tempoFactor * _beatFollower.getFactor();
 }
 
 // -- Sound
@@ -172,6 +190,7 @@ void OVVoice::process(float** in, float** out, int32_t frames) {
     if (!_player || frames <= 0)
         return;
     updateMovement();
+    followTempoFactor();
     updateParameters();
     const int32_t first = std::clamp(takeStartOffset(), 0, frames - 1);
     if (!isReleased())

@@ -79,6 +79,8 @@ private:
     Movement findMovement() const noexcept;
     void updateMovement() noexcept;
     OVGainRamp::Gains findGains() const noexcept;
+    void followTempoFactor() noexcept;
+    void moveLoop(double progress) noexcept;
     void updateParameters() noexcept;
     double findPlayTempo() const noexcept;
     void renderPhrase(float** out, int32_t frames, int32_t lastRoundStart) noexcept;
@@ -90,6 +92,7 @@ private:
     float _velocityFactor = 1;
     const OVProgram* _program = nullptr; ///< only to be compared; null once the instrument has another one
     Movement _movement;
+    double _tempoFactor = 1; ///< of the key, as it is played
     OVBeatFollower _beatFollower; ///< of the present note
     OVGainRamp _gains;
     Rest _rest;

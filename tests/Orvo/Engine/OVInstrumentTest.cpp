@@ -12,6 +12,7 @@
 #include "tests/Common/Model/Playing/SampleMeasures.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
 
+#include <functional>
 #include <gmock/gmock.h>
 #include <random>
 
@@ -91,6 +92,38 @@ TEST_F(OVInstrumentTest, StaysOnTheBeatWhileTheTempoChanges) {
             instrument->updateWhileIdle();
     }
     expectBeats(sound, beats);
+}
+
+// As if they had been played at that tempo since their key was pressed.
+TEST_F(OVInstrumentTest, MovesLoopsToTheirBeatWhenTheirTempoIsDoubledOrHalved) {
+    SampleInstrument instrument;
+    instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(recordings.writeBeats("beats.wav", 120)), 60);
+    instrument.setTempo(120);
+    instrument.noteOn(60);
+    OVKeyMapping* mapping = instrument.getKeyMapping(60);
+    mapping->getPhrase()->createUndoManager();
+    ZKUndoManager* undoManager = mapping->getPhrase()->getUndoManager();
+    const auto scale = [&](double factor) { mapping->setTempoFactor(mapping->getTempoFactor() * factor); };
+    const struct {
+        double factor;
+        std::function<void()> change;
+    } steps[] = {{1, [] {}},
+                 {2, [&] { scale(2); }},
+                 {4, [&] { scale(2); }},
+                 {2, [&] { undoManager->undo(); }},
+                 {0.5, [&] { scale(0.25); }},
+                 {1, [&] { scale(2); }}};
+    constexpr double length = 4; // of the loop, in seconds
+    double seconds = 0;
+    for (const auto& [factor, change] : steps) {
+        SCOPED_TRACE(seconds);
+        change();
+        undoManager->closeCurrentFrame();
+        instrument.play(static_cast<int32_t>(3.3 * sampleRate));
+        seconds += 3.3;
+        EXPECT_NEAR(mapping->getPlayTime().value_or(-1), std::fmod(seconds * factor, length), 0.001);
+    }
+    expectBeats(instrument.playLeft(sampleRate), {0.2, 0.7});
 }
 
 TEST_F(OVInstrumentTest, CatchesUpWithItsHostWhateverElseGoesOn) {
