@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -13,8 +14,11 @@ constexpr double longestLag = 0.25;
 
 void OVBeatFollower::follow(std::optional<double> hostBeat, double beatCount) noexcept {
     double lag = hostBeat && _beat ? *hostBeat - *_beat : 0;
+    const bool hasStrayed = std::exchange(_hasStrayed, false);
+    _jump = 0;
     if (!hostBeat || !_beat || !(std::abs(lag) < longestLag)) {
         _beat = hostBeat;
+        _jump = hasStrayed ? lag : 0;
         lag = 0;
     }
     _factor = 1;
@@ -23,4 +27,14 @@ void OVBeatFollower::follow(std::optional<double> hostBeat, double beatCount) no
     const double madeUp = std::abs(lag) < shortestLag ? 0 : std::clamp(lag, -beatCount / 2, beatCount);
     *_beat += beatCount + madeUp;
     _factor += madeUp / beatCount;
+}
+
+void OVBeatFollower::stray(std::optional<double> hostBeat, double beatCount) noexcept {
+    _factor = 1;
+    _jump = 0;
+    _hasStrayed = true;
+    if (!hostBeat)
+        _beat.reset();
+    else
+        _beat = _beat.value_or(*hostBeat) + beatCount;
 }

@@ -7,13 +7,19 @@
 /// begins later was never late, and has a follower of its own.
 class OVBeatFollower {
 public:
-    /// Before each buffer. The host stands at that beat, or at none when its transport does not run, and goes on by so
-    /// many beats.
+    /// Before each buffer, in which the phrase goes on by so many beats. The host stands at that beat, or at none when
+    /// its transport does not run.
     void follow(std::optional<double> hostBeat, double beatCount) noexcept;
+    /// In its place while the phrase has a tempo of its own.
+    void stray(std::optional<double> hostBeat, double beatCount) noexcept;
     /// How fast this buffer is to be played, beside the host's tempo.
     double getFactor() const noexcept { return _factor; }
+    /// By how many beats the phrase has to jump before this buffer: it has strayed, and follows again.
+    double getJump() const noexcept { return _jump; }
 
 private:
     std::optional<double> _beat; ///< to which the phrase has come
     double _factor = 1;
+    double _jump = 0;
+    bool _hasStrayed = false;
 };

@@ -129,7 +129,7 @@ private:
     Tempo findTempoForProgram(OVProgram* program) const;
     void storeTempo(ZKDictionary* dictionary) const;
     ZKData* archiveProgram();
-    void followHostTempo(int32_t frames) noexcept;
+    void followHostTempo() noexcept;
     bool isNewHostTempo(double tempo) const noexcept;
     std::optional<double> findTempoToFollow() noexcept;
     bool isRecordingKey(int32_t key);

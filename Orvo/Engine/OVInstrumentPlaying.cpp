@@ -104,7 +104,7 @@ float OVInstrument::getAuditionFactor() const noexcept { return _isAuditioning ?
 
 void OVInstrument::process(float** in, float** out, int32_t frames) {
     const ZKOfflineScope offline(_isRenderingOffline);
-    followHostTempo(frames);
+    followHostTempo();
     Inherited::process(in, out, frames);
     if (!isRunning())
         return;
@@ -114,12 +114,11 @@ void OVInstrument::process(float** in, float** out, int32_t frames) {
 }
 
 /// Before the buffer sounds: it plays at that tempo already.
-void OVInstrument::followHostTempo(int32_t frames) noexcept {
+void OVInstrument::followHostTempo() noexcept {
     const std::optional<double> tempo = findTempoToFollow();
-    const std::optional<double> beat = tempo ? getHostBeat() : std::nullopt;
-    const double beatCount = frames / getSampleRate() * tempo.value_or(0) / 60;
+    const std::optional<double> beat = getHostBeat();
     for (ZKPolyMidiInstrumentVoice* voice : getVoices())
-        static_cast<OVVoice*>(voice)->followHostBeat(beat, beatCount);
+        static_cast<OVVoice*>(voice)->followHostBeat(beat, tempo.has_value());
     if (!tempo || !isNewHostTempo(*tempo))
         return;
     _returnsToHostTempo = false;
@@ -146,8 +145,8 @@ std::optional<double> OVInstrument::findTempoToFollow() noexcept {
 std::optional<double> OVInstrument::getHostBeat() noexcept {
     const ZKAudioTimeEnvironment* environment = getTimeEnvironment();
     const ZKAudioTimeStamp* timeStamp = getTimeStamp();
-    const bool isKnown =
-        environment->isPlayStateValid() && environment->isPlaying() && timeStamp && timeStamp->isBeatValid();
+    const bool isKnown = environment && environment->isPlayStateValid() && environment->isPlaying() && timeStamp &&
+                         timeStamp->isBeatValid();
     return isKnown ? std::optional(timeStamp->getBeat()) : std::nullopt;
 }
 

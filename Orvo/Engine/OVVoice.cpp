@@ -152,6 +152,16 @@ void OVVoice::followHostTempo(double tempo) noexcept {
         _movement.hostTempo = tempo;
 }
 
+void OVVoice::followBeat(int32_t frames) noexcept {
+    const double beatCount = frames / getOwner()->getSampleRate() * _movement.hostTempo / 60;
+    if (_isHostFollowed && !_movement.isTempoChosen)
+        _beatFollower.follow(_hostBeat, beatCount);
+    else
+        _beatFollower.stray(_hostBeat, beatCount);
+    if (const double jump = _beatFollower.getJump(); jump != 0 && !isBeingRecorded())
+        moveLoop(_player->getProgress() + jump * 60 / _player->getParameters().baseTempo * _tempoFactor);
+}
+
 /// A loop that went on from where it is would be beside the beat until its key is pressed again.
 void OVVoice::followTempoFactor() noexcept {
     const double factor = _player->getSettings().tempoFactor;
@@ -190,6 +200,7 @@ void OVVoice::process(float** in, float** out, int32_t frames) {
     if (!_player || frames <= 0)
         return;
     updateMovement();
+    followBeat(frames);
     followTempoFactor();
     updateParameters();
     const int32_t first = std::clamp(takeStartOffset(), 0, frames - 1);

@@ -126,6 +126,43 @@ TEST_F(OVInstrumentTest, MovesLoopsToTheirBeatWhenTheirTempoIsDoubledOrHalved) {
     expectBeats(instrument.playLeft(sampleRate), {0.2, 0.7});
 }
 
+// Whatever tempo of its own it had meanwhile.
+TEST_F(OVInstrumentTest, MovesLoopsToTheBeatOfTheHostWhenTheyFollowItAgain) {
+    ZKFilePath* path = recordings.writeBeats("beats.wav", 120);
+    for (const bool isSwitched : {false, true}) {
+        SCOPED_TRACE(isSwitched);
+        SampleInstrument instrument;
+        instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(path), 60);
+        instrument->getTimeEnvironment()->setPlaying(true);
+        const ZKRef<ZKAudioTimeStamp> timeStamp = ZKNew<ZKAudioTimeStamp>();
+        instrument->setTimeStamp(timeStamp);
+        double beat = 0;
+        const auto play = [&](double tempo, double beats) {
+            instrument.setTempo(tempo);
+            for (const double end = beat + beats; beat < end; beat += 512 / sampleRate * tempo / 60) {
+                timeStamp->setBeat(beat);
+                instrument.play(512);
+                instrument->updateWhileIdle();
+            }
+        };
+        play(120, 0.1);
+        beat = 0;
+        instrument.noteOn(60);
+        play(120, 3);
+        if (isSwitched)
+            instrument.getProgram()->setAutosyncTempo(false);
+        else
+            instrument->setHostTempo(97);
+        play(isSwitched ? 97 : 120, 7.3);
+        if (isSwitched)
+            instrument.getProgram()->setAutosyncTempo(true);
+        else
+            instrument->setHostTempo(120);
+        play(120, 0.7);
+        EXPECT_NEAR(instrument.getKeyMapping(60)->getPlayTime().value_or(-1), std::fmod(beat / 2, 4), 0.001);
+    }
+}
+
 TEST_F(OVInstrumentTest, CatchesUpWithItsHostWhateverElseGoesOn) {
     ZKFilePath* path = recordings.writeBeats("beats.wav", 120);
     for (const int32_t bufferSize : {512, 4096}) {
