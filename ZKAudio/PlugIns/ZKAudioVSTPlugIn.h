@@ -142,6 +142,7 @@ public:
     enum class Movement : uint8_t {
         None,
         Rendered, ///< told while it made sound: by a meter, or by a knob that waits for the next buffer
+        Along,    ///< the same, though the effect says which one is in the user's hand, and not this one
         Reported, ///< perhaps by a meter, too
         Touched   ///< the effect was in the user's hand
     };
@@ -286,6 +287,7 @@ private:
     std::vector<std::atomic<Movement>> _movements;     ///< of the parameters
     std::atomic<bool> _hasMovementEnded{false};
     std::atomic<bool> _hasDisplayChanged{false};
-    std::atomic<bool> _isTouched{false};
+    std::atomic<int32_t> _touchedParameter{-1}; ///< that is in the user's hand, as the effect says; -1 for none
+    std::atomic<bool> _tellsTouch{false};       ///< whether it has ever said so
     std::atomic<bool> _isTakingKey{false};
 };

@@ -84,9 +84,12 @@ intptr_t ZKAudioVSTPlugIn::answer(int32_t opcode, int32_t index, intptr_t value)
     case audioMasterGetCurrentProcessLevel: return isOffline() ? offlineLevel : 0;
     case audioMasterGetDirectory: return ZKEnter([this] { return reinterpret_cast<intptr_t>(tellDirectory()); });
     case audioMasterAutomate: noteMovement(index); return 0;
-    case audioMasterBeginEdit: _isTouched = true; return 0;
+    case audioMasterBeginEdit:
+        _touchedParameter = std::max(index, 0);
+        _tellsTouch = true;
+        return 0;
     case audioMasterEndEdit:
-        _isTouched = false;
+        _touchedParameter = -1;
         _hasMovementEnded = true;
         return 0;
     case audioMasterUpdateDisplay:
@@ -104,9 +107,13 @@ intptr_t ZKAudioVSTPlugIn::answer(int32_t opcode, int32_t index, intptr_t value)
 void ZKAudioVSTPlugIn::noteMovement(int32_t index) {
     if (OwnCall::isRunning() || index < 0 || static_cast<size_t>(index) >= _movements.size())
         return;
-    const bool isTouched = _isTouched || _isTakingKey;
-    const Movement untouched = Rendering::isRunning() ? Movement::Rendered : Movement::Reported;
-    const Movement noted = isTouched ? Movement::Touched : untouched;
+    const int32_t touched = _touchedParameter;
+    const bool isRendered = Rendering::isRunning();
+    Movement noted = isRendered ? Movement::Rendered : Movement::Reported;
+    if (_isTakingKey || touched == index || (touched >= 0 && !isRendered))
+        noted = Movement::Touched;
+    else if (isRendered && _tellsTouch)
+        noted = Movement::Along;
     std::atomic<Movement>& movement = _movements[static_cast<size_t>(index)];
     for (Movement present = movement; present < noted && !movement.compare_exchange_weak(present, noted);) {
     }

@@ -115,7 +115,7 @@ void ZKAudioVSTPlugIn::openEditor(uintptr_t parentWindow) {
     ZKAssert(_effect);
     ZKAssert(hasEditor());
     const std::lock_guard guard(ZKAudioVSTPlugInLock());
-    _isTouched = false;
+    _touchedParameter = -1;
     _wantedSize = WantedSize{};
     send(effEditOpen, 0, 0, reinterpret_cast<void*>(parentWindow)); // some throw here, and work all the same
     _isEditorOpen = true;

@@ -127,6 +127,11 @@ void ZKAudioProcessorEdits::nameStep() {
     undoManager->setActionName(ZKString::createWithFormatString(ZKLocalizedString("Edit %@", "AudioMixer"), title));
 }
 
+bool ZKAudioProcessorEdits::isStepOpen() const {
+    ZKUndoManager* undoManager = getUndoManager();
+    return undoManager && undoManager->hasUncommittedChanges();
+}
+
 void ZKAudioProcessorEdits::endStep() {
     if (ZKUndoManager* undoManager = getUndoManager()) {
         undoManager->disableUndoRegistration();

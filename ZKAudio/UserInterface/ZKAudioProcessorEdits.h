@@ -28,6 +28,7 @@ public:
     void recordParameterState();
     /// For what has changed already. Null where it is not known.
     void recordFormerState(ZKData* state);
+    bool isStepOpen() const;
     /// Ends the step, where no event of ours does.
     void endStep();
 

@@ -197,7 +197,8 @@ void ZKAudioProcessorVSTController::recordChanges(bool mustKnowNow) {
     constexpr double longestRest = 1; // seconds; effects need not tell when the user lets go
     const ZKRef<ZKAudioVSTPlugIn> plugIn = getPlugIn();
     const Hand hand = _plugInView ? _plugInView->watchHand() : Hand::Near;
-    const ZKVstPlugInChanges::Former former = _changes.take(plugIn, hand, getTime(), mustKnowNow);
+    const bool isStepOpen = _endOfStep && getEdits()->isStepOpen();
+    const ZKVstPlugInChanges::Former former = _changes.take(plugIn, hand, getTime(), mustKnowNow, isStepOpen);
     if (!former.isEmpty()) {
         ZKContinueDeviceStep(this); // so that it ends where the user begins anything else
         if (!former.older.isEmpty()) {

@@ -37,13 +37,14 @@ void ZKVstPlugInChanges::forgetState() {
     _state.reset();
 }
 
-ZKVstPlugInChanges::Former ZKVstPlugInChanges::take(ZKAudioVSTPlugIn* plugIn, Hand hand, double now, bool mustKnowNow) {
+ZKVstPlugInChanges::Former ZKVstPlugInChanges::take(ZKAudioVSTPlugIn* plugIn, Hand hand, double now, bool mustKnowNow,
+                                                    bool isStepOpen) {
     const bool isAnswering = isAnswerExpected(now);
     if (std::exchange(_lastHand, hand) != Hand::AtWork && hand == Hand::AtWork)
         _isClicked = true;
     Former former = takeProgram(plugIn, hand, now);
     if (former.values.empty())
-        former = takeValues(plugIn, hand, now, mustKnowNow);
+        former = takeValues(plugIn, hand, now, mustKnowNow, isStepOpen);
     _hasLooked = true;
     if (plugIn->takeChangeOfDisplay() && !isAnswering)
         _changeOfDisplay = _changeOfDisplay.value_or(now);
@@ -96,15 +97,24 @@ ZKVstPlugInChanges::Former ZKVstPlugInChanges::takeProgram(ZKAudioVSTPlugIn* plu
     return former;
 }
 
-ZKVstPlugInChanges::Former ZKVstPlugInChanges::takeValues(ZKAudioVSTPlugIn* plugIn, Hand hand, double now,
-                                                          bool mustKnowNow) {
+ZKVstPlugInChanges::Former ZKVstPlugInChanges::takeValues(ZKAudioVSTPlugIn* plugIn, Hand pointer, double now,
+                                                          bool mustKnowNow, bool isStepOpen) {
     using Movement = ZKAudioVSTPlugIn::Movement;
     Former former;
+    std::vector<Movement> movements;
+    for (size_t place = 0; place < _parameters.size(); ++place)
+        movements.push_back(plugIn->takeMovementOfParameter(static_cast<int32_t>(place)));
+    const bool isChanging = isStepOpen || std::ranges::count(movements, Movement::Touched) > 0;
     for (size_t place = 0; place < _parameters.size(); ++place) {
         const auto index = static_cast<int32_t>(place);
         Parameter& parameter = _parameters[place];
-        Movement movement = plugIn->takeMovementOfParameter(index);
-        if (movement == Movement::Rendered && hand == Hand::Away) {
+        Movement movement = movements[place];
+        Hand hand = pointer;
+        if (movement == Movement::Along) {
+            movement = isChanging ? Movement::Touched : Movement::Rendered;
+            hand = Hand::Away; // wherever the pointer is
+        }
+        if (movement == Movement::Rendered && pointer == Hand::Away) {
             movement = Movement::None;
             if (!parameter.isInDoubt())
                 parameter.answer(plugIn->getParameterValue(index), now); // a meter goes on below the pointer

@@ -13,7 +13,8 @@ class ZKAudioVSTPlugIn;
 /// 2. What else begins within a moment after a setting of ours is the effect's answer to it.
 /// 3. All the rest is his once it has come to rest: a preset takes its time to load, and nobody sees the wheel.
 /// 4. But what finds no rest for long moves by itself, as meters and clocks do: to some effects they are settings, too.
-/// 5. What has moved along with a change, untold, belongs to it.
+/// 5. What has moved along with a change, untold, belongs to it. So does what is told while the effect makes sound, by
+///    one that says which parameter is in the user's hand, of others than that. Alone, it may be modulation.
 /// 6. Another program is his choice at once, unless programs change by themselves. It has values of its own: those of
 ///    the former one haven't changed.
 ///
@@ -43,8 +44,9 @@ public:
     void expectAnswer(double now);
     bool isAnswerExpected(double now) const { return !_hasLooked || now < _endOfAnswer; }
     /// What the user has changed since the last call. To be called again and again; for the last time, or where
-    /// somebody must know now, what has stopped moving counts as resting.
-    Former take(ZKAudioVSTPlugIn* plugIn, Hand hand, double now, bool mustKnowNow);
+    /// somebody must know now, what has stopped moving counts as resting. A step is open while the user's last change
+    /// may go on.
+    Former take(ZKAudioVSTPlugIn* plugIn, Hand hand, double now, bool mustKnowNow, bool isStepOpen);
 
 private:
     /// How long something has been changing without a rest.
@@ -87,7 +89,7 @@ private:
     };
 
     Former takeProgram(ZKAudioVSTPlugIn* plugIn, Hand hand, double now);
-    Former takeValues(ZKAudioVSTPlugIn* plugIn, Hand hand, double now, bool mustKnowNow);
+    Former takeValues(ZKAudioVSTPlugIn* plugIn, Hand hand, double now, bool mustKnowNow, bool isStepOpen);
     void takeOtherValues(ZKAudioVSTPlugIn* plugIn, std::vector<ZKAudioProcessorEdits::Value>& values);
     void addFormerState(Former& former, double now);
     void forgetState();

@@ -33,6 +33,7 @@
 
 #include <array>
 
+using namespace std::literals;
 using namespace testing;
 
 namespace {
@@ -557,6 +558,43 @@ TEST_F(ZKAudioProcessorVSTControllerTest, TakesBackWhatHasChangedWithAParameterO
     };
     for (const Course& course : courses)
         expectSteps("Tied", course);
+}
+
+// Effects with modulation tell of it as of a knob that is turned.
+TEST_F(ZKAudioProcessorVSTControllerTest, MakesOneStepOfEachTurnWhileAnotherKnobMovesByItself) {
+    ZKUndoManager::setCurrentUndoManager(song->_undoManager);
+    show("Tied");
+    plugIn->run();
+    const auto play = [&](int32_t looks) {
+        for (; looks > 0; --looks) {
+            std::array<float, 2> samples{};
+            std::array<float*, 2> channels{&samples[0], &samples[1]};
+            plugIn->process(channels.data(), channels.data(), 1);
+            pass(1);
+        }
+    };
+    const auto endEvent = [&] { song->_undoManager->closeCurrentFrame(); };
+    makeGesture("turn 05"); // to where it is
+    makeGesture("wobble");
+    desktop.movePointer(getPlaceInEffect());
+    play(120); // until it is known
+    for (const char* knob : {"07", "11", "02"}) {
+        desktop.press(getPlaceInEffect());
+        play(1);
+        endEvent();
+        makeGesture("take "s + knob);
+        play(10);
+        desktop.release(getPlaceInEffect());
+        endEvent();
+        play(1);
+        makeGesture("leave "s + knob);
+        play(20);
+    }
+    plugIn->stop();
+    for (const char* expected : {"0 210 340", "0 710 340", "0 790 340", "0 590 340"}) {
+        EXPECT_EQ(getSettings(), expected);
+        document->undo();
+    }
 }
 
 TEST_F(ZKAudioProcessorVSTControllerTest, TakesNoSettingOfOursForAChangeHoweverLongItTakes) {

@@ -8,7 +8,8 @@
 
 /// What the user does there next. "turn 07" and "wheel 07" set the first parameter to 0.7, "choose 1" takes the other
 /// program, and so does "slip 1", of which the effect tells nothing. With "swing" a fourth parameter moves from then
-/// on, and with "roam" the program changes, both untold.
+/// on, and with "roam" the program changes, both untold. With "wobble" the fourth one moves with each buffer, and is
+/// told. "take 07" takes hold of a knob and turns it, and "leave 07" turns it and lets it go.
 extern "C" std::string* getGesture() {
     static std::string gesture;
     return &gesture;
@@ -35,6 +36,8 @@ struct Tied : LibraryEffect {
             const char digit = index == 3 ? self.swing : self.programs[self.program][static_cast<size_t>(index)];
             return static_cast<float>(digit - '0') / 10;
         };
+        process =
+            processReplacing = [](AEffect* effect, float**, float**, int32_t) { static_cast<Tied*>(effect)->render(); };
         dispatcher = [](AEffect* effect, int32_t opcode, int32_t, intptr_t value, void* pointer, float) {
             return static_cast<Tied*>(effect)->answer(opcode, value, pointer);
         };
@@ -61,22 +64,29 @@ struct Tied : LibraryEffect {
         const std::string gesture = std::exchange(*getGesture(), {});
         if (gesture == "swing")
             isSwinging = true;
+        else if (gesture == "wobble")
+            isWobbling = true;
         else if (gesture == "roam")
             isRoaming = !isRoaming;
         else if (gesture.starts_with("choose ") || gesture.starts_with("slip "))
             choose(gesture.back() - '0');
         else if (!gesture.empty())
-            turn(gesture[gesture.size() - 2] - '0', gesture.back(), gesture.starts_with("turn "));
+            turn(gesture[gesture.size() - 2] - '0', gesture.back(), gesture.substr(0, gesture.find(' ')));
         if (gesture.starts_with("choose "))
             host(this, audioMasterUpdateDisplay, 0, 0, nullptr, 0);
     }
 
-    void turn(int32_t index, char digit, bool isTouched) {
-        if (isTouched)
+    void render() {
+        if (isWobbling)
+            turn(3, swing == '9' ? '0' : static_cast<char>(swing + 1), {});
+    }
+
+    void turn(int32_t index, char digit, std::string_view way) {
+        if (way == "turn" || way == "take")
             host(this, audioMasterBeginEdit, index, 0, nullptr, 0);
         set(index, digit);
         host(this, audioMasterAutomate, index, 0, nullptr, getParameter(this, index));
-        if (isTouched)
+        if (way == "turn" || way == "leave")
             host(this, audioMasterEndEdit, index, 0, nullptr, 0);
     }
 
@@ -102,6 +112,7 @@ struct Tied : LibraryEffect {
     char swing = '0';
     bool isSwinging = false;
     bool isRoaming = false;
+    bool isWobbling = false;
 };
 
 } // namespace
