@@ -68,6 +68,7 @@ XWindow::XWindow(XWindowSystem& system, const WindowOptions& options, WindowHand
         _connection.setProperty(_id, _connection.atom("_NET_WM_WINDOW_TYPE"), XCB_ATOM_ATOM, type);
         if (options.parent) {
             const uint32_t owner[] = {findOutermostWindow(_connection, static_cast<xcb_window_t>(options.parent))};
+            _owner = owner[0];
             _connection.setProperty(_id, XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, owner);
         }
         if (isFramed)
@@ -119,6 +120,9 @@ void XWindow::updateOwner() {
     if (!isSharedByDocuments())
         return;
     const XWindow* used = _system.findUsedWindowBehind(*this);
+    if (used && !used->isDocument() && _system.endsFullscreenForOthers())
+        if (const XWindow* fullscreen = used->findFullscreenDocument())
+            used = fullscreen;
     const bool isOwned = used && used->isDocument();
     const uint32_t owner[] = {isOwned ? used->_id : _connection.root()};
     const bool comesBack = _isMinimized && !_system.showsEmptyDesktop();

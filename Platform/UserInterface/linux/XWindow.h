@@ -97,6 +97,9 @@ private:
     void writeSizeHints() const;
     void raise() const;
     void activate() const;
+    bool hasState(std::string_view name) const;
+    const XWindow* findFullscreenDocument() const;
+    void joinFullscreen();
     void withdraw() const;
     uint32_t findWorkspace() const;
     const XWindow* findUsedWindow() const;
@@ -129,7 +132,7 @@ private:
     PixelPoint _largest;
     std::unique_ptr<Surface> _picture;
     std::vector<uint8_t> _pixels;   ///< on their way to the server
-    xcb_window_t _owner = noWindow; ///< of a floating window
+    xcb_window_t _owner = noWindow; ///< which it stands in front of
     xcb_window_t _formerKeyboardOwner = noWindow;
     xcb_window_t _ear = noWindow;
     PointerShape _shape = PointerShape::Arrow;

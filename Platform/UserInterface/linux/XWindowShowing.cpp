@@ -28,6 +28,7 @@ void XWindow::appear() {
     _isPlaced = !_isManaged;
     if (_isManaged)
         setFrame(_frame);
+    joinFullscreen();
     _handler.windowWillAppear();
     xcb_map_window(_connection, _id);
     if (const XWindow* used = findUsedWindow(); used && _options.kind == WindowKind::Floating)
@@ -99,12 +100,36 @@ void XWindow::activate() const {
     if (!_isManaged)
         return;
     const bool isUserHere = _system.find(findKeyboardOwner());
+    const XWindow* fullscreen = isUserHere && _system.endsFullscreenForOthers() ? findFullscreenDocument() : nullptr;
+    if (fullscreen && fullscreen != this)
+        return; // a new window gets the keyboard by itself
     const uint32_t asker = isUserHere ? 2 : 1;
     _connection.sendMessage(_connection.root(), _id, _connection.atom("_NET_ACTIVE_WINDOW"),
                             {asker, _system.lastEventTime(), 0, 0, 0},
                             XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY);
     if (isDocument())
         _system.documentWasAskedFor(*this);
+}
+
+// Itself, or the one that it stands in front of, also by way of other panels.
+const XWindow* XWindow::findFullscreenDocument() const {
+    const XWindow* window = this;
+    while (window && !(window->isDocument() && window->hasState("_NET_WM_STATE_FULLSCREEN")))
+        window = _system.find(window->_owner);
+    return window;
+}
+
+// Else a panel that doesn't float belongs to nobody, and i3 would show it behind the song.
+void XWindow::joinFullscreen() {
+    if (!_options.isPanel || _options.kind != WindowKind::Document || !_system.endsFullscreenForOthers())
+        return;
+    const XWindow* used = findUsedWindow();
+    const XWindow* song = used ? used->findFullscreenDocument() : nullptr;
+    _owner = song ? song->_id : noWindow;
+    if (song)
+        _connection.setProperty(_id, XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, {&_owner, 1});
+    else
+        xcb_delete_property(_connection, _id, XCB_ATOM_WM_TRANSIENT_FOR);
 }
 
 void XWindow::sendToBack() {
@@ -124,13 +149,14 @@ void XWindow::setMinimized(bool isMinimized) {
     xcb_flush(_connection);
 }
 
-void XWindow::didChangeState() {
+bool XWindow::hasState(std::string_view name) const {
     const XConnection::Property states = _connection.property(_id, _connection.atom("_NET_WM_STATE"));
-    const auto has = [&](std::string_view name) {
-        return std::ranges::find(states.numbers(), _connection.atom(name)) != states.numbers().end();
-    };
-    _isMaximized = has("_NET_WM_STATE_MAXIMIZED_VERT") && has("_NET_WM_STATE_MAXIMIZED_HORZ");
-    const bool isMinimized = has("_NET_WM_STATE_HIDDEN");
+    return std::ranges::find(states.numbers(), _connection.atom(name)) != states.numbers().end();
+}
+
+void XWindow::didChangeState() {
+    _isMaximized = hasState("_NET_WM_STATE_MAXIMIZED_VERT") && hasState("_NET_WM_STATE_MAXIMIZED_HORZ");
+    const bool isMinimized = hasState("_NET_WM_STATE_HIDDEN");
     // Openbox puts the document aside as well when the user wants one of its floating windows gone.
     if (isMinimized && _options.kind == WindowKind::Document && _system.isPointerOnUsedFloatingWindow() &&
         !_system.showsEmptyDesktop()) {

@@ -85,14 +85,14 @@ bool XWindowSystem::isAnswerExpected(double timeOfAsking) const {
     return now() < timeOfAsking + longestAnswer;
 }
 
-bool XWindowSystem::hidesUtilityWindows() {
+bool XWindowSystem::isManagerCalled(std::string_view name) {
     const XConnection::Property manager =
         _connection.property(_connection.root(), _connection.atom("_NET_SUPPORTING_WM_CHECK"));
     if (manager.numbers().empty())
         return false;
-    const XConnection::Property name =
+    const XConnection::Property found =
         _connection.property(manager.numbers().front(), _connection.atom("_NET_WM_NAME"));
-    return std::string_view(reinterpret_cast<const char*>(name.bytes.data()), name.bytes.size()) == "KWin";
+    return std::string_view(reinterpret_cast<const char*>(found.bytes.data()), found.bytes.size()) == name;
 }
 
 xcb_window_t XWindowSystem::findManagedWindow() const {

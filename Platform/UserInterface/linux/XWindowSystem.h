@@ -51,7 +51,9 @@ public:
     /// Whether the desktop may still be about to do what it was asked for at that time.
     bool isAnswerExpected(double timeOfAsking) const;
     /// KWin does so while another window than their owner is used: the transport bar would be missing beside the mixer.
-    bool hidesUtilityWindows();
+    bool hidesUtilityWindows() { return isManagerCalled("KWin"); }
+    /// i3 does so for each window that is to be used, and shows in front of a fullscreen only what belongs to it.
+    bool endsFullscreenForOthers() { return isManagerCalled("i3"); }
     /// One of ours that has such a frame, or the root where none has.
     xcb_window_t findManagedWindow() const;
     XWindow* findWindowWithKeyboard() const;
@@ -103,6 +105,7 @@ private:
         int count = 0;
     };
 
+    bool isManagerCalled(std::string_view name);
     XReply<xcb_generic_event_t> nextEvent();
     bool wait(Milliseconds timeout);
     void showNewWindows();

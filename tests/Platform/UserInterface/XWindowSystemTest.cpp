@@ -123,6 +123,14 @@ public:
     }
     /// For a window to be used: 1 for a program, 2 for the user.
     uint32_t lastAsker() const { return _lastAsker; }
+    uint32_t takeLastAsker() { return std::exchange(_lastAsker, 0); }
+    void setFullscreen(uintptr_t window, bool isFullscreen) {
+        const uint32_t state[] = {
+            _connection.atom(isFullscreen ? "_NET_WM_STATE_FULLSCREEN" : "_NET_WM_STATE_FOCUSED")};
+        _connection.setProperty(static_cast<xcb_window_t>(window), _connection.atom("_NET_WM_STATE"), XCB_ATOM_ATOM,
+                                state);
+        finish();
+    }
     uintptr_t withdrawnWindow() const { return _withdrawnWindow; }
     /// Xfwm takes it for raised already, and does not raise it when it is asked to.
     uintptr_t lastPutAboveAnother() const { return _lastPutAboveAnother; }
@@ -1002,6 +1010,35 @@ TEST_F(XWindowSystemTest, AsksInTheNameOfTheUserWhoIsAtItsWindows) {
     EXPECT_EQ(manager.lastAsker(), 2U);
 }
 
+// i3 would end it for each window that asks to be used.
+TEST_F(XWindowSystemTest, LeavesTheSongItsFullscreenWhenAPanelIsOpened) {
+    SlowWindowManager manager;
+    Stranger others({0, 0, 1, 1});
+    manager.setName("i3");
+    const auto song = open({0, 0, 100, 100}, handler);
+    manager.work();
+    song->takeKeyboard();
+    desktop.settle();
+    const auto mixer = desktop.system->createWindow({.frame = {0, 0, 9, 9}, .isPanel = true}, handler);
+    const auto question = desktop.system->createWindow({.kind = WindowKind::Floating, .frame = {0, 0, 9, 9}}, handler);
+    const auto filePanel = desktop.system->createWindow(
+        {.kind = WindowKind::Floating, .frame = {0, 0, 9, 9}, .parent = mixer->handle(), .isPanel = true}, handler);
+    for (const bool isFullscreen : {true, false}) {
+        manager.setFullscreen(song->handle(), isFullscreen);
+        for (Window* panel : {mixer.get(), question.get(), filePanel.get()}) {
+            panel->show();
+            panel->bringToFront();
+            desktop.settle();
+            manager.work();
+            EXPECT_EQ(manager.takeLastAsker() == 0, isFullscreen);
+        }
+        const std::vector<uint32_t> owner = others.property(mixer->handle(), "WM_TRANSIENT_FOR");
+        EXPECT_EQ(owner == std::vector{static_cast<uint32_t>(song->handle())}, isFullscreen) << "it would stay unseen";
+        for (Window* panel : {mixer.get(), question.get(), filePanel.get()})
+            panel->hide();
+    }
+}
+
 // Or KWin would show "Save changes?" in front of another song. Openbox brings the song to the user with it.
 TEST_F(XWindowSystemTest, AsksBesideTheSongThatWasJustAskedFor) {
     const std::pair<const char*, uint32_t> rows[] = {{"KWin", 1}, {"Openbox", 0}};
@@ -1258,7 +1295,6 @@ TEST_F(XWindowSystemTest, KnowsWhichWindowsAreSeenTogether) {
     }
 }
 
-// KWin leaves the keyboard with a window on all workspaces, when the user goes to the next one with it.
 TEST_F(XWindowSystemTest, TellsTheWindowWithTheKeyboardThatOthersAreSeen) {
     SlowWindowManager manager;
     const auto song = open({0, 0, 200, 100}, handler);
