@@ -140,6 +140,11 @@ void XWindow::updateOwner() {
     xcb_flush(_connection);
 }
 
+void XWindow::forgetOwner() {
+    if (isSharedByDocuments())
+        _owner = noWindow;
+}
+
 // Asked to put it above all, Xfwm would give it the keyboard as well. The server itself knows no order between windows
 // in frames, so that the window manager is asked by a message.
 void XWindow::askForPlace(xcb_stack_mode_t place, xcb_window_t other) const {

@@ -66,6 +66,8 @@ public:
     bool hasWorkspace() const;
     /// For floating windows that belong to whatever document is in front where they are seen.
     void updateOwner();
+    /// A new window manager has shown the windows in an order of its own.
+    void forgetOwner();
     /// Brings a window that was shown to the screen.
     void appear();
     /// Lets the pointer reach what lies below, as under an image that is being dragged.

@@ -165,6 +165,12 @@ void XWindowSystem::passFloatingWindowsOn() {
         std::ranges::for_each(std::views::reverse(_windows), update);
 }
 
+void XWindowSystem::windowManagerDidStart() {
+    for (const auto& [id, window] : _windows)
+        window->forgetOwner();
+    passFloatingWindowsOn();
+}
+
 void XWindowSystem::seenWindowsDidChange() {
     passFloatingWindowsOn();
     if (const XWindow* window = findWindowWithKeyboard())
@@ -292,6 +298,8 @@ void XWindowSystem::handle(const xcb_generic_event_t& event) {
         else if (change.atom == _connection.atom("_NET_WM_DESKTOP") ||
                  change.atom == _connection.atom("_NET_CURRENT_DESKTOP"))
             seenWindowsDidChange();
+        else if (change.atom == _connection.atom("_NET_SUPPORTING_WM_CHECK"))
+            windowManagerDidStart();
         break;
     }
     case XCB_FOCUS_IN:

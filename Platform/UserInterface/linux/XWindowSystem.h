@@ -106,6 +106,7 @@ private:
     };
 
     bool isManagerCalled(std::string_view name);
+    void windowManagerDidStart();
     XReply<xcb_generic_event_t> nextEvent();
     bool wait(Milliseconds timeout);
     void showNewWindows();

@@ -52,6 +52,9 @@ public:
     SlowWindowManager() {
         const uint32_t events[] = {XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT};
         xcb_change_window_attributes(_connection, _connection.root(), XCB_CW_EVENT_MASK, events);
+        tellStart();
+    }
+    void tellStart() {
         const uint32_t sign[] = {_connection.root()};
         _connection.setProperty(_connection.root(), _connection.atom("_NET_SUPPORTING_WM_CHECK"), XCB_ATOM_WINDOW,
                                 sign);
@@ -815,6 +818,23 @@ TEST_F(XWindowSystemTest, KeepsFloatingWindowsInFrontOfTheSongThatIsUsed) {
     first->hide();
     desktop.settle();
     EXPECT_EQ(owner(), others.connection.root());
+}
+
+// Openbox puts the song before them when it starts.
+TEST_F(XWindowSystemTest, KeepsFloatingWindowsInFrontOfTheSongWhenTheWindowManagerStartsAnew) {
+    SlowWindowManager manager;
+    const auto song = open({0, 0, 100, 100}, handler);
+    const auto bar = desktop.system->createWindow({.kind = WindowKind::Floating, .frame = {0, 100, 90, 9}}, handler);
+    bar->showAtOnce();
+    manager.work();
+    song->takeKeyboard();
+    desktop.settle();
+    manager.work();
+    manager.raise(song->handle());
+    manager.tellStart();
+    desktop.settle();
+    manager.work();
+    EXPECT_EQ(manager.frontWindow(), bar->handle());
 }
 
 // Xfwm would take them away for good, and KWin would put them in front of the question that waits there.
