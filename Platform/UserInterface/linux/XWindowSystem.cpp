@@ -165,6 +165,12 @@ void XWindowSystem::passFloatingWindowsOn() {
         std::ranges::for_each(std::views::reverse(_windows), update);
 }
 
+// It would lie over other windows, or keep the pointer where nobody sees it.
+void XWindowSystem::hideMenu() {
+    if (XWindow* holder = find(_pointerHolder); holder && holder->kind() == WindowKind::PopUp)
+        holder->hide();
+}
+
 void XWindowSystem::windowManagerDidStart() {
     for (const auto& [id, window] : _windows)
         window->forgetOwner();
@@ -293,6 +299,9 @@ void XWindowSystem::handle(const xcb_generic_event_t& event) {
         break;
     case XCB_PROPERTY_NOTIFY: {
         const auto& change = reinterpret_cast<const xcb_property_notify_event_t&>(event);
+        if (change.atom == _connection.atom("_NET_CURRENT_DESKTOP") ||
+            change.atom == _connection.atom("_NET_DESKTOP_VIEWPORT")) // also when a monitor goes
+            hideMenu();
         if (XWindow* window = find(change.window); window && change.atom == _connection.atom("_NET_WM_STATE"))
             window->didChangeState();
         else if (change.atom == _connection.atom("_NET_WM_DESKTOP") ||

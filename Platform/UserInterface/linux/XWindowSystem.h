@@ -107,6 +107,7 @@ private:
 
     bool isManagerCalled(std::string_view name);
     void windowManagerDidStart();
+    void hideMenu();
     XReply<xcb_generic_event_t> nextEvent();
     bool wait(Milliseconds timeout);
     void showNewWindows();

@@ -1315,6 +1315,21 @@ TEST_F(XWindowSystemTest, KnowsWhichWindowsAreSeenTogether) {
     }
 }
 
+TEST_F(XWindowSystemTest, ClosesAMenuWhenTheUserGoesToAnotherWorkspace) {
+    Stranger others({0, 0, 100, 100});
+    SlowWindowManager manager;
+    const auto song = open({0, 0, 100, 100}, handler);
+    const auto menu = desktop.system->createWindow({.kind = WindowKind::PopUp, .frame = {0, 0, 50, 50}}, handler);
+    menu->show();
+    menu->holdPointer();
+    ASSERT_TRUE(menu->holdsPointer());
+    manager.showWorkspace(1);
+    desktop.settle();
+    EXPECT_FALSE(menu->isVisible());
+    EXPECT_TRUE(others.canTakePointer());
+}
+
+// KWin leaves the keyboard with a window on all workspaces, when the user goes to the next one with it.
 TEST_F(XWindowSystemTest, TellsTheWindowWithTheKeyboardThatOthersAreSeen) {
     SlowWindowManager manager;
     const auto song = open({0, 0, 200, 100}, handler);
