@@ -12,6 +12,7 @@ HostWindow::HostWindow(HostInstance& instance, const std::string& title) : _inst
     if (width <= 0 || height <= 0)
         throw HostException("The plug-in has no editor.");
     _window = desktop->createWindow({.frame = {100, 100, width, height}, .title = title, .isResizable = false}, *this);
+    windowDidResize();
     _window->show();
     // The plug-in asks the desktop by a way of its own, and must find the window there: an answer says that it is.
     desktop->sizeOfWindow(_window->handle());
@@ -35,6 +36,14 @@ bool HostWindow::runOnce(platform::Milliseconds longestWait) {
     if (!life.expired())
         _instance.getProcess().idle();
     return !life.expired() && !_isClosed;
+}
+
+// Some desktops make the window larger than the editor is.
+void HostWindow::windowDidResize() {
+    constexpr platform::Color groundColor = 0xFF1C2220;
+    _window->picture().clear(groundColor);
+    const platform::PixelRect all = _window->picture().bounds();
+    _window->present({&all, 1});
 }
 
 bool HostWindow::handleInput(const platform::InputEvent& event) {

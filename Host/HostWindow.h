@@ -30,6 +30,7 @@ public:
 
 private:
     bool handleInput(const platform::InputEvent& event) override;
+    void windowDidResize() override;
     void windowShouldClose() override { close(); }
 
     HostInstance& _instance;

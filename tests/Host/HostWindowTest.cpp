@@ -153,6 +153,14 @@ TEST_F(HostWindowTest, TheKeyboardIsTheHostsUntilATextIsEdited) {
     EXPECT_THAT(window->takeKeys(), IsEmpty());
 }
 
+TEST_F(HostWindowTest, ShowsOneColorBesideTheEditorWhereTheDesktopMakesItLarger) {
+    open(desktop);
+    const platform::Color ground = window->getWindow().picture().pixel(0, 0);
+    EXPECT_NE(ground, 0xFFFFFFFF);
+    desktop.resizeByHand(window->getWindow(), 1000, 700);
+    EXPECT_EQ(window->getWindow().picture().pixel(999, 699), ground);
+}
+
 TEST_F(HostWindowTest, MayCloseWhileAMenuIsOpen) {
     open(desktop);
     const platform::PixelRect frame = window->getWindow().frame();
