@@ -5,6 +5,7 @@
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKDrawPath.h"
 #include "ZKUserInterface/Graphics/ZKFont.h"
+#include "ZKUserInterface/Views/ZKScreenUpdate.h"
 
 #include <algorithm>
 #include <cmath>
@@ -80,7 +81,7 @@ void ZKGraphicsContext::unlockFocus() {
 void ZKGraphicsContext::flush() {
     const platform::PixelRect touched = std::exchange(_touched, {});
     if (_window && !touched.isEmpty())
-        _window->present({&touched, 1});
+        ZKScreenUpdate::present(_window, {&touched, 1});
 }
 
 ZKGraphicsContext* ZKGraphicsContext::getCurrentContext() {

@@ -6,6 +6,7 @@
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Graphics/ZKImage.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
+#include "ZKUserInterface/Views/ZKScreenUpdate.h"
 
 namespace {
 
@@ -134,7 +135,7 @@ std::vector<ZKRect> ZKRootView::movePixels(ZKRect rect, int32_t dx, int32_t dy) 
     if (kept.isEmpty())
         return {rect};
     picture.copy(picture, kept.movedBy(-dx, -dy), {kept.x, kept.y});
-    _platformWindow->present({&kept, 1});
+    ZKScreenUpdate::present(_platformWindow.get(), {&kept, 1});
 
     std::vector<ZKRect> uncovered;
     const auto add = [&](int x, int y, int width, int height) {

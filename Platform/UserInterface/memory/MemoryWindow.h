@@ -3,6 +3,8 @@
 #include "Platform/UserInterface/InnerWindows.h"
 #include "Platform/UserInterface/memory/MemoryWindowSystem.h"
 
+#include <functional>
+
 namespace platform {
 
 /// A window of the desktop in memory.
@@ -12,7 +14,10 @@ public:
     ~MemoryWindow() override;
 
     Surface& picture() override { return *_picture; }
-    void present(std::span<const PixelRect>) override {}
+    void present(std::span<const PixelRect>) override {
+        if (whenPresented)
+            whenPresented();
+    }
     uintptr_t handle() const override { return _handle; }
     PixelRect frame() const override { return _frame; }
     void setFrame(const PixelRect& frame) override;
@@ -54,6 +59,9 @@ public:
     /// On the screen, also for a window within another.
     PixelRect screenFrame() const;
     PixelPoint fromScreen(PixelPoint position) const;
+
+    /// Each time that something new would come to a real screen.
+    std::function<void()> whenPresented;
 
 private:
     int limit(int size, int smallest, int largest) const;

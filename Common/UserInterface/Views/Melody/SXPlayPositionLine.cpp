@@ -8,6 +8,7 @@
 #include "ZKUserInterface/Graphics/ZKImage.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
+#include "ZKUserInterface/Views/ZKScreenUpdate.h"
 
 #include <cmath>
 
@@ -103,6 +104,7 @@ void SXPlayPositionLine::move() {
 void SXPlayPositionLine::moveTo(float x) {
     if (x == _x || ZKView::hasSavedBackground() || !_view->getRootView())
         return;
+    const ZKScreenUpdate update(_view->getRootView()); // or it would flicker while the view scrolls
     std::optional<Focus> focus(_view);
     erase();
     _x = x;

@@ -1,3 +1,4 @@
+#include "Platform/UserInterface/memory/MemoryWindow.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Controls/ZKScroller.h"
 #include "tests/Common/UserInterface/Views/SampleNoteView.h"
@@ -119,6 +120,20 @@ TEST_F(SXZoroViewPlayLine, GlidesToTheMiddle) {
     const float position = clipView->getScrollPosition().x;
     playAt(1000);
     EXPECT_EQ(clipView->getScrollPosition().x, position);
+}
+
+TEST_F(SXZoroViewPlayLine, IsSeenAllTheTimeWhileTheViewScrolls) {
+    SXZoroView::setFollowsPlayPosition(true, SXZoroView::FollowsContinuously);
+    int count = 0;
+    auto* shown = static_cast<platform::MemoryWindow*>(window->getRootView()->getPlatformWindow());
+    shown->whenPresented = [&] {
+        ++count;
+        EXPECT_THAT(findLines(), testing::SizeIs(1));
+    };
+    for (int tick = 0; tick < 60; ++tick)
+        playAt(static_cast<float>(380 + tick));
+    EXPECT_GE(count, 60);
+    shown->whenPresented = nullptr;
 }
 
 TEST_F(SXZoroViewPlayLine, ComesBackWhereThePhraseStands) {
