@@ -200,6 +200,7 @@ void SXEditorController::phraseDidChange() {
         removed->removeObjectIfPresent(melody);
     if (removed->getCount() > 0)
         removeMelodies(removed);
+    _zoroView->updateFrameToContent(); // the phrase may end elsewhere
     _zoroView->invalidateAllRepresentations();
     updateInspectors(true);
 }

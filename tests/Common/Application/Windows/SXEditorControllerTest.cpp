@@ -470,6 +470,21 @@ TEST_F(SXEditorControllerTest, ShowsTheSameTracksAgainWhenTheRemovalOfOneIsUndon
     }
 }
 
+TEST_F(SXEditorControllerTest, IsAsLongAsItsSongWhenAnotherTrackComesAndGoes) {
+    SXEditorView* view = openEditor()->getEditorView();
+    melody(1)->moveNotesTime(ZKList::createWithList(melody(1)->getMelodyNotes()), 0, 300);
+    document->getUndoManager()->closeCurrentFrame();
+    idle();
+    const float width = view->getBounds().width;
+    document->getArrangement()->removeTrack(document->getArrangement()->getTrackAtIndex(1));
+    document->getUndoManager()->closeCurrentFrame();
+    idle();
+    EXPECT_LT(view->getBounds().width, width);
+    document->undo();
+    idle();
+    EXPECT_EQ(view->getBounds().width, width);
+}
+
 TEST_F(SXEditorControllerTest, ShowsNoOtherTrackWhileADefinitionIsCorrected) {
     SXEditorView* view =
         document->createEditorController(document->getArrangement()->getMelodiesWithNotes())->getEditorView();
