@@ -71,8 +71,10 @@ bool ZKRootView::dispatchInput(const platform::InputEvent& input) {
     const ZKRef<ZKEvent> event = ZKCreateEventFromInput(input);
     const ZKRef<ZKEvent> character = ZKCreateCharacterEventFromInput(input);
     if (application && _window && event &&
-        (event->getType() == ZKEvent::MouseDown || event->getType() == ZKEvent::KeyDown))
+        (event->getType() == ZKEvent::MouseDown || event->getType() == ZKEvent::KeyDown)) {
+        ZKEvent::setCurrentEvent(event);
         application->userDidUse(_window);
+    }
     bool isHandled = event && dispatchEvent(event);
     if (character && _platformWindow)
         isHandled = dispatchEvent(character) || isHandled;

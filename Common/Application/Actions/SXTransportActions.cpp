@@ -32,6 +32,8 @@ void commandWhenIdle(App& app) {
 }
 
 void togglePlaying(App& app) {
+    if (app.hasCurrentEventEndedPlaying())
+        return;
     const bool isLedByHost = getTimeManager()->getClientMode() == ZKAudioTimeManager::ReWireClient;
     if (getTimeManager()->isPlaying())
         commandWhenIdle<&App::stopPlaying>(app);
@@ -39,6 +41,11 @@ void togglePlaying(App& app) {
         commandWhenIdle<&App::startPlaying>(app);
     else if (hasArrangement(app) && getTimeManager()->isIdle())
         app.startPlayingWithMode(ZKAudioTimeManager::Synchronous);
+}
+
+void toggleRecording(App& app) {
+    if (!app.hasCurrentEventEndedPlaying())
+        app.toggleRecording();
 }
 
 /// A key is held down; a menu or a button only says that something is to change.
@@ -85,7 +92,7 @@ const SXApplicationActions& SXGetPlayActions() {
         {"SXTogglePlayingAction", togglePlaying, ZKAlways},
         {"SXPausePlayingAction", [](App&) {}, ZKAlways},
         {"SXPlaySingleNoteStepAction", &App::playSingleNoteStep, ZKAlways},
-        {"SXToggleRecordingAction", &App::toggleRecording, ZKAlways},
+        {"SXToggleRecordingAction", toggleRecording, ZKAlways},
         {"SXToggleSixTracksRecordingStateAction", &App::toggleSixTracksRecording, ZKAlways},
         {"SXTogglePunchInAction", [](App& app) { app.setPunchIn(!app.isPunchIn()); }, ZKAlways},
         {"SXTogglePunchOutAction", [](App& app) { app.setPunchOut(!app.isPunchOut()); }, ZKAlways},

@@ -167,6 +167,8 @@ public:
     void setCurrentController(SXZoroViewController* controller) override;
     /// What plays or is recorded ends when another song comes.
     bool keepsMainWindow(ZKWindow* other) override;
+    /// By going on in another song: a key that stops what plays, or begins where nothing does, has done its work then.
+    bool hasCurrentEventEndedPlaying() const;
     /// That of the current arrangement, or the application's own.
     ZKAudioMixer* getCurrentAudioMixer();
     void showToneScalePanel();
@@ -347,6 +349,7 @@ private:
 
     ZKRef<ZKAudioMixer> _audioMixer; ///< heard while no arrangement is open
     bool _isMixerVisible = false;
+    ZKRef<ZKEvent> _endingEvent; ///< by which the user went on in another song while one played
 
     bool _hasFinishedLaunching = false;
     bool _showsInfoPanelAtLaunch = false;

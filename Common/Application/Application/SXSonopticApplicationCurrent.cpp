@@ -12,6 +12,7 @@
 #include "ZKAudio/UserInterface/Mixer/ZKAudioMixerController.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
@@ -26,6 +27,13 @@ void stopPlayback() {
     ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
     if (timeManager->isPlaying())
         timeManager->stopPlaying();
+}
+
+/// And not closed by it: then nobody hears when the key is let go, and the next command may come from a device.
+bool isLeftByKey(const SXZoroViewController* controller) {
+    ZKWindow* window = controller ? controller->getWindow() : nullptr;
+    return ZKEvent::getCurrentEventType() == ZKEvent::KeyDown && window &&
+           ZKWindow::getOpenWindows()->containsObjectIdenticalTo(window);
 }
 
 } // namespace
@@ -45,6 +53,10 @@ bool SXSonopticApplication::keepsMainWindow(ZKWindow* other) {
            ZKAudioTimeManager::getDefaultTimeManager()->isPlaying();
 }
 
+bool SXSonopticApplication::hasCurrentEventEndedPlaying() const {
+    return _endingEvent && _endingEvent == ZKEvent::getCurrentEvent();
+}
+
 void SXSonopticApplication::changeCurrentController(SXZoroViewController* controller) {
     const ZKRef<SXArrangement> previousArrangement = getCurrentArrangement();
     const ZKRef<SXZoroViewController> previousController = getCurrentController();
@@ -52,8 +64,11 @@ void SXSonopticApplication::changeCurrentController(SXZoroViewController* contro
     SXZoroView* view = controller ? controller->getZoroView() : nullptr;
     if (SXFileBrowserController* tuneDepot = SXFileBrowserController::getExistingController())
         tuneDepot->getPreview().stopPreview(); // while its mixer is the one that is heard
-    if (previousArrangement && (!view || view->getArrangement() != previousArrangement))
+    if (previousArrangement && (!view || view->getArrangement() != previousArrangement)) {
+        const bool isPlaying = ZKAudioTimeManager::getDefaultTimeManager()->isPlaying();
+        _endingEvent = isPlaying && isLeftByKey(previousController) ? ZKEvent::getCurrentEvent() : nullptr;
         stopPlayback();
+    }
     if (previousController)
         previousController->resignCurrent();
 

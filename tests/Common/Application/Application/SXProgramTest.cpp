@@ -195,6 +195,26 @@ TEST_F(SXProgramTest, PlaysOnUntilAnotherSongIsUsed) {
     desktop.pressCloseButton(*second);
 }
 
+// Who sings into one song with the pointer over another one ends the take with the key that has begun it.
+TEST_F(SXProgramTest, StopsWhatPlaysByAKeyOverAnotherSongAndBeginsNothingThere) {
+    SXSonopticApplication* application = launch();
+    findMenuItem("File/New Arrangement")->performAction();
+    platform::Window* first = application->getMainWindow()->getRootView()->getPlatformWindow();
+    findMenuItem("File/New Arrangement")->performAction();
+    platform::Window* second = application->getMainWindow()->getRootView()->getPlatformWindow();
+    first->takeKeyboard();
+    desktop.pressKey(platform::Key::Space, u" ");
+    EXPECT_TRUE(application->isPlaying());
+    second->takeKeyboard();
+    desktop.pressKey(platform::Key::Space, u" ");
+    EXPECT_FALSE(application->isPlaying());
+    desktop.pressKey(platform::Key::Space, u" ");
+    EXPECT_TRUE(application->isPlaying());
+    application->stopPlaying();
+    desktop.pressCloseButton(*first);
+    desktop.pressCloseButton(*second);
+}
+
 TEST_F(SXProgramTest, LeavesASongThatIsClosedBehindItsMixer) {
     launch();
     program->open({});
