@@ -167,13 +167,15 @@ bool SXProgram::runOnce(double longestWait) {
 }
 
 // Who asks may not wait until the user has answered: the end is no crash from now on. Who asks again, as with another
-// Control-C, does not wait. The same request may come in several ways at once.
+// Control-C, does not wait, and nobody does where no document is open, as during the launch. The same request may come
+// in several ways at once.
 void SXProgram::noteEndRequests() {
     constexpr double sameRequest = 0.5; // seconds
     if (!_endRequests.take())
         return;
     const double now = ZKEventLoop::getMainLoop().getTime();
-    if (_endRequestTime && now - *_endRequestTime > sameRequest)
+    const bool isAskedAgain = _endRequestTime && now - *_endRequestTime > sameRequest;
+    if (isAskedAgain || _application->getDocuments()->getCount() == 0)
         endWithoutUser();
     _endRequestTime = now;
     ZKExpectEnd(true);

@@ -274,6 +274,25 @@ TEST_F(SXProgramTest, AsksForAnAudioDeviceAtItsFirstStart) {
     EXPECT_TRUE(ZKAudioDevice::getDefaultDevice()->isRunning());
 }
 
+TEST_F(SXProgramTest, EndsWithTheSessionWithoutAnAnswerWhileNothingIsOpen) {
+    setenv("HOME", folder.path().c_str(), 1);
+    const std::function<void()> questions[] = {
+        [this] { launchWithCards({"Studio"}); },
+        [this] {
+            launch();
+            program->getApplication()->runAlertPanel("Open"_zk, "It is damaged."_zk, "OK"_zk);
+        },
+    };
+    for (const auto& ask : questions) {
+        const auto endSession = [&] {
+            desktop.later([] { std::raise(SIGTERM); });
+            desktop.later([this] { pressButton(desktop, "OK"); });
+            ask();
+        };
+        EXPECT_EXIT(endSession(), ExitedWithCode(0), "");
+    }
+}
+
 TEST_F(SXProgramTest, ProposesTheAudioDeviceThatWasChosenBefore) {
     set("ZKDefaultAudioDeviceName", "Desktop Sound"_zk); // it is shown by another name
     bool isAsked = false;
