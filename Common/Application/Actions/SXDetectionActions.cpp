@@ -104,6 +104,7 @@ void changeSourceWave(const Subject& subject, const char* stepName, Change chang
         if (wasPlaying)
             ZKCallWithoutRaising([=] { timeManager->updateSyncMode(); });
     });
+    subject.view->timeTrackWillChange();
     change();
     takeNewToneScale(subject);
     subject.view->setUndoActionName(textOf(stepName), false);

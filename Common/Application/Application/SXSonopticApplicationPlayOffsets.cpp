@@ -5,6 +5,7 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
@@ -69,6 +70,8 @@ void SXSonopticApplication::resetTimeScaleKeepingPosition(bool inPlayRangeOnly) 
     if (!arrangement || (inPlayRangeOnly && getPlayRangeEnd() - getPlayRangeStart() < shortestRange) ||
         (wasPlaying && !timeManager->isIdle()))
         return;
+    if (SXZoroView* view = getCurrentZoroView())
+        view->timeTrackWillChange();
     const double position = wasPlaying ? getTransportTime() : arrangement->getArrCurrentPos();
     const bool goesOn = timeManager->stopForChange();
     const SXTimeTrack* timeTrack = arrangement->getTimeTrack();

@@ -40,6 +40,9 @@ public:
     void toolDidChange(SXNoteTool newTool, SXNoteTool oldTool) override;
     /// Chooses the tool for it, or the one for selecting.
     void setEditsTimeTrack(bool editsTimeTrack) override;
+    /// Notes on their beats stand in copies of the bars. Who edits bars gets the tool for it.
+    void timeTrackWillChange() override;
+    bool allowsBarOriginDragInRuler() override { return !assignsBeats(_tool); }
     bool usesContextCursors() override { return _tool == SXSelectTool; }
     SXNoteTool getContextTool(SXNoteTool tool, ZTDisplayRep* hit, ZKPoint point, int32_t keyFlags) override;
 

@@ -74,6 +74,11 @@ void SXDefEditorView::setEditsTimeTrack(bool editsTimeTrack) {
         setTool(SXDefineScoreTimeTool, "SXSetDefineScoreTimeToolAction"_zk);
 }
 
+void SXDefEditorView::timeTrackWillChange() {
+    if (assignsBeats(_tool))
+        setEditsTimeTrack(true);
+}
+
 // Over a note's middle its pitch is corrected, above and below it the note is separated.
 SXNoteTool SXDefEditorView::getContextTool(SXNoteTool tool, ZTDisplayRep* hit, ZKPoint point, int32_t keyFlags) {
     constexpr float edge = 11;

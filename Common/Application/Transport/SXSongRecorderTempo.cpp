@@ -157,6 +157,8 @@ void SXSongRecorder::stopExternalTempo() {
 
 void SXSongRecorder::toggleTempoRecording(ZKMenuItem* item, bool stretches) {
     const bool records = !getTimeManager()->isExclusiveProcessing();
+    if (SXZoroView* view = records ? _work.getCurrentZoroView() : nullptr)
+        view->timeTrackWillChange(); // what is recorded belongs to the times that are heard
     getTimeManager()->setExclusiveProcessing(records);
     setAutostretchRecording(stretches);
     if (item)
@@ -284,6 +286,8 @@ void SXSongRecorder::finishTempoTapping() {
 bool SXSongRecorder::takeTempoFromBeats(ZKList* beats, int32_t source, bool stretches) {
     bool isTaken = false;
     SXEditAssistantPanel::workWithoutPreview([&, this] {
+        if (SXZoroView* view = _work.getCurrentZoroView())
+            view->timeTrackWillChange();
         const SXLocatorHold hold(getArrangement(), !stretches, _work.getTimeDisplayMode() == SXZoroView::BarsAndBeats);
         isTaken = getArrangement()->rebuildTimeScaleFromTimingEvents(
             beats, source, 1, 1, stretches ? SXArrangement::MoveNotes : SXArrangement::FindScorePositions);

@@ -75,7 +75,7 @@ void SXZoroHorizRulerView::drawRect(ZKRect rect) {
     Inherited::drawRect(rect);
     drawBandOfPlayRange();
     drawRulerBorderInRect(rect);
-    if (view->isNoteAdaptionToTempoOff())
+    if (view->allowsBarOriginDragInRuler() && view->isNoteAdaptionToTempoOff())
         drawAnchor(timeTrack);
     if (view->isClockTimeBackground()) {
         drawSecondsInRect(rect);

@@ -317,6 +317,8 @@ public:
     virtual void setEditsTimeTrack(bool editsTimeTrack);
     bool editsTimeTrack() const { return _editsTimeTrack; }
     virtual void timeScaleDidChange(bool isFinal) {}
+    /// Before each edit of the map. A view that shows the notes in other bars than their own goes back to these.
+    virtual void timeTrackWillChange() {}
     virtual void timeTrackDidChange();
     virtual bool editTimeTrack(float startSeconds, float endSeconds, int32_t mode);
     virtual bool addChangedBarPositions(int32_t quanta);

@@ -62,6 +62,7 @@ void SXZoroView::changeTimeTrack(TimeTrackChange change, bool takesNotesAlong) {
     const ZKRef<SXArrangement> arrangement = getArrangement();
     if (!arrangement)
         return;
+    timeTrackWillChange();
     const auto changeFromHere = [&](SXTimeTrack& timeTrack) {
         return change(timeTrack, timeTrack.getShownBarPositionForTime(arrangement->getArrCurrentPos()));
     };
@@ -118,6 +119,7 @@ void SXZoroView::fitTimeTrackToMelody(TimeTrackFit fit) {
     SXWaveSegment* waveSegment = melody ? melody->getWaveSegmentOfFirstNote() : nullptr;
     if (!arrangement || !waveSegment)
         return;
+    timeTrackWillChange();
     const SXLocatorHold hold(arrangement, true, isMusicalTime());
     if (!fit(*this, *arrangement->getTimeTrack(), waveSegment))
         return;
@@ -130,6 +132,7 @@ void SXZoroView::takeDetectedTimeTrack(bool takesNotesAlong) {
     const ZKRef<SXMelody> melody = getCurrentMelody();
     if (!arrangement || !melody)
         return;
+    timeTrackWillChange();
     const SXLocatorHold hold(arrangement, !takesNotesAlong, isMusicalTime());
     const auto takeTempo = [&]() -> ZKList* {
         SXTakeTempoOfSound(*arrangement, *melody);

@@ -21,6 +21,16 @@ void SXZoroView::tellThatTimeCannotChange(const char* table) {
         tellUser("Time Change", "This Time Change could not be Performed!", table);
 }
 
+namespace {
+
+/// That of the position where none is named, or one of a map that has gone.
+SXBarTimeDefinition* getBarPosition(const SXTimeTrack* timeTrack, SXBarTimeDefinition* named, double position) {
+    const bool isThere = named && timeTrack->getBarPositions()->containsObjectIdenticalTo(named);
+    return isThere ? named : timeTrack->getShownBarPositionForTime(position);
+}
+
+} // namespace
+
 /// Changes the map and lets the notes follow. When they can't, both are as they were. A null list of what has changed
 /// stands for all.
 bool SXZoroView::changeTimeTrackWithNotes(const std::function<ZKList*()>& change) {
@@ -39,11 +49,11 @@ void SXZoroView::changeTempo(float tempo, SXBarTimeDefinition* barPosition, bool
     const ZKRef<SXArrangement> arrangement = getArrangement();
     if (!arrangement || !(tempo >= SXLowestTempo) || !std::isfinite(tempo))
         return;
+    timeTrackWillChange();
     const ZKRef<SXTimeTrack> timeTrack = arrangement->getTimeTrack();
     const SXLocatorHold hold(arrangement, !adaptsNotesToTempo(), isMusicalTime());
     const double position = getCurrentPosition();
-    if (!barPosition)
-        barPosition = timeTrack->getShownBarPositionForTime(position);
+    barPosition = getBarPosition(timeTrack, barPosition, position);
     const auto change = [&]() -> ZKList* {
         if (!changesAll || timeTrack->getBarPositions()->getCount() < 2)
             return timeTrack->setTempoOfBarPosition(barPosition, tempo, true);
@@ -117,19 +127,20 @@ void SXZoroView::setSignatureNumerator(SXBarTimeDefinition* barPosition, int32_t
     SXArrangement* arrangement = getArrangement();
     if (!arrangement)
         return;
-    if (!barPosition)
-        barPosition = arrangement->getTimeTrack()->getShownBarPositionForTime(arrangement->getArrCurrentPos());
-    finishSignatureChange(arrangement->getTimeTrack()->setSignatureNumeratorAt(barPosition, numerator));
+    timeTrackWillChange();
+    SXTimeTrack* timeTrack = arrangement->getTimeTrack();
+    barPosition = getBarPosition(timeTrack, barPosition, arrangement->getArrCurrentPos());
+    finishSignatureChange(timeTrack->setSignatureNumeratorAt(barPosition, numerator));
 }
 
 void SXZoroView::setSignatureDenominator(SXBarTimeDefinition* barPosition, int32_t denominator) {
     SXArrangement* arrangement = getArrangement();
     if (!arrangement)
         return;
-    if (!barPosition)
-        barPosition = arrangement->getTimeTrack()->getShownBarPositionForTime(arrangement->getArrCurrentPos());
-    finishSignatureChange(
-        arrangement->getTimeTrack()->setSignatureAt(barPosition, barPosition->getSignatureNum(), denominator));
+    timeTrackWillChange();
+    SXTimeTrack* timeTrack = arrangement->getTimeTrack();
+    barPosition = getBarPosition(timeTrack, barPosition, arrangement->getArrCurrentPos());
+    finishSignatureChange(timeTrack->setSignatureAt(barPosition, barPosition->getSignatureNum(), denominator));
 }
 
 void SXZoroView::finishSignatureChange(ZKList* barPositions) {
