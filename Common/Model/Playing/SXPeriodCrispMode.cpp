@@ -47,8 +47,8 @@ bool SXPeriodCrispMode::begin(const SXPlayPassage& passage, int32_t frame) noexc
     _line.position = place.sample;
     // The first copy lies around the nearest pulse.
     const float distance = passage.source->findPulse(place.sample, shape.periods.analysis);
-    _phase = distance > 0 ? shape.periods.analysis - distance : -distance;
-    _clock = _phase * shape.periods.synthesis / shape.periods.analysis;
+    const float periodsToPulse = distance / shape.periods.analysis;
+    _clock = _phase = periodsToPulse > 0 ? 1 - periodsToPulse : -periodsToPulse;
     for (int32_t channel = 0; channel < passage.getChannelCount(); ++channel)
         _constants[static_cast<size_t>(channel)].value = findConstant(passage, channel, place.sample + distance, shape);
     passage.startRecording(frame, _note.findPeriod(passage, place.entry), place.entry);
@@ -66,7 +66,7 @@ int32_t SXPeriodCrispMode::update(const SXPlayPassage& passage, int32_t frame) n
     _analysisPeriod.approach(shape.periods.analysis);
     _formantPeriod.approach(shape.periods.formant);
     _window.approach(shape.window);
-    const double pulse = _line.position - static_cast<double>(_phase);
+    const double pulse = _line.position - static_cast<double>(_phase * _analysisPeriod.value);
     const double nextPulse = next.sample - std::remainder(next.sample - pulse, shape.periods.analysis);
     for (int32_t channel = 0; channel < passage.getChannelCount(); ++channel)
         _constants[static_cast<size_t>(channel)].approach(findConstant(passage, channel, nextPulse, shape));
@@ -111,11 +111,9 @@ void SXPeriodCrispMode::placeCopies(Copy (&copies)[2], int32_t count) noexcept {
     for (int32_t i = 0; i < count; ++i) {
         const float synthesisPeriod = _synthesisPeriod.at(i);
         const float analysisPeriod = _analysisPeriod.at(i);
-        if (_clock > synthesisPeriod)
-            _clock -= synthesisPeriod;
         const auto place = [&](Copy& copy, float time) {
             // The period goes by with the speed of the formants, and begins anew under a blend with the one before.
-            const float periods = time / _formantPeriod.at(i) - _phase / analysisPeriod;
+            const float periods = time / _formantPeriod.at(i) - _phase;
             const float blend = periods - std::floor(periods);
             const auto index = static_cast<size_t>(i);
             copy.positions[index] = _line.position + blend * analysisPeriod;
@@ -123,14 +121,14 @@ void SXPeriodCrispMode::placeCopies(Copy (&copies)[2], int32_t count) noexcept {
             copy.blends[i] = blend;
             copy.weights[i] = SXGetBell(std::clamp(0.5f + 0.5f * time / _window.at(i), 0.0f, 1.0f));
         };
-        place(copies[0], _clock);
-        place(copies[1], _clock - synthesisPeriod);
+        place(copies[0], _clock * synthesisPeriod);
+        place(copies[1], (_clock - 1) * synthesisPeriod);
 
         // Both slide towards the pulse together, so that the copies go on as they were.
-        _clock += _ratio - _slide * synthesisPeriod / analysisPeriod;
+        _clock += _ratio / synthesisPeriod - _slide / analysisPeriod;
+        _phase += (static_cast<float>(_line.step) - _slide) / analysisPeriod;
+        _clock -= std::floor(_clock);
+        _phase -= std::floor(_phase);
         _line.position += _line.step;
-        _phase += static_cast<float>(_line.step) - _slide;
-        if (_phase > analysisPeriod || _phase < 0)
-            _phase -= analysisPeriod * std::floor(_phase / analysisPeriod);
     }
 }

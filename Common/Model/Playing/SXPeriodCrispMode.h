@@ -43,8 +43,9 @@ private:
     SXFormantFollower _formants;
 
     SXSegmentSource::Line _line{0, 0};
-    float _phase = 0; ///< how far the line has come in the recording's period, in samples
-    float _clock = 0; ///< samples of the file since the middle of the last copy
+    // In periods, which may change meanwhile: what is given back as it was stays so.
+    float _phase = 0; ///< how far the line has come in the recording's
+    float _clock = 0; ///< since the middle of the last copy, in those that sound
     float _ratio = 1; ///< samples of the file in a frame
     float _slide = 0; ///< by which the copies come nearer to the pulse in a frame
     SXRamp _synthesisPeriod;

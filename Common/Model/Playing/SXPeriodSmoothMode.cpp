@@ -20,8 +20,11 @@ float chooseWindow(const SXPeriods& periods) {
 void SXPeriodSmoothMode::Grain::add(int32_t channel, const SXSamples& samples, SXSamples& sum,
                                     int32_t count) const noexcept {
     const float constant = constants[static_cast<size_t>(channel)];
-    for (int32_t i = 0; i < count; ++i)
-        sum[i] += (samples[i] - constant) * gain * SXGetBell(windowPosition + static_cast<float>(i) * windowStep);
+    for (int32_t i = 0; i < count; ++i) {
+        const float position = windowPosition + static_cast<float>(i) * windowStep;
+        const float bellPosition = position + std::max(position - 0.5f, 0.0f) * (fallRatio - 1);
+        sum[i] += (samples[i] - constant) * gain * SXGetBell(bellPosition);
+    }
 }
 
 void SXPeriodSmoothMode::Grain::advance(double frameCount) noexcept {
@@ -93,13 +96,18 @@ void SXPeriodSmoothMode::launch(const SXPlayPassage& passage, int32_t frame) noe
     _grains[_lastGrain].advance((_clock - _launchTime) / _ratio);
     _note.follow(passage, frame);
     prepareNext(passage, frame);
+    // It fades out while the next one fades in, also where periods change: otherwise there would be a hole.
+    _grains[_lastGrain].fallRatio = _next.windowStep / _grains[_lastGrain].windowStep;
 }
 
 void SXPeriodSmoothMode::prepareNext(const SXPlayPassage& passage, int32_t frame) noexcept {
-    const double framesToMark = (_mark + _synthesisPeriod - _clock) / _ratio;
-    const SXSegmentPlace place =
-        SXSegmentPlace::find(passage.segment, passage.getSongTime(frame) + framesToMark * passage.songTimeStep);
-    SXPeriods periods = SXPeriods::find(passage.segment, place.entry, _note);
+    const auto findPlace = [&](double mark) {
+        const double frameCount = (mark - _clock) / _ratio;
+        return SXSegmentPlace::find(passage.segment, passage.getSongTime(frame) + frameCount * passage.songTimeStep);
+    };
+    // The period there tells how far away the grain lies, which is another place where periods change.
+    SXPeriods periods = SXPeriods::find(passage.segment, findPlace(_mark + _synthesisPeriod).entry, _note);
+    const SXSegmentPlace place = findPlace(_mark + periods.synthesis);
     // The nearest one of the recording's own periods, counted from the last one, which may be the same.
     const double count = std::round((place.sample - _analysisMark) / periods.analysis);
     const double distance = count * periods.analysis;
@@ -149,7 +157,7 @@ bool SXPeriodSmoothMode::renderGrains(const SXPlayPassage& passage, int32_t fram
     for (Grain& grain : _grains) {
         if (!grain.isSounding())
             continue;
-        const float restCount = std::ceil((1 - grain.windowPosition) / grain.windowStep);
+        const float restCount = std::ceil((grain.getWindowEnd() - grain.windowPosition) / grain.windowStep);
         const int32_t grainCount = restCount < static_cast<float>(count) ? static_cast<int32_t>(restCount) : count;
         for (int32_t channel = 0; channel < passage.getChannelCount(); ++channel) {
             SXSamples samples;

@@ -29,8 +29,10 @@ private:
         float gain = 1;
         float windowPosition = 1;
         float windowStep = 0;
+        float fallRatio = 1; ///< how much faster it fades out than it has faded in
 
-        bool isSounding() const noexcept { return windowPosition < 1; }
+        float getWindowEnd() const noexcept { return 0.5f + 0.5f / fallRatio; }
+        bool isSounding() const noexcept { return windowPosition < getWindowEnd(); }
         void add(int32_t channel, const SXSamples& samples, SXSamples& sum, int32_t count) const noexcept;
         void advance(double frameCount) noexcept;
     };

@@ -37,9 +37,14 @@ inline float SXReadGain(const SXPlaySegment& segment, double entry) noexcept {
     return SXReadTable(segment, segment.segmentTableA, entry);
 }
 
-/// In hertz, as the notes are to sound before the melody and the phrase move them.
+/// In hertz, as the notes are to sound before the melody and the phrase move them. Between two entries the period goes
+/// in a straight line, as that of the recording does: a note that nobody changed keeps its own, also where it jumps.
 inline float SXReadPitch(const SXPlaySegment& segment, double entry) noexcept {
-    return SXReadTable(segment, segment.segmentTableB, entry);
+    entry = std::clamp(entry, 0.0, static_cast<double>(segment.timeMapCount));
+    const int32_t index = std::min(static_cast<int32_t>(entry), segment.timeMapCount - 1);
+    const float* pitches = segment.segmentTableB->data() + index;
+    const auto part = static_cast<float>(entry - index);
+    return 1 / ((1 - part) / pitches[0] + part / pitches[1]);
 }
 
 inline float SXReadFormantPeriod(const SXPlaySegment& segment, double entry) noexcept {

@@ -114,6 +114,23 @@ TEST_F(SXPlayModesTest, GiveBackTheRecordingWhenNothingIsAskedFor) {
     }
 }
 
+TEST_F(SXPlayModesTest, GiveBackPlucksWhoseStringsRingTogether) {
+    // Every other note is heard two octaves too low.
+    SampleRecording recording = makePlucks(0.1, 0.3);
+    recording.getPitch = [](double time) {
+        return std::fmod(time, 0.6) < 0.4 && std::fmod(time, 0.6) > 0.1 ? 220 : 55;
+    };
+    const std::vector<float>& original = recording.channels[0];
+    for (const int32_t playMode : {4, 5, 6}) {
+        const std::vector<float> sound = SamplePhrase(recording, playMode).play(130000)[0];
+        for (const double start : recording.noteStarts) {
+            const auto frame = static_cast<int32_t>(start * sampleRate);
+            EXPECT_LT(getDifference(original, sound, {frame, frame + 2000}), -25)
+                << "mode " << playMode << ", note at " << start;
+        }
+    }
+}
+
 TEST_F(SXPlayModesTest, BeginAndEndInTimeAtAnyTempo) {
     const SampleRecording recording = makeTone(220);
     for (int32_t playMode : {3, 4, 5, 6})
