@@ -179,9 +179,13 @@ void ZKSoundFile::close() {
             failure.autorelease()->raise();
         return;
     }
+    if (_writer)
+        discard(); // unless the first file takes its place
     for (const auto& writer : {_writer, _sides[Right].writer})
-        if (writer)
+        if (writer) {
             writer->close();
+            _keepsFormerFile = false;
+        }
 }
 
 // -- What the file is

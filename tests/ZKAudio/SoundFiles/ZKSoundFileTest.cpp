@@ -124,7 +124,17 @@ TEST(ZKSoundFile, TakesAFormerFilesPlaceOnlyWhenItIsWhole) {
              EXPECT_THROW(file->appendSamples(buffers, 1000), ZKException*);
              EXPECT_THROW(file->close(), ZKException*);
          }},
-        {"whole", [](ZKSoundFile* file) { file->close(); }},
+        {"no room at the end",
+         [](ZKSoundFile* file) {
+             const FullDisk disk(0);
+             EXPECT_THROW(file->close(), ZKException*);
+             EXPECT_TRUE(file->hasKeptFormerFile());
+         }},
+        {"whole",
+         [](ZKSoundFile* file) {
+             file->close();
+             EXPECT_FALSE(file->hasKeptFormerFile());
+         }},
     };
     for (const bool isSplit : {false, true})
         for (const auto& [name, end] : ends) {
