@@ -1,9 +1,7 @@
 #include "tools/Play/SongRenderer.h"
 
-#include "Host/HostException.h"
 #include "Platform/Platform.h"
 #include "ZKAudio/ZKAudio.h"
-#include "ZKFoundation/Files/ZKOwnFilePath.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "tools/Play/Progress.h"
 #include "tools/Play/WithPool.h"
@@ -18,34 +16,33 @@ constexpr float highestPeak = 0.9f;
 /// Sound files hold nothing above 1, and nobody knows how loud a song is before its end. Floats lose nothing by that.
 constexpr float draftGain = 1.0f / 256;
 
-/// A sound file that goes when it is not needed any more.
-class Draft {
-public:
-    Draft(std::string path, double sampleRate, ZKAudioSampleFormat sampleFormat) : _path(std::move(path)) {
-        _file->openForWriting(getFilePath(), ZKSoundFileWAVE, ZKAudioStereo, sampleRate, sampleFormat);
-    }
-    ~Draft() { platform::removeFile(_path); }
+/// A name beside the output that no file has.
+std::string findDraftPath(const std::string& output) {
+    std::string path = output + ".draft";
+    for (int32_t number = 2; platform::fileInfo(path); ++number)
+        path = output + ".draft " + std::to_string(number);
+    return path;
+}
 
-    ZKSoundFile* getFile() const { return _file; }
-    void readAgain() {
-        _file->close();
-        _file = ZKNew<ZKSoundFile>();
-        _file->openForReading(getFilePath());
-    }
-    void moveTo(const std::string& path) const {
-        _file->close();
-        if (!platform::replaceFile(_path, path))
-            throw HostException(path + ": " + platform::errorText(platform::lastError()));
-    }
+ZKFilePath* createFilePath(const std::string& path) {
+    return ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(path));
+}
 
-private:
-    ZKFilePath* getFilePath() const {
-        return ZKOwnFilePath::createWithPosixPath(ZKString::createWithUTF8String(_path));
-    }
+/// Nothing is left of it when the program ends before its end.
+ZKRef<ZKSoundFile> createSoundFile(const std::string& path, double sampleRate, ZKAudioSampleFormat sampleFormat) {
+    ZKRef<ZKSoundFile> file = ZKNew<ZKSoundFile>();
+    file->setCanRepeat(true);
+    file->openForWriting(createFilePath(path), ZKSoundFileWAVE, ZKAudioStereo, sampleRate, sampleFormat);
+    return file;
+}
 
-    std::string _path;
-    ZKRef<ZKSoundFile> _file = ZKNew<ZKSoundFile>();
-};
+/// The file goes as soon as nobody reads it any more.
+ZKRef<ZKSoundFile> openOnce(const std::string& path) {
+    const ZKScopeExit end([&] { platform::removeFile(path); });
+    ZKRef<ZKSoundFile> file = ZKNew<ZKSoundFile>();
+    file->openForReading(createFilePath(path));
+    return file;
+}
 
 void scale(std::span<float> samples, float gain) {
     for (float& sample : samples)
@@ -69,25 +66,27 @@ double SongRenderer::getLongestDuration(double sampleRate) {
 
 void SongRenderer::render(const HostSong& song, std::span<const SongPlayer::Track> tracks, const std::string& path,
                           Progress& progress) const {
-    Draft draft(path + ".draft", _sampleRate, ZKAudioFloat32);
-    const float peak = play(song, tracks, draft.getFile(), progress);
-    draft.readAgain();
-    const Draft result(path + ".new", _sampleRate, ZKAudioInt16);
+    const std::string draftPath = findDraftPath(path);
+    ZKRef<ZKSoundFile> draft = createSoundFile(draftPath, _sampleRate, ZKAudioFloat32);
+    const float peak = play(song, tracks, draft, progress);
+    draft->close();
+    draft = openOnce(draftPath);
+    const ZKRef<ZKSoundFile> result = createSoundFile(path, _sampleRate, ZKAudioInt16);
     const float gain = (peak > 0 ? highestPeak / peak : 1) / draftGain;
     std::vector<float> left(static_cast<size_t>(_bufferSize)), right(left);
     float* const channels[] = {left.data(), right.data()};
-    const int32_t frameCount = draft.getFile()->getSampleCount();
+    const int32_t frameCount = draft->getSampleCount();
     for (int32_t frame = 0; frame < frameCount; frame += _bufferSize) {
         const int32_t count = std::min(_bufferSize, frameCount - frame);
         withPool([&] {
-            if (!draft.getFile()->readSamples(channels, frame, count))
-                throw std::runtime_error(path + ".draft cannot be read.");
+            if (!draft->readSamples(channels, frame, count))
+                throw std::runtime_error(draftPath + " cannot be read.");
             for (float* channel : channels)
                 scale({channel, static_cast<size_t>(count)}, gain);
-            result.getFile()->appendSamples(channels, count);
+            result->appendSamples(channels, count);
         });
     }
-    result.moveTo(path);
+    result->close();
 }
 
 /// Answers how loud the song is.

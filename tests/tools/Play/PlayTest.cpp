@@ -127,6 +127,8 @@ TEST_F(PlayTest, PlaysPhrasesInTheTempoAndTheKeysOfTheSong) {
     DemoSoundbank::write(folder / "beats.vaspen", phrases, progress);
     const WrittenSong song{"Song", {{0, 90}, {1, 120}}, {{"Phrase: Beats", 100, 64, "A3 A4"}}};
     const std::string midiFile = folder.write("song.mid", song.makeMidiFile());
+    for (const char* name : {"song.wav.draft", "song.wav.new"})
+        folder.write(name, "of the user");
 
     const Answer answer = play(
         {midiFile, "--soundbank", folder / "beats.vaspen", "--output", folder / "song.wav", "--buffer-size", "300"});
@@ -174,13 +176,14 @@ TEST_F(PlayTest, PlaysPhrasesInTheTempoAndTheKeysOfTheSong) {
     EXPECT_TRUE(std::filesystem::is_fifo(folder / "pipe"));
 
     const std::string before = folder.read("song.wav");
+    const size_t fileCount = folder.count();
     const Answer failure =
         playWithLittleRoom({midiFile, "--soundbank", folder / "beats.vaspen", "--output", folder / "song.wav"});
-    EXPECT_EQ(failure.errors, (folder / "song.wav.draft") + ": File too large\n");
+    EXPECT_EQ(failure.errors, (folder / "song.wav.draft 2") + ": File too large\n");
     EXPECT_EQ(failure.exitCode, 1);
     EXPECT_EQ(folder.read("song.wav"), before);
-    EXPECT_FALSE(std::filesystem::exists(folder / "song.wav.draft"));
-    EXPECT_FALSE(std::filesystem::exists(folder / "song.wav.new"));
+    EXPECT_EQ(folder.count(), fileCount);
+    EXPECT_EQ(folder.read("song.wav.draft") + folder.read("song.wav.new"), "of the userof the user");
 }
 
 TEST_F(PlayTest, LetsNotesFadeAndPlaysWhatADamagedFileHas) {
