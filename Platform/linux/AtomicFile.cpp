@@ -5,7 +5,9 @@
 #include "Platform/linux/AccessList.h"
 #include "Platform/linux/System.h"
 
+#include <cstring>
 #include <fcntl.h>
+#include <filesystem>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -15,7 +17,39 @@ namespace {
 
 std::string pathOf(const File& file) { return "/proc/self/fd/" + std::to_string(file.handle()); }
 
-std::string pathBeside(const std::string& systemPath) { return parentFolder(systemPath) + "/" + uniqueName(".save-"); }
+constexpr const char* prefixAside = ".save-";
+
+std::string pathBeside(const std::string& systemPath) {
+    return parentFolder(systemPath) + "/" + uniqueName(prefixAside);
+}
+
+bool isNameAside(const std::string& name) {
+    static const size_t length = uniqueName(prefixAside).size();
+    return name.size() == length && name.starts_with(prefixAside) &&
+           name.find_first_not_of("0123456789abcdef", std::strlen(prefixAside)) == name.npos;
+}
+
+// Some disks don't know who uses a file on another computer: there, the time must tell. It is the disk's own, by which
+// the newest file has just been made.
+bool isLeftover(const File& file, const File& newest) {
+    constexpr time_t longestPause = 24 * 60 * 60;
+    struct stat status, newestStatus;
+    return file && fstat(file.handle(), &status) == 0 && fstat(newest.handle(), &newestStatus) == 0 &&
+           S_ISREG(status.st_mode) && newestStatus.st_mtime - status.st_mtime > longestPause &&
+           isUsedByNobody(file.handle());
+}
+
+// Of programs that were killed while they wrote aside. Nobody sees these files, and they may be large.
+void removeLeftovers(const std::string& systemFolder, const File& newest) {
+    std::error_code error;
+    for (std::filesystem::directory_iterator entry(systemFolder, error), end; !error && entry != end;
+         entry.increment(error)) {
+        const std::string path = entry->path();
+        if (isNameAside(lastName(path)) &&
+            isLeftover(File(open(path.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC)), newest))
+            unlink(path.c_str());
+    }
+}
 
 bool isReplaceable(const File& file) {
     struct stat status;
@@ -65,10 +99,13 @@ AtomicFile::AtomicFile(const std::string& path) : _path(toSystemPath(pathBehindL
     if (!_file) {
         const std::string pathAside = pathBeside(_path);
         _file = File(open(pathAside.c_str(), O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC, rights));
-        if (_file)
+        if (_file) {
             _pathAside = pathAside;
-        else
+            markAsUsed(_file.handle());
+            removeLeftovers(parentFolder(_path), _file);
+        } else {
             fail();
+        }
     }
     if (_file && _replaced)
         takeOverRights(_replaced.handle(), _file.handle()); // nobody else reads what is written aside

@@ -32,6 +32,11 @@ bool isLockedByOthers(int handle, off_t start, off_t length) {
     return length > 0 && fcntl(handle, F_OFD_GETLK, &lock) == 0 && lock.l_type != F_UNLCK;
 }
 
+void lockPlace(int handle, off_t place) {
+    flock lock = makeLock(place, 1, F_RDLCK);
+    fcntl(handle, F_OFD_SETLK, &lock);
+}
+
 off_t getPlaceOf(Claim claim) {
     constexpr off_t behindAnyContent = 0x7FFF'FFFF'FFFF'FF00;
     return behindAnyContent + static_cast<off_t>(claim);
@@ -59,14 +64,10 @@ bool makeClaims(int handle, const OpenMode& mode) {
         {!mode.othersMayRead, Claim::forbidsReading, Claim::reads},
         {!mode.othersMayWrite, Claim::forbidsWriting, Claim::writes},
     };
-    const auto lockPlace = [handle](off_t place) {
-        flock lock = makeLock(place, 1, F_RDLCK);
-        fcntl(handle, F_OFD_SETLK, &lock);
-    };
-    lockPlace(placeOfPrograms + getNumberOfThisProgram());
+    markAsUsed(handle);
     for (const auto& each : claims)
         if (each.isMade)
-            lockPlace(getPlaceOf(each.claim));
+            lockPlace(handle, getPlaceOf(each.claim));
     for (const auto& each : claims)
         if (each.isMade && isLockedByOthers(handle, getPlaceOf(each.opposite), 1))
             return fail(EBUSY);
@@ -103,6 +104,13 @@ bool prepare(File& file, const OpenMode& mode) {
 }
 
 } // namespace
+
+void markAsUsed(int handle) noexcept { lockPlace(handle, placeOfPrograms + getNumberOfThisProgram()); }
+
+bool isUsedByNobody(int handle) noexcept {
+    flock lock = makeLock(placeOfPrograms, programCount, F_WRLCK);
+    return fcntl(handle, F_OFD_GETLK, &lock) == 0 && lock.l_type == F_UNLCK;
+}
 
 bool makePrivate(int handle) noexcept {
     struct stat status;

@@ -43,6 +43,11 @@ std::string toHex(std::string_view bytes);
 /// a second name. Allowed during a crash.
 bool makePrivate(int handle) noexcept;
 
+/// Tells every program that looks for it that this one uses the open file, until it is closed.
+void markAsUsed(int handle) noexcept;
+/// Whether no program does, this one included. Also false when the disk can't tell.
+bool isUsedByNobody(int handle) noexcept;
+
 /// As far as the user may give them, the new file gets the owner, the group and the rights of the old one.
 void takeOverRights(int oldFile, int newFile) noexcept;
 

@@ -5,6 +5,7 @@
 #include "tests/Platform/SystemCallFilter.h"
 #include "tests/Platform/TestFolder.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <fcntl.h>
 #include <gtest/gtest.h>
@@ -85,6 +86,34 @@ TEST(AtomicFile, ADiskWithoutNamelessFilesIsSavedToAsWell) {
     EXPECT_TRUE(child.succeeds());
     EXPECT_EQ(folder.read("bank"), "new");
     EXPECT_EQ(folder.count(), 1u);
+}
+
+TEST(AtomicFile, WhatAKilledProgramHasLeftGoesWithTheNextSave) {
+    const TestFolder folder;
+    const auto writeLongAgo = [&](const std::string& name) {
+        folder.write(name, "a");
+        setModificationTime(folder / name, fileInfo(folder / name)->modified - 2 * 24 * 60 * 60);
+    };
+    const std::string left = ".save-0123456789abcdef", recent = ".save-fedcba9876543210";
+    const std::string others[] = {recent, ".save-game", ".save-0123456789abcdef.wav", ".save-0123456789ABCDEF"};
+    for (const std::string& name : others)
+        writeLongAgo(name);
+    folder.write(recent, "by another computer, perhaps");
+    Child child([&] {
+        if (!refuseFilesWithoutName())
+            return false;
+        AtomicFile paused(folder / "mix");
+        const std::vector<std::string> names = listFolder(folder.path()).value();
+        for (const std::string& name : names)
+            if (std::ranges::find(others, name) == std::end(others))
+                writeLongAgo(name);
+        writeLongAgo(left);
+        return save(folder / "song", "new") && paused.append("whole", 5) && paused.commit();
+    });
+    EXPECT_TRUE(child.succeeds());
+    EXPECT_FALSE(fileInfo(folder / left));
+    EXPECT_EQ(folder.read("song") + folder.read("mix"), "newawhole");
+    EXPECT_EQ(folder.count(), std::size(others) + 2);
 }
 
 TEST(AtomicFile, AProcessKilledWhileSavingLeavesOneWholeFile) {
