@@ -48,7 +48,7 @@ void ZKSoundFile::writeSamples(float* const* channelBuffers, int32_t count) {
     } catch (ZKException* exception) {
         for (ZKSoundFileWriter* writer : getWriters())
             writer->cutToFrameCount(_writtenSampleCount);
-        keepFormerFile();
+        discard();
         _writeFailure = exception;
         throw;
     }

@@ -208,7 +208,9 @@ bool ZKFile::writeBytesAtPosition(int64_t position, const void* bytes, int32_t l
     return false;
 }
 
+// Who has failed to write, and goes on from here, has taken back what could not be stored.
 bool ZKFile::truncateAtPosition(int64_t position) {
+    _hasFailed = false;
     if (!_data)
         return position >= getLength() || getPlatformFile().setSize(position);
     _dataLength = std::min(_dataLength, position);

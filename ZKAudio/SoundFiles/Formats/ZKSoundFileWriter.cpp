@@ -86,8 +86,13 @@ void ZKSoundFileWriter::secure() {
     if (!_file)
         return;
     const int64_t end = _file->getPosition();
-    writeLengths(_file);
-    _file->seekToPosition(end);
+    try {
+        writeLengths(_file);
+        _file->seekToPosition(end);
+    } catch (ZKException* exception) {
+        exception->log();
+        cutToFrameCount(_writtenFrameCount); // the lengths are written again the next time, and at the end
+    }
     if (end - _securedLength < lengthToStore)
         return;
     platform::beginStoring(_file->getFileHandle());

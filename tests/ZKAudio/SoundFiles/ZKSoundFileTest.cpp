@@ -14,6 +14,8 @@
 #include <filesystem>
 #include <functional>
 #include <numeric>
+#include <optional>
+#include <utility>
 
 namespace {
 
@@ -174,6 +176,47 @@ TEST(ZKSoundFile, AppearsOnlyWhenItIsWholeWhereItCouldBeRepeated) {
         }
         EXPECT_EQ(folder.count(), isClosed ? 1 : 0);
     }
+}
+
+/// A disk that refuses the first samples which it is given, and then takes them.
+class HesitantDisk : public ZKObject {
+public:
+    void handleNotification(ZKNotification*) override {
+        if (std::exchange(_isFirst, false))
+            _refusal.emplace(0);
+        else
+            _refusal.reset();
+    }
+
+private:
+    bool _isFirst = true;
+    std::optional<FullDisk> _refusal;
+};
+
+TEST(ZKSoundFile, IsWholeWhenWhatFailedIsWrittenAgain) {
+    const TestFolder folder;
+    const ZKPoolScope pool;
+    ZKSoundFile* file = ZKSoundFile::soundFileForWriting(pathOf(folder / "Take.wav"), ZKSoundFileWAVE, ZKAudioMono,
+                                                         44100, ZKAudioInt16);
+    file->openWriteBuffers(4, 1);
+    const std::vector<float> samples = count(1, 12);
+    const auto record = [&](int32_t start) {
+        const float* const buffers[] = {samples.data() + start};
+        file->recordSamples(buffers, 4);
+    };
+    record(0);
+    const ZKRef<HesitantDisk> disk = ZKNew<HesitantDisk>();
+    ZKNotificationCenter::getDefaultCenter()->addObserver(disk, "ZKSoundFileWillAppendSamplesNotification"_zk);
+    file->syncWriteBuffers();
+    record(4);
+    file->syncWriteBuffers();
+    {
+        const FullDisk full(0);
+        file->secure();
+    }
+    record(8);
+    file->close();
+    EXPECT_EQ(readFloats(ZKSoundFile::soundFileWithPath(pathOf(folder / "Take.wav")), 0, 0, 12), samples);
 }
 
 // -- Stereo pairs
