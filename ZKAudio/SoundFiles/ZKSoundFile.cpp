@@ -134,8 +134,13 @@ void ZKSoundFile::openForWriting(ZKFilePath* path, int32_t fileFormat, int32_t c
                                                   _chunkDictionary, _isReplacing || _canRepeat);
     };
     if (_isSplitStereo) {
-        for (SplitFile& side : _sides)
-            side.writer = createWriter(side.path, ZKAudioMono);
+        _sides[Left].writer = createWriter(_sides[Left].path, ZKAudioMono);
+        try {
+            _sides[Right].writer = createWriter(_sides[Right].path, ZKAudioMono);
+        } catch (ZKException*) {
+            _sides[Left].writer->removeNewFile();
+            throw;
+        }
         _writer = _sides[Left].writer;
     } else {
         _writer = createWriter(path, channelFormat);

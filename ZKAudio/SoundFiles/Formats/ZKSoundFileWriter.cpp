@@ -8,9 +8,11 @@
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Runtime/ZKScopeExit.h"
 #include "ZKFoundation/Text/ZKString.h"
 
 #include <algorithm>
+#include <utility>
 
 ZK_DESCRIBE(ZKSoundFileWriter);
 
@@ -76,9 +78,17 @@ void ZKSoundFileWriter::createFile(ZKFilePath* path, std::endian byteOrder) {
 }
 
 void ZKSoundFileWriter::writeHeader(ZKData* header) {
-    if (!_file->writeData(header))
+    if (!_file->writeData(header)) {
+        const ZKScopeExit end([this] { removeNewFile(); }); // once the reason is known
         ZKSoundFileRaiseCannotWriteFile(_file->getFilePath());
+    }
     _soundPosition = _file->getPosition();
+}
+
+void ZKSoundFileWriter::removeNewFile() {
+    const ZKRef<ZKFile> file = std::exchange(_file, nullptr);
+    if (file && !_isReplacing)
+        file->getFilePath()->deleteFile();
 }
 
 void ZKSoundFileWriter::secure() {

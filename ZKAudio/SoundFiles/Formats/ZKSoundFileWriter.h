@@ -29,6 +29,8 @@ public:
     void secure();
     /// Takes back all frames after the first ones, and what a failure has left of others.
     void cutToFrameCount(int32_t frameCount);
+    /// For a sound that can't begin. A file that is to be replaced stands.
+    void removeNewFile();
 
     /// Completes a new file that nobody has closed.
     void releaseObjects() override;

@@ -178,6 +178,25 @@ TEST(ZKSoundFile, AppearsOnlyWhenItIsWholeWhereItCouldBeRepeated) {
     }
 }
 
+TEST(ZKSoundFile, LeavesNoFileWhereItCannotBegin) {
+    for (const bool isSplit : {false, true}) {
+        const TestFolder folder;
+        const ZKPoolScope pool;
+        const auto create = [&] {
+            return ZKSoundFile::soundFileForWriting(pathOf(folder / "Take.wav"), ZKSoundFileWAVE, ZKAudioStereo, 44100,
+                                                    ZKAudioInt16, isSplit);
+        };
+        {
+            const FullDisk disk(0);
+            EXPECT_FALSE(create());
+        }
+        EXPECT_EQ(folder.count(), 0);
+        std::filesystem::create_directory(folder / (isSplit ? "Take.R.wav" : "Take.wav"));
+        EXPECT_FALSE(create());
+        EXPECT_EQ(folder.count(), 1);
+    }
+}
+
 /// A disk that refuses the first samples which it is given, and then takes them.
 class HesitantDisk : public ZKObject {
 public:

@@ -566,6 +566,7 @@ TEST_F(SXRecordingTest, SaysThatTheDiskWasFullBefore) {
     EXPECT_THAT(takeQuestions(), ElementsAre(AllOf(HasSubstr("\"Track 2\" is not being recorded."),
                                                    HasSubstr("Track 2_1.wav: File too large"))));
     perform("SXStopPlayingAction");
+    EXPECT_FALSE(std::filesystem::exists(folder / "Song.sar Audio/Track 2_1.wav"));
 }
 
 TEST_F(SXRecordingTest, SaysThatThereIsNoSuchInput) {
