@@ -1,6 +1,7 @@
 #include "Common/Application/ToneScales/ZTToneScaleController.h"
 
 #include "Common/Application/ToneScales/ZTToneScaleKeyView.h"
+#include "ZKFoundation/Files/ZKWritingFailure.h"
 #include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKActionTable.h"
@@ -235,7 +236,8 @@ void ZTToneScaleController::saveToneScale() {
     ZKFilePath* path =
         application->runSavePanel(nullptr, ZKList::createWithObjects(ZTToneScale::getToneScaleFileType()));
     if (path && !ZKNew<ZKArchiver>()->writeRootObjectToFile(_toneScale, path))
-        application->runAlertPanel(getText("Save Tone Scale"), getText("Writing tone scale failed for any reason."));
+        application->runAlertPanel(getText("Save Tone Scale"),
+                                   ZKExplainWritingFailure(getText("Writing tone scale failed for any reason."), path));
 }
 
 // -- Actions

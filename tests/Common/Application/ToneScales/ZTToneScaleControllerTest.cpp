@@ -8,6 +8,8 @@
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
 #include "tests/Common/Application/Application/SampleProgram.h"
+#include "tests/Platform/Child.h"
+#include "tests/ZKUserInterface/Alerts.h"
 #include "tests/ZKUserInterface/ColorAt.h"
 #include "tests/ZKUserInterface/Pictures.h"
 
@@ -210,6 +212,16 @@ TEST_F(ZTToneScaleControllerTest, KeepsTuningsOfTheUser) {
     EXPECT_EQ(names().back(), "Meantone_1");
     EXPECT_EQ(toneScale()->getScaleName()->getUTF8String(), "Meantone_1");
     EXPECT_NEAR(toneScale()->getScaleNoteCentAtIndex(7), 696.58, 0.01);
+}
+
+TEST_F(ZTToneScaleControllerTest, SaysWhyATuningCannotBeSaved) {
+    press("Edit...");
+    chooser.answer = {folder / "Own.sts"};
+    const std::string refusal = answerAlert(desktop, "OK", [this] {
+        const FullDisk disk(0);
+        press("Save");
+    });
+    EXPECT_THAT(refusal, HasSubstr("File too large"));
 }
 
 TEST_F(ZTToneScaleControllerTest, LeavesOutSavedTuningsOfAnotherNumberOfNotes) {
