@@ -102,6 +102,15 @@ bool isOfNewerVersion(ZKFilePath* path) {
                           SXSonopticApplication::getApplication()->getArrangementFormatVersion()->getIntValue();
 }
 
+/// Those of long sounds take seconds, and no window can show the phrase without them.
+void makeTables(ZKProgressPanel* progress) {
+    const ZKList* segments = SXWaveSegment::getSegmentsAwaitingTableUpdate();
+    while (auto* segment = static_cast<SXWaveSegment*>(segments->getLastObject())) {
+        ZKCallWithoutRaising([segment] { segment->updateTables(); });
+        progress->processPendingMessages();
+    }
+}
+
 /// The first files had no chunks.
 ZKObject* decodeOldFile(ZKUnarchiver* unarchiver, ZKFilePath* path) {
     if (!ZKPreferences::getDefaultPreferences()->getBoolForKey("SXFastArchiveAccessEnabled"_zk))
@@ -143,6 +152,8 @@ SXArrangementDocument::ReadFile SXArrangementDocument::decodeFile(ZKFilePath* pa
         file.arrangement =
             ZKCast<SXArrangement>(unarchiver->isArchiveFile(path) ? unarchiver->decodeObjectForChunk("DATA"_zk, path)
                                                                   : decodeOldFile(unarchiver, path));
+        if (file.arrangement)
+            makeTables(progress);
     } catch (ZKException* exception) {
         file.isCancelled = exception->hasName("SXUserCancelException");
         if (!file.isCancelled)

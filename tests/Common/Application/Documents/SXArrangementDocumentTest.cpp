@@ -194,6 +194,15 @@ TEST_F(SXArrangementDocumentTest, ReadsOldFiles) {
     }
 }
 
+// Its window would be late, and nothing would tell the user why.
+TEST_F(SXArrangementDocumentTest, IsReadyToBeShownOnceItIsRead) {
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    const ZKRef<SXArrangementDocument> other = ZKNew<SXArrangementDocument>();
+    ASSERT_TRUE(other->readFromFile(pathOf("Song.sar")));
+    EXPECT_EQ(SXWaveSegment::getSegmentsAwaitingTableUpdate()->getCount(), 0);
+}
+
 TEST_F(SXArrangementDocumentTest, KeepsTheOldFileOnAFullDisk) {
     ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
     folder.write("Song.sar", "old");
