@@ -11,7 +11,7 @@ SXPeriods SXPeriods::find(const SXPlaySegment& segment, double entry, const SXPl
         return std::clamp(period, std::max(analysis / greatestRatio, SXPlaySegment::shortestPeriod),
                           analysis * greatestRatio);
     };
-    const float pitch = SXReadPitch(segment, entry) * note.getPitchFactor();
-    const float formant = SXReadFormantPeriod(segment, entry) * note.getFormantFactor();
-    return {analysis, limit(static_cast<float>(segment.sampleRate) / pitch * multiple), limit(formant * multiple)};
+    const float pitchRatio = SXReadPitchRatio(segment, entry) * note.getPitchFactor();
+    const float formantRatio = SXReadFormantPeriodRatio(segment, entry) * note.getFormantFactor();
+    return {analysis, limit(analysis / pitchRatio), limit(analysis * formantRatio)};
 }

@@ -15,10 +15,8 @@ constexpr double lowestFrameRate = 44000;
 
 // The pitch that is asked for, by that of the recording.
 float findPitchRatio(const SXPlaySegment& segment, double entry, const SXPlayedNote& note) {
-    const float period = SXReadSourcePeriod(segment, entry);
-    const float pitch = SXReadPitch(segment, entry) * note.getPitchFactor();
     constexpr float greatestRatio = SXPeriods::greatestRatio;
-    return std::clamp(period * pitch / static_cast<float>(segment.sampleRate), 1 / greatestRatio, greatestRatio);
+    return std::clamp(SXReadPitchRatio(segment, entry) * note.getPitchFactor(), 1 / greatestRatio, greatestRatio);
 }
 
 } // namespace

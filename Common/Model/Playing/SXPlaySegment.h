@@ -55,7 +55,7 @@ struct SXPlaySegment {
 
     // -- Tables with timeMapCount + 1 entries each, one for each frame of the analysis
 
-    /// In samples. A sound with a longer period has no pitch.
+    /// In samples: what play modes cut a sound into. Low tones of high sample rates have longer ones.
     static constexpr float shortestPeriod = 2;
     static constexpr float longestPeriod = 4096;
 

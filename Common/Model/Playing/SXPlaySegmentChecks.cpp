@@ -10,7 +10,7 @@
 namespace {
 
 constexpr float shortestPeriod = SXPlaySegment::shortestPeriod;
-constexpr float longestPeriod = SXPlaySegment::longestPeriod;
+constexpr float longestPeriod = 1e6f; // of the lowest pitch, which is 1 Hz, in any file
 constexpr float highestPitch = 100000;
 constexpr float highestGain = 1000;
 // In seconds, and for the rates beside them: what lies beyond has no place among samples.

@@ -37,18 +37,9 @@ inline float SXReadGain(const SXPlaySegment& segment, double entry) noexcept {
     return SXReadTable(segment, segment.segmentTableA, entry);
 }
 
-/// In hertz, as the notes are to sound before the melody and the phrase move them. Between two entries the period goes
-/// in a straight line, as that of the recording does: a note that nobody changed keeps its own, also where it jumps.
+/// In hertz, as the notes are to sound before the melody and the phrase move them.
 inline float SXReadPitch(const SXPlaySegment& segment, double entry) noexcept {
-    entry = std::clamp(entry, 0.0, static_cast<double>(segment.timeMapCount));
-    const int32_t index = std::min(static_cast<int32_t>(entry), segment.timeMapCount - 1);
-    const float* pitches = segment.segmentTableB->data() + index;
-    const auto part = static_cast<float>(entry - index);
-    return 1 / ((1 - part) / pitches[0] + part / pitches[1]);
-}
-
-inline float SXReadFormantPeriod(const SXPlaySegment& segment, double entry) noexcept {
-    return SXReadTable(segment, segment.segmentTableC, entry);
+    return SXReadTable(segment, segment.segmentTableB, entry);
 }
 
 // -- And of the recording
@@ -64,6 +55,36 @@ inline float SXReadSourcePeriod(const SXPlaySegment& segment, double entry) noex
 
 inline float SXReadSourceLevel(const SXPlaySegment& segment, double entry) noexcept {
     return SXReadSourceCurve(segment, segment.sourceCurveB, entry);
+}
+
+// -- By what the notes change it. What lies between two entries is drawn from their ratios: two curves, each drawn by
+// itself, would tell of a change where nobody has made one, and the sound would leave its place.
+
+template <class FindRatio>
+float SXReadRatio(const SXPlaySegment& segment, double entry, const FindRatio& findRatio) noexcept {
+    // Pitches went through cents in single precision, which miss by some millionths.
+    constexpr float roundingError = 1e-5f;
+    const int32_t first = std::clamp(static_cast<int32_t>(entry), 0, segment.timeMapCount - 1);
+    float ratios[] = {findRatio(first), findRatio(first + 1)};
+    for (float& ratio : ratios)
+        ratio = std::abs(ratio - 1) < roundingError ? 1 : ratio;
+    return SXInterpolate(ratios, 1, entry - first);
+}
+
+/// The pitch, as of `SXReadPitch`, by that of the recording.
+inline float SXReadPitchRatio(const SXPlaySegment& segment, double entry) noexcept {
+    const float* periods = segment.sourceCurveA->data() + segment.curveOffset;
+    const float* pitches = segment.segmentTableB->data();
+    return SXReadRatio(segment, entry, [&](int32_t index) {
+        return periods[index] * pitches[index] / static_cast<float>(segment.sampleRate);
+    });
+}
+
+/// The period that the formants are read with, by that of the recording.
+inline float SXReadFormantPeriodRatio(const SXPlaySegment& segment, double entry) noexcept {
+    const float* periods = segment.sourceCurveA->data() + segment.curveOffset;
+    const float* formantPeriods = segment.segmentTableC->data();
+    return SXReadRatio(segment, entry, [&](int32_t index) { return formantPeriods[index] / periods[index]; });
 }
 
 /// How sure the pitch is. Below 0 where either of its two entries is: there the sound has none.

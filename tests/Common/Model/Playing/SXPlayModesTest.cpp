@@ -131,6 +131,48 @@ TEST_F(SXPlayModesTest, GiveBackPlucksWhoseStringsRingTogether) {
     }
 }
 
+/// By how many frames a sound comes after another one that it is most like, there.
+int32_t findDelay(const std::vector<float>& original, const std::vector<float>& sound, int32_t frame) {
+    constexpr int32_t greatestDelay = 300;
+    std::pair<double, int32_t> best{0, greatestDelay};
+    for (int32_t delay = -greatestDelay; delay <= greatestDelay; ++delay)
+        best = std::max(best, {std::inner_product(sound.begin() + frame, sound.begin() + frame + 4000,
+                                                  original.begin() + frame - delay, 0.0),
+                               delay});
+    return best.second;
+}
+
+// The analysis finds pitches in any sound, and they may jump between two of its frames.
+TEST_F(SXPlayModesTest, LeaveTheRecordingInPlaceWhateverItsPitch) {
+    const auto getSound = [](double time) {
+        double sample = 0;
+        for (int partial = 1; partial <= 20; ++partial)
+            sample += std::sin(partial * partial + 200 * partial * std::sqrt(partial) * time);
+        return static_cast<float>(sample / 40);
+    };
+    constexpr int32_t frameCount = 120000;
+    constexpr double start = 0.0511; // between two frames
+    const double rates[][2] = {{44100, 44100}, {22050, 44100}, {48000, 44100}, {192000, 44100}, {44100, 48000}};
+    for (const auto [fileRate, outputRate] : rates) {
+        SampleRecording recording{.channels = {{}}, .sampleRate = fileRate};
+        recording.getPitch = [](double time) { return std::fmod(time, 0.1) < 0.05 ? 40 : 270; };
+        for (int32_t i = 0; i < 3 * fileRate; ++i)
+            recording.channels[0].push_back(getSound(i / fileRate));
+        std::vector<float> expected;
+        for (int32_t i = 0; i < frameCount; ++i)
+            expected.push_back(getSound(start + i / outputRate));
+        for (int32_t playMode : {4, 5, 6}) {
+            SamplePhrase phrase(recording, playMode);
+            phrase.run(1, outputRate);
+            phrase.songTime = start;
+            const std::vector<float> sound = phrase.play(frameCount)[0];
+            for (int32_t frame : {10000, 45000, 80000, 115000})
+                EXPECT_NEAR(findDelay(expected, sound, frame), 0, 1)
+                    << "mode " << playMode << ", " << fileRate << " at " << outputRate << ", frame " << frame;
+        }
+    }
+}
+
 TEST_F(SXPlayModesTest, BeginAndEndInTimeAtAnyTempo) {
     const SampleRecording recording = makeTone(220);
     for (int32_t playMode : {3, 4, 5, 6})
