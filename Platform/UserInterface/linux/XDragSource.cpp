@@ -158,11 +158,16 @@ bool XDragSource::handleEvent(const xcb_generic_event_t& event) {
             move({motion.root_x, motion.root_y}, motion.time);
         return true;
     }
-    case XCB_BUTTON_PRESS: // by a slip, while the first one is held; a wheel scrolls
-        return !_isReleased && reinterpret_cast<const xcb_button_press_event_t&>(event).detail <= XCB_BUTTON_INDEX_3;
+    case XCB_BUTTON_PRESS: { // by a slip, while the first one is held; a wheel scrolls
+        const xcb_button_t button = reinterpret_cast<const xcb_button_press_event_t&>(event).detail;
+        if (_isReleased || button > XCB_BUTTON_INDEX_3)
+            return false;
+        _otherButtons.insert(button);
+        return true;
+    }
     case XCB_BUTTON_RELEASE: {
         const auto& button = reinterpret_cast<const xcb_button_release_event_t&>(event);
-        if (!_isReleased && button.detail == XCB_BUTTON_INDEX_1) {
+        if (!_isReleased && button.detail <= XCB_BUTTON_INDEX_3 && _otherButtons.erase(button.detail) == 0) {
             move({button.root_x, button.root_y}, button.time);
             release(button.time);
         }

@@ -3,6 +3,8 @@
 #include "Platform/UserInterface/linux/XTransfers.h"
 #include "Platform/UserInterface/linux/XWindow.h"
 
+#include <set>
+
 namespace platform {
 
 /// One drag that begins in a window of ours and may end anywhere.
@@ -52,6 +54,7 @@ private:
     std::vector<xcb_atom_t> _types; ///< of the data; at least three, of which some may be none
     uint8_t _allowedOperations;
     xcb_window_t _target = noWindow;
+    std::set<xcb_button_t> _otherButtons; ///< pressed since the drag has begun
     bool _isAnswerAwaited = false;
     bool _hasMovedSince = false;
     bool _isAccepted = false;

@@ -601,12 +601,17 @@ TEST_F(XWindowSystemTest, DragsFromOneWindowToAnother) {
         const auto image = Surface::create(20, 10, false);
         result = desktop.system->drag(*source, data, CopyDragOperation, image.get(), {10, 5}, nullptr);
     };
-    for (const std::string way : {"mousemove 150 50 sleep 0.1 mousemove 250 50 sleep 0.1 mousemove 255 52 sleep 0.2",
-                                  "mousemove 220 50 sleep 0.1 click 3 sleep 0.1 mousemove 255 52", // by a slip
-                                  "mousemove 220 50 mousemove 255 52"}) {                          // a quick hand
+    const std::pair<std::string, std::string> rows[] = {
+        {"1", "mousemove 150 50 sleep 0.1 mousemove 250 50 sleep 0.1 mousemove 255 52 sleep 0.2"},
+        {"1", "mousemove 220 50 sleep 0.1 click 3 sleep 0.1 mousemove 255 52"}, // by a slip
+        {"1", "mousemove 220 50 mousemove 255 52"},                             // a quick hand
+        {"2", "mousemove 220 50 sleep 0.1 mousemove 255 52"},
+    };
+    for (const auto& [button, way] : rows) {
         result = NoDragOperation;
         targetHandler.dropped.clear();
-        desktop.run("sh", {"-c", "xdotool mousemove 50 50 mousedown 1 sleep 0.1 " + way + " mouseup 1"});
+        desktop.run("sh",
+                    {"-c", "xdotool mousemove 50 50 mousedown " + button + " sleep 0.1 " + way + " mouseup " + button});
         EXPECT_EQ(result, CopyDragOperation) << way;
         EXPECT_EQ(targetHandler.dropped, "Bass") << way;
         EXPECT_EQ(targetHandler.dropPlace.x, 55) << way;
