@@ -78,8 +78,9 @@ void ZKApplication::userDidGoTo(ZKWindow* window) {
         setMainWindow(mainWindow);
 }
 
+// A key may still reach the window behind a question.
 void ZKApplication::userDidUse(ZKWindow* window) {
-    if (window->isActive() || keepsMainWindow(window))
+    if (hearsUser(window) && (window->isActive() || keepsMainWindow(window)))
         setKeyWindow(window);
 }
 

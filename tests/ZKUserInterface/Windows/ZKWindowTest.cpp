@@ -423,6 +423,35 @@ TEST_F(ZKWindowTest, AModalWindowComesWithTheOthers) {
     EXPECT_TRUE(window->getRootView()->getPlatformWindow()->hasKeyboard());
 }
 
+/// Presses a key as soon as its window has lost the keyboard, before anybody can give it back.
+class QuickTypist : public SampleView {
+public:
+    bool resignFirstResponder() override {
+        if (desktop)
+            desktop->pressKey(platform::Key::Enter, u"\r");
+        return SampleView::resignFirstResponder();
+    }
+    platform::MemoryWindowSystem* desktop = nullptr;
+};
+
+TEST_F(ZKWindowTest, KeepsTheAnswerToAModalWindowWhenAKeyReachesAnotherOne) {
+    const ZKRef<ZKWindow> dialog = makeWindow(ZKWindow::Closable);
+    const ZKRef<QuickTypist> typist = ZKNew<QuickTypist>();
+    dialog->addSubview(typist);
+    dialog->makeKeyAndOrderFront();
+    dialog->makeFirstResponder(typist);
+    desktop.later([&] {
+        typist->desktop = &desktop;
+        window->getRootView()->getPlatformWindow()->takeKeyboard();
+        typist->desktop = nullptr;
+        EXPECT_TRUE(dialog->isKeyWindow());
+        EXPECT_TRUE(dialog->isActive());
+        application->stopModal(1);
+    });
+    application->runModalForWindow(dialog);
+    dialog->close();
+}
+
 TEST_F(ZKWindowTest, LeavesTheKeysToTheWindowThatWasUsedBefore) {
     const struct {
         int32_t styleMask;
