@@ -78,10 +78,15 @@ void ZKApplication::userDidGoTo(ZKWindow* window) {
         setMainWindow(mainWindow);
 }
 
-// A key may still reach the window behind a question.
+// A key may still reach the window behind a question. A panel goes on with what is seen beside it once nothing keeps it
+// from that.
 void ZKApplication::userDidUse(ZKWindow* window) {
-    if (hearsUser(window) && (window->isActive() || keepsMainWindow(window)))
+    if (!hearsUser(window))
+        return;
+    if (keepsMainWindow(window))
         setKeyWindow(window);
+    else if (window->isActive())
+        userDidGoTo(window);
 }
 
 // A document that is seen, or else any, as the file browser has none to play; of several the one that was used last.

@@ -195,6 +195,31 @@ TEST_F(SXProgramTest, PlaysOnUntilAnotherSongIsUsed) {
     desktop.pressCloseButton(*second);
 }
 
+// As after a song has been minimised while it played.
+TEST_F(SXProgramTest, PlaysTheSongBesideThePanelOnceTheOtherOneHasEnded) {
+    SXSonopticApplication* application = launch();
+    const auto openSong = [&] {
+        findMenuItem("File/New Arrangement")->performAction();
+        return application->getMainWindow()->getRootView()->getPlatformWindow();
+    };
+    platform::Window* first = openSong();
+    platform::Window* second = openSong();
+    findMenuItem("Window/Mixer")->performAction();
+    first->takeKeyboard();
+    application->startPlaying();
+    desktop.moveToWorkspace(*first, 1);
+    desktop.findWindow("Mixer")->takeKeyboard();
+    desktop.pressKey(platform::Key::Space, u" ");
+    EXPECT_FALSE(application->isPlaying());
+    EXPECT_EQ(application->getMainWindow()->getRootView()->getPlatformWindow(), first);
+    desktop.pressKey(platform::Key::Space, u" ");
+    EXPECT_TRUE(application->isPlaying());
+    EXPECT_EQ(application->getMainWindow()->getRootView()->getPlatformWindow(), second);
+    application->stopPlaying();
+    desktop.pressCloseButton(*first);
+    desktop.pressCloseButton(*second);
+}
+
 // Who sings into one song with the pointer over another one ends the take with the key that has begun it.
 TEST_F(SXProgramTest, StopsWhatPlaysByAKeyOverAnotherSongAndBeginsNothingThere) {
     SXSonopticApplication* application = launch();
