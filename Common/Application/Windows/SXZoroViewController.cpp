@@ -72,9 +72,12 @@ void SXZoroViewController::makeZoroViewFirstResponder() {
 }
 
 // From an editor the user comes back to the phrase as a whole, if that is open, and else to the window that is used
-// next. That one is current at once: the mixer would go meanwhile, and come back with the keyboard.
+// next. That one is current at once: the mixer would go meanwhile, and come back with the keyboard. Another song that
+// plays goes on.
 void SXZoroViewController::leaveCurrentController() {
     SXSonopticApplication* application = SXSonopticApplication::getApplication();
+    if (getArrangementDocument() != application->getCurrentDocument())
+        return;
     const bool isEditor = _zoroView->getRepresentationMode() == ZTRepresentationView::EditorMode;
     if (isEditor && application->showArrangementController())
         return;

@@ -2,6 +2,7 @@
 
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Transport/SXTransportBarController.h"
+#include "Common/Application/Windows/SXEditorController.h"
 #include "Common/Application/Windows/SXZoroViewController.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
@@ -193,6 +194,31 @@ TEST_F(SXProgramTest, PlaysOnUntilAnotherSongIsUsed) {
     EXPECT_TRUE(isChosen(first));
     desktop.pressCloseButton(*first);
     desktop.pressCloseButton(*second);
+}
+
+// As sound files are edited that were opened by themselves.
+TEST_F(SXProgramTest, PlaysOnWhenTheEditorOfAnotherSongIsClosed) {
+    SXSonopticApplication* application = launch();
+    platform::Window* windows[2];
+    for (platform::Window*& window : windows) {
+        findMenuItem("File/New Arrangement")->performAction();
+        SXArrangementDocument* song = application->getCurrentDocument();
+        const ZKRef<ZKViewController> whole = application->getCurrentController();
+        window = song->createEditorController(nullptr)->getWindow()->getRootView()->getPlatformWindow();
+        whole->closeAndDetach();
+    }
+    const auto [first, second] = windows;
+    desktop.moveToWorkspace(*second, 1);
+    first->takeKeyboard();
+    SXArrangement* played = application->getCurrentArrangement();
+    application->startPlaying();
+    second->takeKeyboard();
+    desktop.pressCloseButton(*second);
+    EXPECT_TRUE(application->isPlaying());
+    application->stopPlaying();
+    first->takeKeyboard();
+    EXPECT_EQ(application->getCurrentArrangement(), played);
+    desktop.pressCloseButton(*first);
 }
 
 // As after a song has been minimised while it played.
