@@ -13,12 +13,14 @@ constexpr double longestLag = 0.25;
 } // namespace
 
 void OVBeatFollower::follow(std::optional<double> hostBeat, double beatCount) noexcept {
+    const std::optional<double> lead = std::exchange(_lead, std::nullopt);
+    if (hostBeat && lead)
+        _beat = *hostBeat - *lead;
     double lag = hostBeat && _beat ? *hostBeat - *_beat : 0;
-    const bool hasStrayed = std::exchange(_hasStrayed, false);
     _jump = 0;
     if (!hostBeat || !_beat || !(std::abs(lag) < longestLag)) {
         _beat = hostBeat;
-        _jump = hasStrayed ? lag : 0;
+        _jump = lead ? lag : 0;
         lag = 0;
     }
     _factor = 1;
@@ -29,12 +31,9 @@ void OVBeatFollower::follow(std::optional<double> hostBeat, double beatCount) no
     _factor += madeUp / beatCount;
 }
 
-void OVBeatFollower::stray(std::optional<double> hostBeat, double beatCount) noexcept {
+void OVBeatFollower::stray(std::optional<double> lead) noexcept {
     _factor = 1;
     _jump = 0;
-    _hasStrayed = true;
-    if (!hostBeat)
-        _beat.reset();
-    else
-        _beat = _beat.value_or(*hostBeat) + beatCount;
+    _beat.reset();
+    _lead = lead ? std::optional(_lead.value_or(0) + *lead) : std::nullopt;
 }

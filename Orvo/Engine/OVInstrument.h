@@ -10,6 +10,7 @@
 
 class OVAuxVoice;
 class OVProgram;
+struct OVHostTime;
 
 /// The instrument: it plays phrases by MIDI, one a key, at the host's tempo and at the pitch that is asked for.
 ///
@@ -131,9 +132,8 @@ private:
     ZKData* archiveProgram();
     void followHostTempo() noexcept;
     bool isNewHostTempo(double tempo) const noexcept;
-    std::optional<double> findTempoToFollow() noexcept;
+    OVHostTime findHostTime() noexcept;
     bool isRecordingKey(int32_t key);
-    std::optional<double> getHostBeat() noexcept;
     void limitOutputs(float** out, int32_t frames, float gain) noexcept;
     template <class Function>
     void forEachParameter(OVParameterMapping::Target target, int32_t key, Function&& function) const noexcept;

@@ -115,16 +115,15 @@ void OVInstrument::process(float** in, float** out, int32_t frames) {
 
 /// Before the buffer sounds: it plays at that tempo already.
 void OVInstrument::followHostTempo() noexcept {
-    const std::optional<double> tempo = findTempoToFollow();
-    const std::optional<double> beat = getHostBeat();
+    const OVHostTime time = findHostTime();
     for (ZKPolyMidiInstrumentVoice* voice : getVoices())
-        static_cast<OVVoice*>(voice)->followHostBeat(beat, tempo.has_value());
-    if (!tempo || !isNewHostTempo(*tempo))
+        static_cast<OVVoice*>(voice)->setHostTime(time);
+    if (!time.isFollowed || !isNewHostTempo(time.tempo))
         return;
     _returnsToHostTempo = false;
-    _lastHostTempo = _hostTempo = *tempo;
+    _lastHostTempo = _hostTempo = time.tempo;
     for (ZKPolyMidiInstrumentVoice* voice : getVoices())
-        static_cast<OVVoice*>(voice)->followHostTempo(*tempo);
+        static_cast<OVVoice*>(voice)->followHostTempo(time.tempo);
     notifyParameterObservers(HostTempoDidChange, true);
 }
 
@@ -132,22 +131,18 @@ bool OVInstrument::isNewHostTempo(double tempo) const noexcept {
     return tempo != _lastHostTempo || _returnsToHostTempo;
 }
 
-/// The host's, unless the user has chosen another one or the program has its own.
-std::optional<double> OVInstrument::findTempoToFollow() noexcept {
+/// Its tempo is followed unless the user has chosen another one or the program has its own.
+OVHostTime OVInstrument::findHostTime() noexcept {
     const ZKAudioTimeEnvironment* environment = getTimeEnvironment();
-    if (!environment || !environment->isTempoValid() || !(*readProgram())->isAutosyncTempo())
-        return std::nullopt;
-    const double tempo = environment->getTempo();
-    const bool isFollowed = tempo == _hostTempo || isNewHostTempo(tempo);
-    return std::isfinite(tempo) && tempo > 0 && isFollowed ? std::optional(tempo) : std::nullopt;
-}
-
-std::optional<double> OVInstrument::getHostBeat() noexcept {
-    const ZKAudioTimeEnvironment* environment = getTimeEnvironment();
+    const double tempo = environment && environment->isTempoValid() ? environment->getTempo() : 0;
+    if (!std::isfinite(tempo) || !(tempo > 0))
+        return {};
     const ZKAudioTimeStamp* timeStamp = getTimeStamp();
-    const bool isKnown = environment && environment->isPlayStateValid() && environment->isPlaying() && timeStamp &&
-                         timeStamp->isBeatValid();
-    return isKnown ? std::optional(timeStamp->getBeat()) : std::nullopt;
+    const bool isBeatKnown =
+        environment->isPlayStateValid() && environment->isPlaying() && timeStamp && timeStamp->isBeatValid();
+    return {.beat = isBeatKnown ? std::optional(timeStamp->getBeat()) : std::nullopt,
+            .tempo = tempo,
+            .isFollowed = (*readProgram())->isAutosyncTempo() && (tempo == _hostTempo || isNewHostTempo(tempo))};
 }
 
 void OVInstrument::limitOutputs(float** out, int32_t frames, float gain) noexcept {

@@ -153,11 +153,13 @@ void OVVoice::followHostTempo(double tempo) noexcept {
 }
 
 void OVVoice::followBeat(int32_t frames) noexcept {
-    const double beatCount = frames / getOwner()->getSampleRate() * _movement.hostTempo / 60;
-    if (_isHostFollowed && !_movement.isTempoChosen)
-        _beatFollower.follow(_hostBeat, beatCount);
+    const double minutes = frames / getOwner()->getSampleRate() / 60;
+    if (_hostTime.isFollowed && !_movement.isTempoChosen)
+        _beatFollower.follow(_hostTime.beat, minutes * _movement.hostTempo);
+    else if (_hostTime.beat)
+        _beatFollower.stray(minutes * (_hostTime.tempo - _movement.hostTempo));
     else
-        _beatFollower.stray(_hostBeat, beatCount);
+        _beatFollower.stray(std::nullopt);
     if (const double jump = _beatFollower.getJump(); jump != 0 && !isBeingRecorded())
         moveLoop(_player->getProgress() + jump * 60 / _player->getParameters().baseTempo * _tempoFactor);
 }

@@ -27,11 +27,8 @@ public:
     /// For a note that is held although the instrument has another program by now. A tempo that the user had chosen
     /// stays.
     void followHostTempo(double tempo) noexcept;
-    /// Before each buffer: where the host is while its transport runs, and whether the instrument has its tempo.
-    void followHostBeat(std::optional<double> beat, bool isTempoFollowed) noexcept {
-        _hostBeat = beat;
-        _isHostFollowed = isTempoFollowed;
-    }
+    /// Before each buffer.
+    void setHostTime(const OVHostTime& time) noexcept { _hostTime = time; }
     /// Whether a file gets its note, which then goes on as it began, whatever else the key is to play.
     bool isBeingRecorded() const noexcept;
 
@@ -95,8 +92,7 @@ private:
     const OVProgram* _program = nullptr; ///< only to be compared; null once the instrument has another one
     Movement _movement;
     double _tempoFactor = 1; ///< of the key, as it is played
-    std::optional<double> _hostBeat;
-    bool _isHostFollowed = false;
+    OVHostTime _hostTime;
     OVBeatFollower _beatFollower; ///< of the present note
     OVGainRamp _gains;
     Rest _rest;

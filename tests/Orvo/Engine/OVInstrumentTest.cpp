@@ -126,11 +126,15 @@ TEST_F(OVInstrumentTest, MovesLoopsToTheirBeatWhenTheirTempoIsDoubledOrHalved) {
     expectBeats(instrument.playLeft(sampleRate), {0.2, 0.7});
 }
 
-// Whatever tempo of its own it had meanwhile.
+// Whatever tempo of their own they had meanwhile, and wherever the host has jumped.
 TEST_F(OVInstrumentTest, MovesLoopsToTheBeatOfTheHostWhenTheyFollowItAgain) {
     ZKFilePath* path = recordings.writeBeats("beats.wav", 120);
-    for (const bool isSwitched : {false, true}) {
-        SCOPED_TRACE(isSwitched);
+    const struct {
+        bool isSwitched;
+        double hostCycle, firstBeat; // in beats
+    } cases[] = {{false, 1000, 0}, {true, 1000, 0}, {false, 12, 10}, {true, 12, 10}, {false, 12, 3}};
+    for (const auto& [isSwitched, hostCycle, firstBeat] : cases) {
+        SCOPED_TRACE(Message() << isSwitched << ' ' << hostCycle << ' ' << firstBeat);
         SampleInstrument instrument;
         instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(path), 60);
         instrument->getTimeEnvironment()->setPlaying(true);
@@ -140,7 +144,7 @@ TEST_F(OVInstrumentTest, MovesLoopsToTheBeatOfTheHostWhenTheyFollowItAgain) {
         const auto play = [&](double tempo, double beats) {
             instrument.setTempo(tempo);
             for (const double end = beat + beats; beat < end; beat += 512 / sampleRate * tempo / 60) {
-                timeStamp->setBeat(beat);
+                timeStamp->setBeat(std::fmod(firstBeat + beat, hostCycle));
                 instrument.play(512);
                 instrument->updateWhileIdle();
             }
@@ -148,12 +152,12 @@ TEST_F(OVInstrumentTest, MovesLoopsToTheBeatOfTheHostWhenTheyFollowItAgain) {
         play(120, 0.1);
         beat = 0;
         instrument.noteOn(60);
-        play(120, 3);
+        play(120, 1);
         if (isSwitched)
             instrument.getProgram()->setAutosyncTempo(false);
         else
             instrument->setHostTempo(97);
-        play(isSwitched ? 97 : 120, 7.3);
+        play(isSwitched ? 97 : 120, 9.3);
         if (isSwitched)
             instrument.getProgram()->setAutosyncTempo(true);
         else
