@@ -200,14 +200,16 @@ void ZKAudioProcessorVSTController::recordChanges(bool mustKnowNow) {
     const bool isStepOpen = _endOfStep && getEdits()->isStepOpen();
     const ZKVstPlugInChanges::Former former = _changes.take(plugIn, hand, getTime(), mustKnowNow, isStepOpen);
     if (!former.isEmpty()) {
-        ZKContinueDeviceStep(this); // so that it ends where the user begins anything else
+        if (!former.isAlong)
+            ZKContinueDeviceStep(this); // so that it ends where the user begins anything else
         if (!former.older.isEmpty()) {
             recordFormer(former.older);
             _endOfStep = 0;
             endStep();
         }
         recordFormer(former);
-        _endOfStep = getTime() + (former.isComplete ? 0 : longestRest);
+        if (!former.isAlong || !_endOfStep)
+            _endOfStep = getTime() + (former.isComplete ? 0 : longestRest);
     }
     if (_endOfStep && hand == Hand::AtWork) { // a knob may rest in it
         ZKContinueDeviceStep(this);

@@ -105,6 +105,7 @@ ZKVstPlugInChanges::Former ZKVstPlugInChanges::takeValues(ZKAudioVSTPlugIn* plug
     for (size_t place = 0; place < _parameters.size(); ++place)
         movements.push_back(plugIn->takeMovementOfParameter(static_cast<int32_t>(place)));
     const bool isChanging = isStepOpen || std::ranges::count(movements, Movement::Touched) > 0;
+    former.isAlong = isStepOpen;
     for (size_t place = 0; place < _parameters.size(); ++place) {
         const auto index = static_cast<int32_t>(place);
         Parameter& parameter = _parameters[place];
@@ -134,6 +135,7 @@ ZKVstPlugInChanges::Former ZKVstPlugInChanges::takeValues(ZKAudioVSTPlugIn* plug
             continue;
         former.values.push_back({index, parameter.getFormerValue()});
         former.isComplete = former.isComplete && !isMovedByHand;
+        former.isAlong = former.isAlong && isMovedByHand && movements[place] == Movement::Along;
         former.isInHand = former.isInHand || (isMovedByHand && isInHand);
         parameter.settle(value);
     }

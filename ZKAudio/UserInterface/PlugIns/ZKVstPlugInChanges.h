@@ -36,6 +36,7 @@ public:
         Settings older;         ///< before another change, which the user had made when he began this one
         bool isComplete = true; ///< the change has come to rest, and is not in the user's hand any more
         bool isInHand = false;  ///< as is seen, and not only likely
+        bool isAlong = false;   ///< nothing but what moves along with the open step, and may never rest
     };
 
     /// The effect has a window from now on.

@@ -573,28 +573,37 @@ TEST_F(ZKAudioProcessorVSTControllerTest, MakesOneStepOfEachTurnWhileAnotherKnob
             pass(1);
         }
     };
-    const auto endEvent = [&] { song->_undoManager->closeCurrentFrame(); };
     makeGesture("turn 05"); // to where it is
     makeGesture("wobble");
     desktop.movePointer(getPlaceInEffect());
     play(120); // until it is known
-    for (const char* knob : {"07", "11", "02"}) {
-        desktop.press(getPlaceInEffect());
-        play(1);
-        endEvent();
-        makeGesture("take "s + knob);
-        play(10);
-        desktop.release(getPlaceInEffect());
-        endEvent();
-        play(1);
-        makeGesture("leave "s + knob);
-        play(20);
+
+    // Some tell when the user touches a knob, but not when he clicks on a button.
+    for (const bool isTouchTold : {true, false}) {
+        SCOPED_TRACE(isTouchTold);
+        const auto endEvent = [&] {
+            if (isTouchTold) // else nothing happens but in its window
+                song->_undoManager->closeCurrentFrame();
+        };
+        for (const char* knob : {"07", "11", "02"}) {
+            desktop.press(getPlaceInEffect());
+            play(1);
+            endEvent();
+            makeGesture((isTouchTold ? "take "s : "wheel "s) + knob);
+            play(10);
+            desktop.release(getPlaceInEffect());
+            endEvent();
+            play(1);
+            makeGesture(isTouchTold ? "leave "s + knob : "");
+            play(20);
+        }
+        for (const char* expected : {"0 210 340", "0 710 340", "0 790 340", "0 590 340"}) {
+            EXPECT_EQ(inEffect<std::string>("getSettings"), expected);
+            document->undo();
+            play(20);
+        }
     }
     plugIn->stop();
-    for (const char* expected : {"0 210 340", "0 710 340", "0 790 340", "0 590 340"}) {
-        EXPECT_EQ(getSettings(), expected);
-        document->undo();
-    }
 }
 
 TEST_F(ZKAudioProcessorVSTControllerTest, TakesNoSettingOfOursForAChangeHoweverLongItTakes) {
