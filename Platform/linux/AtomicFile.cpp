@@ -29,10 +29,10 @@ bool isNameAside(const std::string& name) {
            name.find_first_not_of("0123456789abcdef", std::strlen(prefixAside)) == name.npos;
 }
 
-// Some disks don't know who uses a file on another computer: there, the time must tell. It is the disk's own, by which
-// the newest file has just been made.
+// Some disks don't know who uses a file on another computer, which may also sleep over a weekend: there, the time must
+// tell. It is the disk's own, by which the newest file has just been made.
 bool isLeftover(const File& file, const File& newest) {
-    constexpr time_t longestPause = 24 * 60 * 60;
+    constexpr time_t longestPause = 7 * 24 * 60 * 60;
     struct stat status, newestStatus;
     return file && fstat(file.handle(), &status) == 0 && fstat(newest.handle(), &newestStatus) == 0 &&
            S_ISREG(status.st_mode) && newestStatus.st_mtime - status.st_mtime > longestPause &&

@@ -117,13 +117,18 @@ void sortNames(std::vector<std::string>& names) {
 }
 
 // Not every disk can keep them. Who else may write is a matter of the new place.
-void copyRightsAndDate(const File& from, const File& to) {
+void copyRights(const File& from, const File& to) {
+    struct stat status;
+    if (fstat(from.handle(), &status) == 0)
+        fchmod(to.handle(), AccessList(from.handle()).getModeAlone(status.st_mode) & 0755);
+}
+
+void copyDate(const File& from, const std::string& to) {
     struct stat status;
     if (fstat(from.handle(), &status) != 0)
         return;
     const timespec times[] = {{0, UTIME_OMIT}, status.st_mtim};
-    fchmod(to.handle(), AccessList(from.handle()).getModeAlone(status.st_mode) & 0755);
-    futimens(to.handle(), times);
+    utimensat(AT_FDCWD, toSystemPath(to).c_str(), times, 0);
 }
 
 } // namespace
@@ -264,8 +269,11 @@ bool copyFile(const std::string& from, const std::string& to) {
     AtomicFile target(to);
     if (!target || !copyContent(source, target))
         return false;
-    copyRightsAndDate(source, target.file());
-    return target.commit();
+    copyRights(source, target.file());
+    if (!target.commit())
+        return false;
+    copyDate(source, to); // in its place: what is written aside and looks old is taken for a leftover
+    return true;
 }
 
 } // namespace platform

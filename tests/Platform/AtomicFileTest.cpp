@@ -33,6 +33,17 @@ bool refuseFilesWithoutName() {
     return filterSystemCalls(rules);
 }
 
+// The system ends the process there.
+bool dieBeforeStoring() {
+    sock_filter rules[] = {
+        BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_fsync, 0, 1),
+        BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_KILL_PROCESS),
+        BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW),
+    };
+    return filterSystemCalls(rules);
+}
+
 // As on some other servers.
 bool refuseNewRights() {
     sock_filter rules[] = {
@@ -90,15 +101,16 @@ TEST(AtomicFile, ADiskWithoutNamelessFilesIsSavedToAsWell) {
 
 TEST(AtomicFile, WhatAKilledProgramHasLeftGoesWithTheNextSave) {
     const TestFolder folder;
-    const auto writeLongAgo = [&](const std::string& name) {
+    const auto writeBefore = [&](const std::string& name, int days) {
         folder.write(name, "a");
-        setModificationTime(folder / name, fileInfo(folder / name)->modified - 2 * 24 * 60 * 60);
+        setModificationTime(folder / name, fileInfo(folder / name)->modified - days * 24 * 60 * 60);
     };
+    const auto writeLongAgo = [&](const std::string& name) { writeBefore(name, 8); };
     const std::string left = ".save-0123456789abcdef", recent = ".save-fedcba9876543210";
     const std::string others[] = {recent, ".save-game", ".save-0123456789abcdef.wav", ".save-0123456789ABCDEF"};
     for (const std::string& name : others)
         writeLongAgo(name);
-    folder.write(recent, "by another computer, perhaps");
+    writeBefore(recent, 3); // by another computer, perhaps, which sleeps
     Child child([&] {
         if (!refuseFilesWithoutName())
             return false;
@@ -114,6 +126,21 @@ TEST(AtomicFile, WhatAKilledProgramHasLeftGoesWithTheNextSave) {
     EXPECT_FALSE(fileInfo(folder / left));
     EXPECT_EQ(folder.read("song") + folder.read("mix"), "newawhole");
     EXPECT_EQ(folder.count(), std::size(others) + 2);
+}
+
+// Another computer may not see who writes a copy.
+TEST(AtomicFile, ACopyOfAnOldFileIsNotTakenForALeftover) {
+    const TestFolder folder;
+    folder.write("song", "old");
+    ASSERT_TRUE(setModificationTime(folder / "song", 1'000'000'000));
+    Child copying(
+        [&] { return refuseFilesWithoutName() && dieBeforeStoring() && copyFile(folder / "song", folder / "copy"); });
+    EXPECT_EQ(copying.wait(), -SIGSYS);
+    Child saving([&] { return refuseFilesWithoutName() && save(folder / "mix", "new"); });
+    EXPECT_TRUE(saving.succeeds());
+    EXPECT_EQ(folder.count(), 3u);
+    ASSERT_TRUE(copyFile(folder / "song", folder / "copy"));
+    EXPECT_EQ(fileInfo(folder / "copy")->modified, 1'000'000'000);
 }
 
 TEST(AtomicFile, AProcessKilledWhileSavingLeavesOneWholeFile) {
