@@ -175,9 +175,11 @@ void SXZoroHorizRulerView::beginEditingAnchor() {
 void SXZoroHorizRulerView::takeAnchorShift(ZKAction*) {
     const Typed typed = takeTyped();
     const int32_t bars = typed.field ? typed.field->getIntValue() : 0;
-    if (bars != 0)
-        shiftMap(ZKSaturate<int32_t>(int64_t{bars} *
-                                     getShownArrangement()->getTimeTrack()->getFirstBarPosition()->getQuantaPerBar()));
+    if (bars == 0)
+        return;
+    getZoroView()->timeTrackWillChange();
+    shiftMap(ZKSaturate<int32_t>(int64_t{bars} *
+                                 getShownArrangement()->getTimeTrack()->getFirstBarPosition()->getQuantaPerBar()));
 }
 
 // -- Markers

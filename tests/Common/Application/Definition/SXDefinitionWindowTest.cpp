@@ -42,12 +42,15 @@ protected:
                 return user.perform(use);
         ADD_FAILURE() << "no control for " << action;
     }
-    void dragFirstBar(double seconds) {
+    platform::PixelPoint getFlagOfFirstBar() const {
         SXZoroHorizRulerView* ruler = view->getTimeRuler();
         const double start = getTimeTrack()->getFirstBarPosition()->getExternalTime();
         const ZKPoint flag =
             ruler->convertPointToScreen({view->getXForTime(start) - 4, ruler->getRuleThickness() - 17});
-        const platform::PixelPoint place{ZKTruncate(flag.x), ZKTruncate(flag.y)};
+        return {ZKTruncate(flag.x), ZKTruncate(flag.y)};
+    }
+    void dragFirstBar(double seconds) {
+        const platform::PixelPoint place = getFlagOfFirstBar();
         desktop.dragPointer(place, {place.x + ZKTruncate(seconds * view->getPixelsPerSecond()), place.y});
     }
 
@@ -119,5 +122,18 @@ TEST_F(SXDefinitionWindowTest, MovesTheFirstBarOnlyWhereTheNotesStandAsRecorded)
     dragFirstBar(0.6);
     endUserAction();
     EXPECT_NE(describe(getTimeTrack()), before);
+    definition->clearUndoHistory(); // nothing is to be saved
+}
+
+TEST_F(SXDefinitionWindowTest, KeepsAShiftOfTheBarsThatIsTypedWhileTheToolChanges) {
+    const std::string before = describe(getTimeTrack());
+    desktop.click(getFlagOfFirstBar(), platform::PointerButton::Left, 2);
+    choose(SXAssignScoreNoteTool);
+    desktop.pressKey(platform::Key::Enter, u"\r");
+    endUserAction();
+    const std::string after = describe(getTimeTrack());
+    choose(SXSelectTool);
+    EXPECT_EQ(describe(getTimeTrack()), after);
+    EXPECT_NE(after, before);
     definition->clearUndoHistory(); // nothing is to be saved
 }
