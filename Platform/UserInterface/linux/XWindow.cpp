@@ -124,20 +124,25 @@ void XWindow::updateOwner() {
         if (const XWindow* fullscreen = used->findFullscreenDocument())
             used = fullscreen;
     const bool isOwned = used && used->isDocument();
-    const uint32_t owner[] = {isOwned ? used->_id : _connection.root()};
+    const xcb_window_t owner = isOwned ? used->_id : _connection.root();
     const bool comesBack = _isMinimized && !_system.showsEmptyDesktop();
-    if (std::exchange(_owner, owner[0]) == owner[0] && !comesBack)
+    if (owner == _owner && !comesBack)
         return;
-    _connection.setProperty(_id, XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, owner);
+    belongTo(owner);
     if (comesBack) {
         setMinimized(false);
         _returnTime = _system.now();
     }
     if (_isOnScreen && isOwned)
-        askForPlace(XCB_STACK_MODE_ABOVE, owner[0]);
+        askForPlace(XCB_STACK_MODE_ABOVE, owner);
     else if (_isOnScreen && used && _system.hidesUtilityWindows())
         askForPlace(XCB_STACK_MODE_BELOW, used->_id);
     xcb_flush(_connection);
+}
+
+void XWindow::belongTo(xcb_window_t owner) {
+    _owner = owner;
+    _connection.setProperty(_id, XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, {&_owner, 1});
 }
 
 void XWindow::forgetOwner() {

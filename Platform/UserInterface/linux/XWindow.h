@@ -100,6 +100,7 @@ private:
     void raise() const;
     void activate() const;
     bool hasState(std::string_view name) const;
+    void belongTo(xcb_window_t owner);
     const XWindow* findFullscreenDocument() const;
     void joinFullscreen();
     void withdraw() const;

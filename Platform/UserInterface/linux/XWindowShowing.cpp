@@ -83,8 +83,11 @@ void XWindow::raise() const {
 
 void XWindow::bringToFront() {
     raise();
-    if (const XWindow* used = _isOnScreen ? findUsedWindow() : nullptr; used && !sharesWorkspaceWith(*used))
+    if (const XWindow* used = _isOnScreen ? findUsedWindow() : nullptr; used && !sharesWorkspaceWith(*used)) {
+        if (isSharedByDocuments() && used->isDocument())
+            belongTo(used->_id); // Xfwm leaves a window on the workspace of its owner
         goToWorkspaceOf(*used);
+    }
     if (_isOnScreen)
         activate();
     else
@@ -125,11 +128,10 @@ void XWindow::joinFullscreen() {
         return;
     const XWindow* used = findUsedWindow();
     const XWindow* song = used ? used->findFullscreenDocument() : nullptr;
-    _owner = song ? song->_id : noWindow;
     if (song)
-        _connection.setProperty(_id, XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, {&_owner, 1});
-    else
-        xcb_delete_property(_connection, _id, XCB_ATOM_WM_TRANSIENT_FOR);
+        return belongTo(song->_id);
+    _owner = noWindow;
+    xcb_delete_property(_connection, _id, XCB_ATOM_WM_TRANSIENT_FOR);
 }
 
 void XWindow::sendToBack() {

@@ -863,6 +863,11 @@ TEST_F(XWindowSystemTest, LeavesFloatingWindowsToTheSongOfTheirWorkspace) {
     manager.moveToWorkspace(bar->handle(), 1);
     desktop.settle();
     EXPECT_EQ(owner(), distantSong->handle());
+
+    song->takeKeyboard();
+    desktop.settle();
+    bar->bringToFront();
+    EXPECT_EQ(owner(), song->handle()) << "Xfwm would leave it with the other one";
 }
 
 // Before the window manager has given it the keyboard: a panel may be opened at once.
