@@ -175,17 +175,18 @@ void ZKSoundFile::close() {
         _reader = nullptr;
         _writer = nullptr;
     });
+    const bool isDiscarded = _keepsFormerFile;
+    if (_writer)
+        discard(); // unless the first file takes its place
     closeWriteBuffers();
     for (const auto& reader : {_reader, _sides[Right].reader})
         if (reader)
             reader->close();
-    if (_keepsFormerFile) {
+    if (isDiscarded || (_keepsFormerFile && _writeFailure)) {
         if (ZKRef<ZKException> failure = std::exchange(_writeFailure, nullptr))
             failure.autorelease()->raise();
         return;
     }
-    if (_writer)
-        discard(); // unless the first file takes its place
     for (const auto& writer : {_writer, _sides[Right].writer})
         if (writer) {
             writer->close();

@@ -234,5 +234,5 @@ private:
     ZKRef<ZKString> _recordingFailure;
     bool _isReplacing = false;
     bool _keepsFormerFile = false;
-    ZKRef<ZKException> _writeFailure; ///< for which the former file is kept
+    ZKRef<ZKException> _writeFailure; ///< of samples that are missing; the former file is kept then
 };

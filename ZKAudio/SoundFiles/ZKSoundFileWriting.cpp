@@ -48,7 +48,6 @@ void ZKSoundFile::writeSamples(float* const* channelBuffers, int32_t count) {
     } catch (ZKException* exception) {
         for (ZKSoundFileWriter* writer : getWriters())
             writer->cutToFrameCount(_writtenSampleCount);
-        discard();
         _writeFailure = exception;
         throw;
     }
@@ -134,7 +133,9 @@ void ZKSoundFile::syncWriteBuffers() {
     const std::shared_ptr<ZKSoundFileWriteQueue> queue = _writeQueue.get();
     if (!queue)
         return ZKError("ZKSoundFile: Write buffers are closed, cannot sync file.");
+    const ZKRef<ZKException> formerFailure = _writeFailure;
     queue->writeAll([this](float* const* channelBuffers, int32_t count) { appendSamples(channelBuffers, count); });
+    _writeFailure = formerFailure; // what has failed meanwhile was written at the second try
     secure();
 }
 

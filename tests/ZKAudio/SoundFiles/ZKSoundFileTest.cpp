@@ -213,29 +213,34 @@ private:
 };
 
 TEST(ZKSoundFile, IsWholeWhenWhatFailedIsWrittenAgain) {
-    const TestFolder folder;
-    const ZKPoolScope pool;
-    ZKSoundFile* file = ZKSoundFile::soundFileForWriting(pathOf(folder / "Take.wav"), ZKSoundFileWAVE, ZKAudioMono,
-                                                         44100, ZKAudioInt16);
-    file->openWriteBuffers(4, 1);
-    const std::vector<float> samples = count(1, 12);
-    const auto record = [&](int32_t start) {
-        const float* const buffers[] = {samples.data() + start};
-        file->recordSamples(buffers, 4);
-    };
-    record(0);
-    const ZKRef<HesitantDisk> disk = ZKNew<HesitantDisk>();
-    ZKNotificationCenter::getDefaultCenter()->addObserver(disk, "ZKSoundFileWillAppendSamplesNotification"_zk);
-    file->syncWriteBuffers();
-    record(4);
-    file->syncWriteBuffers();
-    {
-        const FullDisk full(0);
-        file->secure();
+    for (const bool isExport : {false, true}) {
+        const TestFolder folder;
+        const ZKPoolScope pool;
+        const ZKRef<ZKSoundFile> file = ZKNew<ZKSoundFile>();
+        file->setCanRepeat(isExport);
+        file->openForWriting(pathOf(folder / "Take.wav"), ZKSoundFileWAVE, ZKAudioMono, 44100, ZKAudioInt16);
+        file->openWriteBuffers(4, 1);
+        const std::vector<float> samples = count(1, 12);
+        const auto record = [&](int32_t start) {
+            const float* const buffers[] = {samples.data() + start};
+            file->recordSamples(buffers, 4);
+        };
+        record(0);
+        const ZKRef<HesitantDisk> disk = ZKNew<HesitantDisk>();
+        ZKNotificationCenter::getDefaultCenter()->addObserver(disk, "ZKSoundFileWillAppendSamplesNotification"_zk);
+        file->syncWriteBuffers();
+        record(4);
+        file->syncWriteBuffers();
+        {
+            const FullDisk full(0);
+            file->secure();
+        }
+        record(8);
+        EXPECT_NO_THROW(file->close());
+        ZKSoundFile* written = ZKSoundFile::soundFileWithPath(pathOf(folder / "Take.wav"));
+        ASSERT_TRUE(written);
+        EXPECT_EQ(readFloats(written, 0, 0, 12), samples);
     }
-    record(8);
-    file->close();
-    EXPECT_EQ(readFloats(ZKSoundFile::soundFileWithPath(pathOf(folder / "Take.wav")), 0, 0, 12), samples);
 }
 
 // -- Stereo pairs
