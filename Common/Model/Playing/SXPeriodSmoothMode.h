@@ -55,6 +55,7 @@ private:
     SXFormantFollower _formants;
     Grain _next;
 
-    std::array<Grain, 4> _grains;
+    /// At a raised pitch four overlap, and more where periods become much shorter: none is cut off.
+    std::array<Grain, 8> _grains;
     size_t _lastGrain = 0;
 };

@@ -173,6 +173,20 @@ TEST_F(SXPlayModesTest, LeaveTheRecordingInPlaceWhateverItsPitch) {
     }
 }
 
+// A long period that many short ones follow sounds on beneath them.
+TEST_F(SXPlayModesTest, CutNothingOffWhereTheDetectedPitchJumps) {
+    SampleRecording recording{.channels = {{}}};
+    for (int32_t i = 0; i < 2 * sampleRate; ++i)
+        recording.channels[0].push_back(
+            static_cast<float>(0.3 * std::sin(2 * std::numbers::pi * 110 * i / sampleRate)));
+    for (const auto& [low, high] : {std::pair(55, 220), {80, 400}}) {
+        recording.getPitch = [=](double time) { return std::fmod(time, 0.06) < 0.03 ? low : high; };
+        SamplePhrase phrase(recording, 5);
+        phrase.getMelodyValues()->melodyPitchRatio = 2;
+        EXPECT_LT(findGreatestStep(phrase.play(60000)[0], {1000, 60000}), 0.1f) << high;
+    }
+}
+
 TEST_F(SXPlayModesTest, BeginAndEndInTimeAtAnyTempo) {
     const SampleRecording recording = makeTone(220);
     for (int32_t playMode : {3, 4, 5, 6})
