@@ -127,8 +127,9 @@ void SXPeriodCrispMode::placeCopies(Copy (&copies)[2], int32_t count) noexcept {
         // Both slide towards the pulse together, so that the copies go on as they were.
         _clock += _ratio / synthesisPeriod - _slide / analysisPeriod;
         _phase += (static_cast<float>(_line.step) - _slide) / analysisPeriod;
-        _clock -= std::floor(_clock);
-        _phase -= std::floor(_phase);
+        for (float* periods : {&_clock, &_phase})
+            if (*periods < 0 || *periods >= 1) // rounding takes long
+                *periods -= std::floor(*periods);
         _line.position += _line.step;
     }
 }
