@@ -1,5 +1,6 @@
 #include "ZKUserInterface/Controls/ZKHtmlView.h"
 
+#include "Platform/Shell.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKWorkspace.h"
@@ -141,6 +142,8 @@ bool ZKHtmlView::showPage(ZKURL* url) {
 // -- Links
 
 ZKURL* ZKHtmlView::resolveLink(const std::string& link) const {
+    if (platform::isPage(link))
+        return ZKURL::createWithString(ZKString::createWithUTF8String(link)); // the browser decodes it
     const std::string page = splitAtAnchor(getText(_url)).page;
     const bool isComplete = link.find("://") != link.npos;
     const std::string folder = page.substr(0, page.rfind('/') + 1);

@@ -142,6 +142,9 @@ TEST_F(ZKHtmlViewTest, LeavesOtherPagesAndMailToTheDesktop) {
     };
     window->addSubview(view);
     EXPECT_EQ(opens("https://example.org/help#part"), "https://example.org/help#part\n");
+    for (const std::string page :
+         {"https://example.org/100%25%20in%20C%23?q=%E2%99%AF+%C3%A9&b=2&a=1&all", "HTTP://example.org/?a"})
+        EXPECT_EQ(opens(page.c_str()), page + "\n");
     EXPECT_EQ(opens("mailto:help@example.org"), "mailto:help@example.org\n");
     EXPECT_EQ(getText(), "There");
 }
