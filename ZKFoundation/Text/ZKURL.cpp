@@ -4,6 +4,7 @@
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Text/ZKString.h"
+#include "ZKFoundation/Text/ZKStringForms.h"
 #include "ZKFoundation/Values/ZKData.h"
 
 #include <string>
@@ -13,16 +14,29 @@ ZK_DESCRIBE(ZKURL);
 
 namespace {
 
-ZKString* decode(std::string_view text) {
-    std::string escaped;
-    for (size_t i = 0; i < text.size(); ++i) {
-        escaped += text[i];
-        // A "%" without two characters behind it begins no escape: it stands for itself.
-        if (text[i] == '%' && i + 2 >= text.size())
-            escaped += "25";
+// A "%" without two digits behind it begins no escape: it stands for itself.
+std::string decodeEscapes(std::string_view text) {
+    constexpr uint32_t base = 16;
+    std::string bytes;
+    while (!text.empty()) {
+        const bool isEscape = text.size() > 2 && text[0] == '%';
+        const uint32_t high = isEscape ? ZKGetDigitValue(text[1]) : base;
+        const uint32_t low = isEscape ? ZKGetDigitValue(text[2]) : base;
+        const bool isByte = high < base && low < base;
+        bytes += isByte ? static_cast<char>(high * base + low) : text[0];
+        text.remove_prefix(isByte ? 3 : 1);
     }
-    return ZKString::createWithBytesAndEncoding(escaped.data(), static_cast<int32_t>(escaped.size()),
-                                                ZKStringEncodingURL);
+    return bytes;
+}
+
+// Pages are written in UTF-8. Older ones, and the URLs that are written here, have one byte for each character.
+ZKString* decode(std::string_view text) {
+    const std::string bytes = decodeEscapes(text);
+    ZKString* string = ZKString::createWithUTF8String(bytes);
+    const bool isUTF8 = string->getLength() > 0 || bytes.empty();
+    return isUTF8 ? string
+                  : ZKString::createWithBytesAndEncoding(bytes.data(), static_cast<int32_t>(bytes.size()),
+                                                         ZKStringEncodingWindowsLatin1);
 }
 
 void appendEncoded(ZKString* url, ZKString* text) {

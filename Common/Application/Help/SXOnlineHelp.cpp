@@ -130,7 +130,7 @@ bool SXOnlineHelp::htmlViewWillHandleLink(ZKHtmlView* view, ZKURL* url) {
     if (name.ends_with('/'))
         name.pop_back();
     ZKAction* action = ZKAction::actionWithName(ZKString::createWithUTF8String(name));
-    if (ZKDictionary* parameters = ZKURL::createWithCString(text.c_str())->getParameters())
+    if (ZKDictionary* parameters = url->getParameters())
         action->getUserInfo()->addEntriesFromDictionary(parameters);
     performLinkAction(action);
     return false;

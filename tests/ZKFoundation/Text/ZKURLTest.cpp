@@ -41,4 +41,11 @@ TEST(ZKURL, WritesAndReadsParameters) {
         EXPECT_EQ(textOf(ZKURL::createWithCString(text)->getString()), expected);
 }
 
+TEST(ZKURL, ReadsAccentsInTheEncodingsOfOldAndNewPages) {
+    ZKPoolScope pool;
+    for (const char* text : {"a://b?k=%C3%89t%C3%A9%201", "a://b?k=%C9t%E9%201", "a://b?k=Été 1"})
+        EXPECT_EQ(textOf(ZKURL::createWithCString(text)->getParameters()->getObjectForKey<ZKString>("k"_zk)), "Été 1")
+            << text;
+}
+
 } // namespace

@@ -126,6 +126,35 @@ TEST_F(SXSonopticApplicationHelpTest, LetsLinksDriveTheApplication) {
     help->closeWindow();
 }
 
+TEST_F(SXSonopticApplicationHelpTest, OpensTheSongsThatLinksNameWhateverTheyAreCalled) {
+    SXOnlineHelp* help = SXOnlineHelp::getSharedOnlineHelp();
+    const std::pair<const char*, const char*> cases[] = {
+        {"My%20Song.sar", "My Song.sar"},
+        {"My Other Song.sar", "My Other Song.sar"},
+        {"%C3%89t%C3%A9%20n1.sar", "Été n1.sar"},
+        {"C+F%23%20100%25.sar", "C+F# 100%.sar"},
+    };
+    int32_t pageCount = 0;
+    for (const auto& [link, name] : cases) {
+        const std::string page = "Tour/" + std::to_string(++pageCount) + ".html";
+        const std::string song = std::string("Tour/") + name;
+        write(page,
+              std::string("<a href='action://SXNullAction?arrangementName=") + link + "&cycle=1'>Open the song</a>");
+        ASSERT_TRUE(document->writeToFile(pathOf(song)));
+        help->setHomePath(pathOf(page));
+        help->showWindowWithRect({0, 0, 400, 300});
+        help->getWindow()->makeKeyAndOrderFront();
+        application->setLoopMode(false);
+        ZKView* view = help->getWindow()->getRootView()->getSubviews()->getLastObject<ZKView>();
+        const ZKPoint place = view->convertPointToScreen({18, 19});
+        desktop.click({static_cast<int>(place.x), static_cast<int>(place.y)});
+        EXPECT_TRUE(application->getCurrentDocument()->getFilePath()->isEqual(pathOf(song))) << name;
+        EXPECT_TRUE(application->getLoopMode()) << name;
+    }
+    help->closeWindow();
+    help->setWindow(nullptr); // it was one of this desktop
+}
+
 // Pages come from strangers, too.
 TEST_F(SXSonopticApplicationHelpTest, LetsNoLinkRunAScriptOrLoseASong) {
     write("Loops/index.html");
