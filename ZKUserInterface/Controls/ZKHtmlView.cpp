@@ -8,6 +8,8 @@
 #include "ZKUserInterface/Text/ZKHtmlPageView.h"
 #include "ZKUserInterface/Views/ZKScrollView.h"
 
+#include <algorithm>
+
 ZK_DESCRIBE(ZKHtmlView);
 
 namespace {
@@ -21,11 +23,6 @@ struct Place {
     std::string anchor;
 };
 
-Place splitAtAnchor(const std::string& url) {
-    const size_t mark = url.rfind('#');
-    return mark == url.npos ? Place{url, {}} : Place{url.substr(0, mark), url.substr(mark + 1)};
-}
-
 std::string getText(ZKURL* url) { return url && url->getString() ? url->getString()->getUTF8String() : std::string(); }
 
 // Empty for a page that does not lie on this machine.
@@ -36,17 +33,39 @@ std::string getLocalPath(std::string url) {
     return url.starts_with(localHost) ? url.substr(localHost.size() - 1) : url;
 }
 
+// Null when there is no such file.
+ZKFilePath* findFile(const std::string& path) {
+    ZKFilePath* file = path.empty() ? nullptr : ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(path));
+    return file && file->isFile() ? file : nullptr;
+}
+
+// A "#" may also belong to the name of the page or of its folder: the longest name that a file has holds.
+Place splitAtAnchor(const std::string& url) {
+    for (size_t end = url.size(); end != url.npos && end > 0; end = url.rfind('#', end - 1))
+        if (findFile(getLocalPath(url.substr(0, end))))
+            return {url.substr(0, end), url.substr(std::min(end + 1, url.size()))};
+    return {url, {}};
+}
+
+// The name of the file that a link or a picture means. Parameters mean nothing to a file.
+std::string decodeLink(std::string link) {
+    if (const size_t mark = link.find_first_of("?#"); mark != link.npos && link[mark] == '?')
+        link.erase(mark, link.find('#', mark) - mark);
+    link.insert(0, fileScheme);
+    return ZKURL::createWithCString(link.c_str())->getStringWithoutScheme()->getUTF8String();
+}
+
 // Empty when there is no such file.
 ZKHtmlText readPage(const std::string& path) {
-    ZKFilePath* file = ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(path));
-    ZKData* data = file && file->isFile() ? ZKData::createWithContentsOfFile(file) : nullptr;
+    ZKFilePath* file = findFile(path);
+    ZKData* data = file ? ZKData::createWithContentsOfFile(file) : nullptr;
     if (!data)
         return {};
     const ZKLockedBytes bytes(data);
     const std::string folder = path.substr(0, path.rfind('/') + 1);
     return ZKHtmlText::read({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, [&](const std::string& name) {
         return ZKImage::createWithResourceFilePath(
-            ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder + name)));
+            ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder + decodeLink(name))));
     });
 }
 
@@ -141,14 +160,22 @@ bool ZKHtmlView::showPage(ZKURL* url) {
 
 // -- Links
 
+// Links are percent-encoded, and the URL of a local page has the plain name of its file.
 ZKURL* ZKHtmlView::resolveLink(const std::string& link) const {
     if (platform::isPage(link))
         return ZKURL::createWithString(ZKString::createWithUTF8String(link)); // the browser decodes it
-    const std::string page = splitAtAnchor(getText(_url)).page;
-    const bool isComplete = link.find("://") != link.npos;
-    const std::string folder = page.substr(0, page.rfind('/') + 1);
-    const std::string url = isComplete ? link : link.starts_with('#') ? page + link : folder + link;
-    return ZKURL::createWithCString(url.c_str());
+    const bool isFileURL = link.starts_with(fileScheme);
+    if (!isFileURL && link.find("://") != link.npos)
+        return ZKURL::createWithCString(link.c_str());
+
+    std::string start(fileScheme);
+    if (!isFileURL && !link.starts_with('/')) {
+        const std::string page = splitAtAnchor(getText(_url)).page;
+        const bool isSamePage = link.starts_with('#') || link.starts_with('?');
+        start = isSamePage ? page : page.substr(0, page.rfind('/') + 1);
+    }
+    const std::string target = decodeLink(isFileURL ? link.substr(fileScheme.size()) : link);
+    return ZKURL::createWithString(ZKString::createWithUTF8String(start + target));
 }
 
 void ZKHtmlView::followLink(const std::string& link) {

@@ -102,12 +102,48 @@ TEST_F(ZKHtmlViewTest, GoesFromPageToPage) {
     EXPECT_EQ(links.size(), 2U);
 }
 
+TEST_F(ZKHtmlViewTest, FindsThePagesThatLinksNameWhateverTheirFoldersAreCalled) {
+    const std::string place = "Téléchargements 100%25 in C#/";
+    std::filesystem::create_directories(folder / place / "más");
+    for (const char* name : {"other.html", "Été 1.html", "50%20.html", "C# minor.html", "más/deep.html"})
+        write((place + name).c_str(), name);
+    window->addSubview(view);
+    const auto follow = [&](const std::string& link) {
+        write((place + "start.html").c_str(), ("<a href=\"" + link + "\">Start</a><p id=end>").c_str());
+        view->setURL(ZKURL::createWithString(
+            ZKString::createWithFormat("file://%@/%@start.html", getFolder(), ZKString::createWithUTF8String(place))));
+        click(5);
+        return getText();
+    };
+    const std::string encodedPlace = folder.string() + "/T%C3%A9l%C3%A9chargements%20100%2525%20in%20C%23/";
+    const std::pair<std::string, const char*> cases[] = {
+        {"other.html", "other.html"},
+        {"other.html#end", "other.html"},
+        {"other.html?from=start#end", "other.html"},
+        {"%C3%89t%C3%A9%201.html", "Été 1.html"},
+        {"Été 1.html", "Été 1.html"},
+        {"%C9t%E9%201.html", "Été 1.html"}, // as old pages have it
+        {"50%2520.html", "50%20.html"},
+        {"C%23%20minor.html", "C# minor.html"},
+        {"C%23%20minor.html#C%23", "C# minor.html"},
+        {"m%C3%A1s/../m%C3%A1s/deep.html", "más/deep.html"},
+        {encodedPlace + "other.html", "other.html"},
+        {"file://" + encodedPlace + "other.html#end", "other.html"},
+        {"file://localhost" + encodedPlace + "other.html", "other.html"},
+        {"#end", "Start"},
+        {"?from=start", "Start"},
+    };
+    for (const auto& [link, text] : cases)
+        EXPECT_EQ(follow(link), text) << link;
+}
+
 TEST_F(ZKHtmlViewTest, ShowsPicturesAsWideAsThereIsRoom) {
     constexpr platform::Color red = 0xFFFF0000;
     const std::unique_ptr<platform::Surface> picture = platform::Surface::create(400, 100, false);
     picture->clear(red);
-    cairo_surface_write_to_png(picture->handle(), (folder / "red.png").c_str());
-    write("one.html", "Here <img src=red.png alt=Red> and <img src=missing.png alt=nowhere> else");
+    cairo_surface_write_to_png(picture->handle(), (folder / "red é.png").c_str());
+    write("one.html",
+          "Here <img src=red%20%C3%A9.png alt=Red> and <img src=missing.png alt=nowhere> <img src='' alt=else>");
     window->setContentSize({600, 300});
     view->setFrame({0, 0, 600, 300});
     view->setAutoresizingMask(ZKViewWidthSizable | ZKViewHeightSizable);
