@@ -42,6 +42,22 @@ TEST_F(ScriptingActionsTest, AnalyseSoundFiles) {
               "Sound File " + folder / "Voice.wav" + " has already been detected.\n");
 }
 
+TEST_F(ScriptingActionsTest, CloseSoundFilesOnceTheyAreAnalysed) {
+    for (const char* name : {"One.wav", "Two.wav"})
+        writeMelody(name);
+    const std::string former = folder.read("One.wav");
+    run(R"({ action = DetectSoundfile; sourceSoundfile = "@/One.wav"; })");
+    for (const auto& entry : std::filesystem::directory_iterator("/proc/self/fd")) {
+        std::error_code isGone; // the one that lists them
+        EXPECT_NE(std::filesystem::read_symlink(entry, isGone).filename(), "One.wav");
+    }
+    EXPECT_EQ(
+        getFault(R"({ action = ProcessSoundfile; sourceSoundfile = "@/Two.wav"; destinationSoundfile = "@/One.wav";
+                            skipIfTargetExists = 0; pitchOffset = 200; })"),
+        "");
+    EXPECT_TRUE(folder.read("One.wav") != former);
+}
+
 TEST_F(ScriptingActionsTest, LeaveASoundWithoutContentAsItIs) {
     writeMonoSound(pathOf("Crashed.wav"), {});
     EXPECT_THAT(getFault(R"({ action = DetectSoundfile; sourceSoundfile = "@/Crashed.wav"; })"),
