@@ -103,8 +103,11 @@ ZKAction* ZKActionQueue::getCurrentAction() const {
 void ZKActionQueue::run() {
     ZKAssert(_actions);
     const ZKRef<ZKActionQueue> self = this;
-    if (_currentIndex < 0)
+    if (_currentIndex < 0) {
         ZKApplication::getApplication()->scriptWillBegin();
+        if (!_hasLogged && _logFilePath && _logFilePath->isFile())
+            _logFilePath->deleteFile(); // it tells of a former run, and this one may have nothing to tell
+    }
     runningQueue() = this;
     _isRunning = true;
     _isWaitingForModal = false;

@@ -58,6 +58,19 @@ TEST_F(ScriptingActionsTest, CloseSoundFilesOnceTheyAreAnalysed) {
     EXPECT_TRUE(folder.read("One.wav") != former);
 }
 
+TEST_F(ScriptingActionsTest, LeaveNoLogOfAFormerRun) {
+    writeMelody("Voice.wav");
+    folder.write("Batch.xml",
+                 "{ actions = ({ action = DetectSoundfile; sourceSoundfile = \"" + folder / "Voice.wav" + "\"; }); }");
+    const auto runAgain = [&] { EXPECT_TRUE(application->openDocumentWithFilePath(pathOf("Batch.xml"))); };
+    runAgain();
+    runAgain();
+    EXPECT_THAT(folder.read("Batch.log.txt"), HasSubstr("already been detected"));
+    std::filesystem::remove(folder / "Voice.wav.sxd");
+    runAgain();
+    EXPECT_FALSE(std::filesystem::exists(folder / "Batch.log.txt"));
+}
+
 TEST_F(ScriptingActionsTest, LeaveASoundWithoutContentAsItIs) {
     writeMonoSound(pathOf("Crashed.wav"), {});
     EXPECT_THAT(getFault(R"({ action = DetectSoundfile; sourceSoundfile = "@/Crashed.wav"; })"),
