@@ -282,6 +282,11 @@ SXEditorController* showEditorForScript(SXArrangementDocument* document, ZKList*
     return controller;
 }
 
+void logExistingTarget(ZKFilePath* target) {
+    if (ZKActionQueue* queue = ZKActionQueue::getRunningQueue())
+        queue->log("%@ already exists and has been skipped.", target->getPosixPath());
+}
+
 } // namespace
 
 // What it opens is its own, and closed in the end. A song, a page or another script would leave it the user's song.
@@ -292,7 +297,7 @@ void SXSonopticApplication::processSoundfile(ZKAction* action) {
     readSoundFormatParameters(action, parameters, source);
     const ZKRef<ZKFilePath> destination = getDestinationSoundfilePath(action, parameters, true);
     if (destination->isFile() && parameters->_skipIfTargetExists)
-        return;
+        return logExistingTarget(destination);
     if (!SXArrangementDocument::isImportable(source) || getDocumentForFilePath(source) ||
         !openDocumentWithFilePath(source))
         SXRaiseScriptingException("%s: %@ cannot be opened.", processCommand, source->getPosixPath());
@@ -332,7 +337,7 @@ void SXSonopticApplication::newArrangementForProcessing(ZKAction* action) {
     const ZKRef<ZKFilePath> folder = getDestinationFolderPath(action, true);
     _scripting.skipsArrangement = skipsIfTargetExists && folder->isDirectory();
     if (_scripting.skipsArrangement)
-        return;
+        return logExistingTarget(folder);
     newDocument();
     auto* document = getArrangementDocuments()->getLastObject<SXArrangementDocument>();
     _scripting.arrangement = document;

@@ -97,6 +97,17 @@ TEST_F(ScriptingActionsTest, RenderSoundFilesAnew) {
     EXPECT_EQ(application->getDocuments()->getCount(), 1); // the user's own
 }
 
+TEST_F(ScriptingActionsTest, TellWhatTheySkipBecauseItIsThere) {
+    writeMelody("Voice.wav");
+    std::filesystem::create_directory(folder / "Mix");
+    EXPECT_EQ(
+        run(R"({ action = ProcessSoundfile; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "@/New.wav"; },
+                     { action = ProcessSoundfile; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "@/New"; },
+                     { action = NewArrangementForProcessing; destinationFolder = "@/Mix"; })"),
+        folder / "New.wav" + " already exists and has been skipped.\n" + folder / "Mix" +
+            " already exists and has been skipped.\n");
+}
+
 TEST_F(ScriptingActionsTest, NeedNobodyBesideThem) {
     std::vector<float> samples(44100);
     for (size_t index = 0; index < samples.size(); ++index)
