@@ -18,11 +18,6 @@ using Melodies = std::vector<ZKRef<SXMelody>>;
 
 // -- Sound files
 
-void dropMelody(SXMelody* melody) {
-    while (auto* segment = melody->getAllWaveSegments()->getFirstObject<SXWaveSegment>())
-        segment->removeFromMelody();
-}
-
 ZKRef<SXMelody> readMelody(ZKFilePath* path) {
     const ZKRef<SXMelody> melody = ZKNew<SXMelody>();
     ZKString* archiveIdentifier = SXSourceWavePool::getSharedPool()->getFileArchiveIdentifierForPath(path);
@@ -34,7 +29,7 @@ ZKRef<SXMelody> readMelody(ZKFilePath* path) {
     }
     if (isRead && melody->areAllSourceWavesDetected())
         return melody;
-    dropMelody(melody);
+    melody->removeAllWaveSegments();
     return nullptr;
 }
 

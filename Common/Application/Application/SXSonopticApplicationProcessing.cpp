@@ -171,12 +171,6 @@ ZKRef<SXDetectSoundfileParameters> readDetectionParameters(const SXScriptParamet
     return detection;
 }
 
-/// A melody and its sound hold each other: one that comes into no song would keep the file open.
-void letGoOfSound(SXMelody* melody) {
-    while (auto* segment = melody->getAllWaveSegments()->getFirstObject<SXWaveSegment>())
-        segment->removeFromMelody();
-}
-
 } // namespace
 
 void SXSonopticApplication::detectSoundfile(ZKAction* action) {
@@ -192,7 +186,7 @@ void SXSonopticApplication::detectSoundfile(ZKAction* action) {
         return;
     }
     const ZKRef<SXMelody> melody = ZKNew<SXMelody>();
-    const ZKScopeExit end([&] { ZKCallWithoutRaising([&] { letGoOfSound(melody); }); });
+    const ZKScopeExit end([&] { ZKCallWithoutRaising([&] { melody->removeAllWaveSegments(); }); });
     if (!melody->takeNotesFromSoundFile(nullptr, path, readDetectionParameters(script), nullptr, nullptr, nullptr))
         SXRaiseScriptingException(
             "%s: %@", detectCommand,

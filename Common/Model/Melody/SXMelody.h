@@ -308,6 +308,8 @@ public:
     SXMelody* takeNotesFromSoundFile(ZKString* fileArchiveIdentifier, ZKFilePath* path,
                                      SXDetectSoundfileParameters* parameters, ZKAudioTimeStamp* userTime = nullptr,
                                      ZKAudioTimeStamp* startTime = nullptr, ZKAudioTimeStamp* stopTime = nullptr);
+    /// For a melody that comes into no song: it and its sounds hold each other, and would keep the files open.
+    void removeAllWaveSegments();
     void takeDetectedNotesOfWaveSegment(SXWaveSegment* waveSegment);
     void insertNotesOfWaveSegment(SXWaveSegment* waveSegment);
     void finishTakingDetectedNotes();
@@ -657,7 +659,6 @@ private:
     bool hasNotesInArrangement();
     void takeMeaningFromSourceWave(SXSourceWave* sourceWave);
     void takeTonalMeaning(SXSourceWave* sourceWave);
-    void removeAllWaveSegments();
     double getTempoFactor(SXWaveSegment* waveSegment);
     void updateTimingWhilePlaying(ZKList* notes);
 
