@@ -296,6 +296,11 @@ void SXSonopticApplication::processSoundfile(ZKAction* action) {
         !openDocumentWithFilePath(source))
         SXRaiseScriptingException("%s: %@ cannot be opened.", processCommand, source->getPosixPath());
     const ZKRef<SXArrangementDocument> document = getArrangementDocuments()->getLastObject<SXArrangementDocument>();
+    bool isForUser = false;
+    const ZKScopeExit end([&] {
+        if (!isForUser)
+            ZKCallWithoutRaising([&] { document->closeWindows(); });
+    });
     SXArrangement* arrangement = document->getArrangement();
     SXMelody* melody = getFirstMelody(arrangement);
     if (!melody)
@@ -312,13 +317,13 @@ void SXSonopticApplication::processSoundfile(ZKAction* action) {
         proposeExport(*parameters);
         showEditorForScript(document, ZKList::createWithObjects(melody))
             ->setTitleOfResult(destination->getLastPathComponent());
+        isForUser = true;
         return letUserEditProcessedSound(document);
     }
     if (SXAudioExport::isPlayedBySong(destination))
         SXRaiseScriptingException("%s: %@ is played by an open song.", processCommand, destination->getPosixPath());
     if (!exportFirstTrack(arrangement, destination, *parameters))
         SXRaiseScriptingException("%s: %@ cannot be written.", processCommand, destination->getPosixPath());
-    document->closeWindows();
 }
 
 // -- An arrangement of several files

@@ -144,6 +144,7 @@ TEST_F(ScriptingActionsTest, TellWhatIsWrong) {
     for (const auto& [actions, fault] : faults)
         EXPECT_THAT(getFault(actions), HasSubstr(fault)) << actions;
     EXPECT_FALSE(pathOf("New.wav")->isFile());
+    EXPECT_EQ(application->getDocuments()->getCount(), 1) << "what they have opened would keep its sound from others";
 }
 
 TEST_F(ScriptingActionsTest, TakeNothingButASoundForOne) {
