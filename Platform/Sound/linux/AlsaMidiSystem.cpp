@@ -26,9 +26,12 @@ using Capabilities = unsigned;
 constexpr Capabilities sends = SND_SEQ_PORT_CAP_READ | SND_SEQ_PORT_CAP_SUBS_READ;
 constexpr Capabilities receives = SND_SEQ_PORT_CAP_WRITE | SND_SEQ_PORT_CAP_SUBS_WRITE;
 
-using Device = AlsaMidiDevice;
+struct Device {
+    std::string name;
+    snd_seq_addr_t address;
+};
 
-std::vector<Device> devicesThat(Capabilities capabilities, snd_seq_t* sequencer) {
+std::vector<Device> devicesThat(Capabilities capabilities, snd_seq_t* sequencer, DeviceNames& names) {
     std::vector<Device> devices;
     snd_seq_client_info_t* client;
     snd_seq_client_info_alloca(&client);
@@ -46,8 +49,11 @@ std::vector<Device> devicesThat(Capabilities capabilities, snd_seq_t* sequencer)
                 devices.push_back(
                     {nameMidiDevice(snd_seq_client_info_get_name(client), snd_seq_port_info_get_name(port),
                                     snd_seq_client_info_get_pid(client)),
-                     *snd_seq_port_info_get_addr(port), ""});
+                     *snd_seq_port_info_get_addr(port)});
     }
+    names.giveTo(devices, [](const Device& device) {
+        return std::to_string(device.address.client) + ':' + std::to_string(device.address.port);
+    });
     return devices;
 }
 
@@ -79,25 +85,6 @@ std::string nameMidiDevice(const std::string& client, const std::string& port, i
             name.erase(start, name.find(')', start) + 1 - start);
     }
     return name;
-}
-
-void nameMidiDevices(std::vector<AlsaMidiDevice>& devices, const std::vector<AlsaMidiDevice>& former) {
-    for (Device& device : devices)
-        for (const Device& known : former)
-            if (known.address.client == device.address.client && known.address.port == device.address.port &&
-                known.title == device.title)
-                device.name = known.name;
-    const auto isTaken = [&](const std::string& name) {
-        return std::any_of(devices.begin(), devices.end(), [&](const Device& device) { return device.name == name; });
-    };
-    for (Device& device : devices) {
-        if (!device.name.empty())
-            continue;
-        std::string name = device.title;
-        for (int number = 2; isTaken(name); ++number)
-            name = device.title + ' ' + std::to_string(number);
-        device.name = name;
-    }
 }
 
 void useMachineMidi() {
@@ -236,23 +223,16 @@ AlsaMidiSystem::AlsaMidiSystem(snd_seq_t* sequencer) : _sequencer(sequencer) {
     Thread::start([this] { hearDevices(); });
 }
 
-std::vector<AlsaMidiDevice> AlsaMidiSystem::findDevices(unsigned capabilities) {
-    std::vector<Device> devices = devicesThat(capabilities, _sequencer);
-    const std::lock_guard naming(_naming);
-    std::vector<Device>& known = _devices[capabilities];
-    nameMidiDevices(devices, known);
-    known = devices;
-    return devices;
+std::vector<std::string> AlsaMidiSystem::inputNames() { return namesOf(devicesThat(sends, _sequencer, _inputNames)); }
+
+std::vector<std::string> AlsaMidiSystem::outputNames() {
+    return namesOf(devicesThat(receives, _sequencer, _outputNames));
 }
-
-std::vector<std::string> AlsaMidiSystem::inputNames() { return namesOf(findDevices(sends)); }
-
-std::vector<std::string> AlsaMidiSystem::outputNames() { return namesOf(findDevices(receives)); }
 
 std::string AlsaMidiSystem::errorText(int error) { return snd_strerror(error); }
 
 std::unique_ptr<MidiInput> AlsaMidiSystem::openInput(const std::string& name, MidiReceiver& receiver) {
-    for (const Device& device : findDevices(sends))
+    for (const Device& device : devicesThat(sends, _sequencer, _inputNames))
         if (device.name == name)
             if (auto input = std::make_unique<Input>(*this, device, receiver); input->connect())
                 return input;
@@ -260,7 +240,7 @@ std::unique_ptr<MidiInput> AlsaMidiSystem::openInput(const std::string& name, Mi
 }
 
 std::unique_ptr<MidiOutput> AlsaMidiSystem::openOutput(const std::string& name) {
-    for (const Device& device : findDevices(receives))
+    for (const Device& device : devicesThat(receives, _sequencer, _outputNames))
         if (device.name == name)
             if (auto output = std::make_unique<Output>(*this, device); output->connect())
                 return output;

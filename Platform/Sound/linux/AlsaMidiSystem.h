@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/MidiSystem.h"
+#include "Platform/Sound/linux/DeviceNames.h"
 
 #include <alsa/asoundlib.h>
 #include <map>
@@ -11,17 +12,6 @@ namespace platform {
 /// What a device is called in songs and settings. Programs that play may put the number of their process into their
 /// names, as in "Synth (4711) Input (4711:0)": it is left out, as they have another one when they are started again.
 std::string nameMidiDevice(const std::string& client, const std::string& port, int process);
-
-/// What sends or receives.
-struct AlsaMidiDevice {
-    std::string title;
-    snd_seq_addr_t address;
-    std::string name; ///< the title, with a number where others have the same
-};
-
-/// Two devices of one kind have the same title, and programs may call their ports as they like. Those that were there
-/// before keep their names: somebody may play on one while another is pulled out.
-void nameMidiDevices(std::vector<AlsaMidiDevice>& devices, const std::vector<AlsaMidiDevice>& former);
 
 /// The sequencer to which all MIDI devices and programs of the machine are connected. For each device that is opened
 /// here we have a port of our own. One thread hears them all.
@@ -43,17 +33,16 @@ private:
 
     explicit AlsaMidiSystem(snd_seq_t* sequencer);
 
-    std::vector<AlsaMidiDevice> findDevices(unsigned capabilities);
     [[noreturn]] void hearDevices();
     bool hasReceivers();
     void processEvent(const snd_seq_event_t& event);
 
     snd_seq_t* _sequencer;
-    std::mutex _naming;
-    std::map<unsigned, std::vector<AlsaMidiDevice>> _devices; ///< of the last look, by their capabilities
-    std::mutex _sending;                                      ///< the library has one buffer for all that it sends
-    std::mutex _receiving;                                    ///< held while receivers are called
-    std::map<int, MidiReceiver*> _receivers;                  ///< by the numbers of our ports
+    DeviceNames _inputNames;
+    DeviceNames _outputNames;
+    std::mutex _sending;                     ///< the library has one buffer for all that it sends
+    std::mutex _receiving;                   ///< held while receivers are called
+    std::map<int, MidiReceiver*> _receivers; ///< by the numbers of our ports
     snd_midi_event_t* _decoder = nullptr;
 };
 

@@ -2,6 +2,7 @@
 
 #include "Platform/Sound/linux/AlsaMessages.h"
 #include "Platform/Sound/linux/AlsaSoundCard.h"
+#include "Platform/Sound/linux/DeviceNames.h"
 
 #include <algorithm>
 
@@ -44,10 +45,8 @@ std::vector<AlsaDevice> findDevices() {
     std::vector<AlsaDevice> devices = {{.name = "Desktop Sound", .isOfDesktop = true}};
     for (int card = -1; snd_card_next(&card) >= 0 && card >= 0;)
         addDevicesOfCard(card, devices);
-    for (auto device = devices.begin(); device != devices.end(); ++device) // two cards of one kind
-        for (int count = 2; std::ranges::count(devices.begin(), device + 1, device->name, &AlsaDevice::name) > 1;
-             ++count)
-            device->name += ' ' + std::to_string(count);
+    static DeviceNames names;
+    names.giveTo(devices, [](const AlsaDevice& device) { return device.address; });
     return devices;
 }
 

@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <utility>
-
 namespace platform {
 namespace {
 
@@ -22,26 +20,6 @@ TEST(AlsaMidiSystem, KnowsAProgramAgainThatWasStartedAnew) {
     };
     for (const auto& [client, port, process, name] : devices)
         EXPECT_EQ(nameMidiDevice(client, port, process), name);
-}
-
-TEST(AlsaMidiSystem, LeavesADeviceItsNameWhileItsTwinIsAway) {
-    std::vector<AlsaMidiDevice> present;
-    const auto look = [&](std::initializer_list<AlsaMidiDevice> devices) {
-        std::vector<AlsaMidiDevice> found = devices;
-        nameMidiDevices(found, std::exchange(present, {}));
-        present = found;
-        std::string names;
-        for (const AlsaMidiDevice& device : found)
-            names += device.name + "; ";
-        return names;
-    };
-    const AlsaMidiDevice first{"Desk", {20, 0}, ""};
-    const AlsaMidiDevice second{"Desk", {24, 0}, ""};
-    const AlsaMidiDevice secondByTitle{"Desk 2", {24, 1}, ""};
-    EXPECT_EQ(look({first, second, secondByTitle}), "Desk; Desk 2; Desk 2 2; ");
-    EXPECT_EQ(look({second, secondByTitle}), "Desk 2; Desk 2 2; ");
-    EXPECT_EQ(look({second, secondByTitle, {"Desk", {28, 0}, ""}}), "Desk 2; Desk 2 2; Desk; ");
-    EXPECT_EQ(look({{"Keys", {24, 0}, ""}}), "Keys; ") << "which has got the other's place";
 }
 
 } // namespace
