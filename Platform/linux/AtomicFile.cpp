@@ -7,7 +7,6 @@
 
 #include <cstring>
 #include <fcntl.h>
-#include <filesystem>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -41,11 +40,9 @@ bool isLeftover(const File& file, const File& newest) {
 
 // Of programs that were killed while they wrote aside. Nobody sees these files, and they may be large.
 void removeLeftovers(const std::string& systemFolder, const File& newest) {
-    std::error_code error;
-    for (std::filesystem::directory_iterator entry(systemFolder, error), end; !error && entry != end;
-         entry.increment(error)) {
-        const std::string path = entry->path();
-        if (isNameAside(lastName(path)) &&
+    for (const std::string& name : listFolder(fromSystemPath(systemFolder)).value_or(std::vector<std::string>())) {
+        const std::string path = systemFolder + '/' + name;
+        if (isNameAside(name) &&
             isLeftover(File(open(path.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC)), newest))
             unlink(path.c_str());
     }

@@ -1,12 +1,13 @@
 #include "ZKAudio/Sound/ZKSoundFileOutput.h"
 
-#include "Platform/Files.h"
+#include "Platform/FreePath.h"
 #include "ZKAudio/Processing/ZKAudioSampleFormat.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Files/ZKOwnFilePath.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <utility>
 
 ZKSoundFileOutput::ZKSoundFileOutput(ZKFilePath* path, int32_t channelCount, int32_t sampleRate)
@@ -38,13 +39,11 @@ bool ZKSoundFileOutput::play(std::span<const float> samples) {
 }
 
 void ZKSoundFileOutput::takeFreeName() {
-    ZKRef<ZKString> path = _path->getPosixPath();
-    ZKString* extension = _path->getFileExtension();
-    ZKString* start = path->getSubstringToIndex(path->getLength() - extension->getLength() - 1);
-    for (int32_t number = 2; platform::fileInfo(path->getUTF8String()); ++number)
-        path = ZKString::createWithFormat("%@ %i.%@", start, number, extension);
-    _path = ZKOwnFilePath::createWithPosixPath(path);
-    _tellPath(path->getUTF8String());
+    std::filesystem::path start = _path->getPosixPath()->getUTF8String();
+    const std::string extension = start.extension();
+    const std::string freePath = platform::freePath(start.replace_extension(), extension);
+    _path = ZKOwnFilePath::createWithPosixPath(ZKString::createWithUTF8String(freePath));
+    _tellPath(freePath);
 }
 
 void ZKSoundFileOutput::write(std::span<const float> samples) {

@@ -159,10 +159,8 @@ int32_t convertURLBytes(const uint8_t* source, char16_t* target, int32_t byteCou
         uint8_t byte = *source++;
         if (byte == '%') {
             ZKAssertNamed(end - source > 1, "byteLength > 1");
-            uint32_t high = ZKGetDigitValue(source[0]);
-            uint32_t low = ZKGetDigitValue(source[1]);
-            if (high < 16 && low < 16) {
-                byte = static_cast<uint8_t>(high << 4 | low);
+            if (const std::optional<uint8_t> escaped = ZKDecodeEscape(source[0], source[1])) {
+                byte = *escaped;
                 source += 2;
             }
         }

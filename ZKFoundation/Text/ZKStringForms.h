@@ -2,6 +2,7 @@
 
 #include "ZKFoundation/Text/ZKString.h"
 
+#include <optional>
 #include <string_view>
 
 // How the operations on strings reach the text in the form that suits all strings they work with.
@@ -20,6 +21,13 @@ inline uint32_t ZKGetDigitValue(char16_t digit) {
         return digit - '0';
     const char16_t letter = ZKUppercaseCharacter(digit);
     return letter >= 'A' && letter <= 'F' ? letter - 'A' + 10 : 16;
+}
+
+/// The byte that these two digits stand for behind a "%". Null where they are none: then that stands for itself.
+inline std::optional<uint8_t> ZKDecodeEscape(char16_t first, char16_t second) {
+    const uint32_t high = ZKGetDigitValue(first);
+    const uint32_t low = ZKGetDigitValue(second);
+    return high < 16 && low < 16 ? std::optional(static_cast<uint8_t>(high << 4 | low)) : std::nullopt;
 }
 
 inline ZKString* ZKStringWithText(std::string_view text) {

@@ -14,17 +14,13 @@ ZK_DESCRIBE(ZKURL);
 
 namespace {
 
-// A "%" without two digits behind it begins no escape: it stands for itself.
 std::string decodeEscapes(std::string_view text) {
-    constexpr uint32_t base = 16;
     std::string bytes;
-    while (!text.empty()) {
-        const bool isEscape = text.size() > 2 && text[0] == '%';
-        const uint32_t high = isEscape ? ZKGetDigitValue(text[1]) : base;
-        const uint32_t low = isEscape ? ZKGetDigitValue(text[2]) : base;
-        const bool isByte = high < base && low < base;
-        bytes += isByte ? static_cast<char>(high * base + low) : text[0];
-        text.remove_prefix(isByte ? 3 : 1);
+    for (size_t i = 0; i < text.size(); ++i) {
+        const bool mayBeEscape = text[i] == '%' && i + 2 < text.size();
+        const std::optional<uint8_t> escaped = mayBeEscape ? ZKDecodeEscape(text[i + 1], text[i + 2]) : std::nullopt;
+        bytes += escaped ? static_cast<char>(*escaped) : text[i];
+        i += escaped ? 2 : 0;
     }
     return bytes;
 }

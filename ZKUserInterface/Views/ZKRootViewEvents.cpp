@@ -70,11 +70,6 @@ bool ZKRootView::dispatchInput(const platform::InputEvent& input) {
         return true;
     const ZKRef<ZKEvent> event = ZKCreateEventFromInput(input);
     const ZKRef<ZKEvent> character = ZKCreateCharacterEventFromInput(input);
-    if (application && _window && event &&
-        (event->getType() == ZKEvent::MouseDown || event->getType() == ZKEvent::KeyDown)) {
-        ZKEvent::setCurrentEvent(event);
-        application->userDidUse(_window);
-    }
     bool isHandled = event && dispatchEvent(event);
     if (character && _platformWindow)
         isHandled = dispatchEvent(character) || isHandled;
@@ -107,13 +102,15 @@ bool ZKRootView::dispatchEvent(ZKEvent* event) {
         return false;
     const ZKRef<ZKRootView> self = this;
     const ZKRef<ZKEvent> keptEvent = event;
-    if (ZKApplication* application = ZKApplication::getApplication();
-        application && application->raisesTestExceptionInEvents())
+    ZKApplication* application = ZKApplication::getApplication();
+    if (application && application->raisesTestExceptionInEvents())
         ZKRaiseException("ZKTestException", "Event exception handling test.");
     if (beginsAction(event))
         ZKEndDeviceStep();
     _wantsCharacterEvent = false;
     ZKEvent::setCurrentEvent(event);
+    if (application && _window && beginsAction(event) && event->getType() != ZKEvent::ScrollWheel)
+        application->userDidUse(_window);
     bool isHandled = false;
     if (event->isMouseEvent())
         isHandled = dispatchMouseEvent(event);

@@ -4,6 +4,7 @@
 #include "Host/HostInstance.h"
 #include "Host/HostPlayer.h"
 #include "Host/HostWindow.h"
+#include "Platform/FreePath.h"
 #include "Platform/Platform.h"
 #include "tools/Play/PhraseProgram.h"
 #include "tools/Play/PlayOptions.h"
@@ -91,18 +92,6 @@ void EditorSession::keepMeanwhile(HostInstance& instance) {
         _keptState = std::move(state);
 }
 
-namespace {
-
-/// What was kept there before may wait for its user.
-std::string findFreePath(const std::string& folder, const std::string& name) {
-    std::string path = folder + "/" + name + ".session";
-    for (int32_t number = 2; platform::fileInfo(path); ++number)
-        path = folder + "/" + name + " " + std::to_string(number) + ".session";
-    return path;
-}
-
-} // namespace
-
 bool EditorSession::write(const std::vector<std::byte>& state) {
     if (_isUnreadable && state == _keptState)
         return true; // nothing was done
@@ -112,7 +101,7 @@ bool EditorSession::write(const std::vector<std::byte>& state) {
 
 bool EditorSession::setUnreadableSessionAside() {
     const std::string folder = std::filesystem::path(_sessionFile).parent_path();
-    const std::string path = findFreePath(folder, "Editor (unreadable)");
+    const std::string path = platform::freePath(folder + "/Editor (unreadable)", ".session");
     if (!platform::moveFile(_sessionFile, path))
         return false;
     _isUnreadable = false;
@@ -131,7 +120,7 @@ void EditorSession::keep(HostInstance& instance, const std::string& otherFolder)
         return platform::writeFileAtomically(path, state.data(), state.size());
     };
     const std::string reason = _sessionFile + ": " + platform::errorText(platform::lastError());
-    std::string copy = findFreePath(otherFolder, "Editor");
+    std::string copy = platform::freePath(otherFolder + "/Editor", ".session"); // an older one may wait for its user
     if (!writeCopy(copy)) {
         const std::string folder = platform::makeTemporaryFolder();
         copy = folder + "/Editor.session";

@@ -1,5 +1,6 @@
 #include "tools/Play/SongRenderer.h"
 
+#include "Platform/FreePath.h"
 #include "Platform/Platform.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -15,14 +16,6 @@ namespace {
 constexpr float highestPeak = 0.9f;
 /// Sound files hold nothing above 1, and nobody knows how loud a song is before its end. Floats lose nothing by that.
 constexpr float draftGain = 1.0f / 256;
-
-/// A name beside the output that no file has.
-std::string findDraftPath(const std::string& output) {
-    std::string path = output + ".draft";
-    for (int32_t number = 2; platform::fileInfo(path); ++number)
-        path = output + ".draft " + std::to_string(number);
-    return path;
-}
 
 ZKFilePath* createFilePath(const std::string& path) {
     return ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(path));
@@ -66,7 +59,7 @@ double SongRenderer::getLongestDuration(double sampleRate) {
 
 void SongRenderer::render(const HostSong& song, std::span<const SongPlayer::Track> tracks, const std::string& path,
                           Progress& progress) const {
-    const std::string draftPath = findDraftPath(path);
+    const std::string draftPath = platform::freePath(path + ".draft", "");
     ZKRef<ZKSoundFile> draft = createSoundFile(draftPath, _sampleRate, ZKAudioFloat32);
     const float peak = play(song, tracks, draft, progress);
     draft->close();
