@@ -71,6 +71,14 @@ protected:
         passTime(1);
         return program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
     }
+    /// That of the song which is played and edited.
+    platform::Window* getMainWindow() const {
+        return program->getApplication()->getMainWindow()->getRootView()->getPlatformWindow();
+    }
+    platform::Window* openNewSong() const {
+        findMenuItem("File/New Arrangement")->performAction();
+        return getMainWindow();
+    }
     static ZKWindow* getTransportBar() { return SXTransportBarController::getSharedController()->getWindow(); }
 
 private:
@@ -163,15 +171,8 @@ TEST_F(SXProgramTest, OpensPanelsWhileAnotherSongComesToTheFront) {
 // On some desktops the keyboard follows the pointer, and each workspace gives it to a window of its own.
 TEST_F(SXProgramTest, PlaysOnUntilAnotherSongIsUsed) {
     SXSonopticApplication* application = launch();
-    const auto openSong = [&] {
-        findMenuItem("File/New Arrangement")->performAction();
-        return application->getMainWindow()->getRootView()->getPlatformWindow();
-    };
-    const auto isChosen = [&](platform::Window* song) {
-        return application->getMainWindow()->getRootView()->getPlatformWindow() == song;
-    };
-    platform::Window* first = openSong();
-    platform::Window* second = openSong();
+    platform::Window* first = openNewSong();
+    platform::Window* second = openNewSong();
     findMenuItem("Window/Mixer")->performAction();
     const std::function<void()> uses[] = {[&] { desktop.pressKey(platform::Key::Space, u" "); },
                                           [&] {
@@ -185,13 +186,13 @@ TEST_F(SXProgramTest, PlaysOnUntilAnotherSongIsUsed) {
         desktop.findWindow("Mixer")->takeKeyboard();
         second->takeKeyboard();
         EXPECT_TRUE(application->isPlaying());
-        EXPECT_TRUE(isChosen(first));
+        EXPECT_EQ(getMainWindow(), first);
         use();
-        EXPECT_TRUE(isChosen(second));
+        EXPECT_EQ(getMainWindow(), second);
         application->stopPlaying();
     }
     first->takeKeyboard();
-    EXPECT_TRUE(isChosen(first));
+    EXPECT_EQ(getMainWindow(), first);
     desktop.pressCloseButton(*first);
     desktop.pressCloseButton(*second);
 }
@@ -224,12 +225,8 @@ TEST_F(SXProgramTest, PlaysOnWhenTheEditorOfAnotherSongIsClosed) {
 // As after a song has been minimised while it played.
 TEST_F(SXProgramTest, PlaysTheSongBesideThePanelOnceTheOtherOneHasEnded) {
     SXSonopticApplication* application = launch();
-    const auto openSong = [&] {
-        findMenuItem("File/New Arrangement")->performAction();
-        return application->getMainWindow()->getRootView()->getPlatformWindow();
-    };
-    platform::Window* first = openSong();
-    platform::Window* second = openSong();
+    platform::Window* first = openNewSong();
+    platform::Window* second = openNewSong();
     findMenuItem("Window/Mixer")->performAction();
     first->takeKeyboard();
     application->startPlaying();
@@ -237,10 +234,10 @@ TEST_F(SXProgramTest, PlaysTheSongBesideThePanelOnceTheOtherOneHasEnded) {
     desktop.findWindow("Mixer")->takeKeyboard();
     desktop.pressKey(platform::Key::Space, u" ");
     EXPECT_FALSE(application->isPlaying());
-    EXPECT_EQ(application->getMainWindow()->getRootView()->getPlatformWindow(), first);
+    EXPECT_EQ(getMainWindow(), first);
     desktop.pressKey(platform::Key::Space, u" ");
     EXPECT_TRUE(application->isPlaying());
-    EXPECT_EQ(application->getMainWindow()->getRootView()->getPlatformWindow(), second);
+    EXPECT_EQ(getMainWindow(), second);
     application->stopPlaying();
     desktop.pressCloseButton(*first);
     desktop.pressCloseButton(*second);
@@ -249,10 +246,8 @@ TEST_F(SXProgramTest, PlaysTheSongBesideThePanelOnceTheOtherOneHasEnded) {
 // Who sings into one song with the pointer over another one ends the take with the key that has begun it.
 TEST_F(SXProgramTest, StopsWhatPlaysByAKeyOverAnotherSongAndBeginsNothingThere) {
     SXSonopticApplication* application = launch();
-    findMenuItem("File/New Arrangement")->performAction();
-    platform::Window* first = application->getMainWindow()->getRootView()->getPlatformWindow();
-    findMenuItem("File/New Arrangement")->performAction();
-    platform::Window* second = application->getMainWindow()->getRootView()->getPlatformWindow();
+    platform::Window* first = openNewSong();
+    platform::Window* second = openNewSong();
     first->takeKeyboard();
     desktop.pressKey(platform::Key::Space, u" ");
     EXPECT_TRUE(application->isPlaying());
