@@ -127,10 +127,6 @@ bool emptyFolder(const std::string& path);
 /// Renames a file or folder, and never replaces one. A file may go to another volume, a folder may not.
 bool moveFile(const std::string& from, const std::string& to);
 
-/// Puts a file in the place of another, which may be missing, in one step: whoever opens `to` finds the old file or the
-/// new one, whole, also after a power failure. Both are on one volume.
-bool replaceFile(const std::string& from, const std::string& to);
-
 /// Copies one file with its date of modification, replacing the target whole or not at all. A target that is new has
 /// the same rights, but can be written by those who may write beside it; one that is replaced keeps its own.
 bool copyFile(const std::string& from, const std::string& to);

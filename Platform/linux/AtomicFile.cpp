@@ -150,9 +150,4 @@ bool writeFileAtomically(const std::string& path, const void* bytes, size_t leng
     return file && file.append(bytes, length) && file.commit();
 }
 
-bool replaceFile(const std::string& from, const std::string& to) {
-    File file = File::open(from);
-    return file && file.flush() && takePlace(toSystemPath(from), toSystemPath(pathBehindLink(to)));
-}
-
 } // namespace platform

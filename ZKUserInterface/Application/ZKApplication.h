@@ -70,9 +70,10 @@ public:
     void terminateWithoutUser();
     /// Tells everybody that the process ends, and keeps the preferences and the places of windows.
     void prepareToTerminate();
-    /// Of what is unsaved. Answers a text for each, which says where it is. Each is told as soon as its copy lies
-    /// there: the next one may take more time than is left. The copy is null where it could not be kept.
+    /// The copy is null where it could not be kept.
     using TellOfCopy = std::function<void(ZKString* sentence, ZKFilePath* copy)>;
+    /// Of what is unsaved. Answers a text for each, which says where it is. Each is told as soon as its copy lies
+    /// there: the next one may take more time than is left.
     ZKList* keepCopies(const TellOfCopy& tell = [](ZKString*, ZKFilePath*) {});
     /// For an error after which the process ends, before anybody is asked: he may lose what is unsaved by his answer.
     /// The copies are named below the message.

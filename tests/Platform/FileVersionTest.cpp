@@ -5,6 +5,7 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <thread>
 
 namespace platform {
@@ -22,7 +23,7 @@ TEST(FileVersionTest, ChangesWithTheContent) {
     // Of the same length and within the same second.
     const auto waitForClock = [] { std::this_thread::sleep_for(std::chrono::milliseconds(20)); };
     waitForClock();
-    ASSERT_TRUE(replaceFile(folder.write("New", "two"), path));
+    std::filesystem::rename(folder.write("New", "two"), path);
     EXPECT_NE(fileVersion(path), first);
     const auto second = fileVersion(path);
     folder.write("Song", "three");
@@ -35,7 +36,7 @@ TEST(FileVersionTest, StaysWhenAVolumeNumbersItsFilesAnew) {
     const auto version = fileVersion(path);
     std::filesystem::copy(path, folder / "Same"); // another file with all that this one has
     std::filesystem::last_write_time(folder / "Same", std::filesystem::last_write_time(path));
-    ASSERT_TRUE(replaceFile(folder / "Same", path));
+    std::filesystem::rename(folder / "Same", path);
     EXPECT_EQ(fileVersion(path), version);
 }
 

@@ -256,19 +256,6 @@ TEST(Files, MovingNeverReplaces) {
     EXPECT_EQ(otherVolume.count(), 1u) << "nothing is left beside the file";
 }
 
-TEST(Files, ReplacingTakesThePlaceOfAFileOnly) {
-    const TestFolder folder;
-    makeFolder(folder / "folder");
-    folder.write("from", "new");
-    folder.write("to", "old");
-    EXPECT_FALSE(replaceFile(folder / "from", folder / "folder"));
-    EXPECT_FALSE(replaceFile(folder / "missing", folder / "to"));
-    EXPECT_EQ(folder.read("to"), "old");
-    EXPECT_TRUE(replaceFile(folder / "from", folder / "to"));
-    EXPECT_EQ(folder.read("to"), "new");
-    EXPECT_FALSE(fileInfo(folder / "from"));
-}
-
 TEST(Files, CopyingReplacesAFileButNothingElse) {
     const TestFolder folder;
     folder.write("from", std::string(3'000'000, 'x'));
