@@ -50,12 +50,14 @@ XWindow::XWindow(XWindowSystem& system, const WindowOptions& options, WindowHand
     _isManaged = isFramed && system.hasWindowManager();
     _outline = isFramed && !_isManaged ? 1 : 0;
     const xcb_window_t parent = isEmbedded ? static_cast<xcb_window_t>(options.parent) : _connection.root();
-    const uint32_t values[] = {groundColor, outlineColor, XCB_GRAVITY_NORTH_WEST, isPopUp, ourEvents};
-    xcb_create_window(_connection, XCB_COPY_FROM_PARENT, _id, parent, static_cast<int16_t>(_frame.x - _outline),
+    const xcb_screen_t& screen = _connection.screen(); // its colours, as a host's window may have others
+    const uint32_t values[] = {groundColor, outlineColor, XCB_GRAVITY_NORTH_WEST,
+                               isPopUp,     ourEvents,    screen.default_colormap};
+    xcb_create_window(_connection, screen.root_depth, _id, parent, static_cast<int16_t>(_frame.x - _outline),
                       static_cast<int16_t>(_frame.y - _outline), sizeOf(_frame.width), sizeOf(_frame.height),
-                      static_cast<uint16_t>(_outline), XCB_WINDOW_CLASS_INPUT_OUTPUT, _connection.screen().root_visual,
+                      static_cast<uint16_t>(_outline), XCB_WINDOW_CLASS_INPUT_OUTPUT, screen.root_visual,
                       XCB_CW_BACK_PIXEL | XCB_CW_BORDER_PIXEL | XCB_CW_BIT_GRAVITY | XCB_CW_OVERRIDE_REDIRECT |
-                          XCB_CW_EVENT_MASK,
+                          XCB_CW_EVENT_MASK | XCB_CW_COLORMAP,
                       values);
     xcb_create_gc(_connection, _pen, _id, 0, nullptr);
     makePicture();
@@ -177,6 +179,30 @@ void XWindow::setProgramName() const {
 void XWindow::makePicture() { _picture = Surface::create(sizeOf(_frame.width), sizeOf(_frame.height), false); }
 
 void XWindow::present(std::span<const PixelRect> rects) {
+    draw(_id, rects);
+    xcb_flush(_connection);
+}
+
+// It draws the window by itself as soon as that is seen. We may be at work by then, as after a progress panel was
+// opened, and hear nothing.
+void XWindow::leavePictureToServer() {
+    const PixelRect all = _picture->bounds();
+    const uint32_t ground[] = {xcb_generate_id(_connection)};
+    xcb_create_pixmap(_connection, _connection.screen().root_depth, ground[0], _id, sizeOf(all.width),
+                      sizeOf(all.height));
+    draw(ground[0], {&all, 1});
+    xcb_change_window_attributes(_connection, _id, XCB_CW_BACK_PIXMAP, ground);
+    xcb_free_pixmap(_connection, ground[0]); // the window still has it
+    _isPictureLeftToServer = true;
+}
+
+void XWindow::didExpose(const PixelRect& rect) {
+    if (std::exchange(_isPictureLeftToServer, false))
+        xcb_change_window_attributes(_connection, _id, XCB_CW_BACK_PIXEL, &groundColor);
+    present({&rect, 1});
+}
+
+void XWindow::draw(xcb_drawable_t target, std::span<const PixelRect> rects) {
     const size_t mostPixels = xcb_get_maximum_request_length(_connection) - 16;
     for (const PixelRect& asked : rects) {
         const PixelRect rect = asked.intersectedWith(_picture->bounds());
@@ -188,12 +214,11 @@ void XWindow::present(std::span<const PixelRect> rects) {
             _pixels.clear();
             for (int row = 0; row < rows; ++row)
                 addPixels(std::as_const(*_picture).row(rect.y + y + row).subspan(rect.x, rect.width));
-            xcb_put_image(_connection, XCB_IMAGE_FORMAT_Z_PIXMAP, _id, _pen, static_cast<uint16_t>(rect.width),
+            xcb_put_image(_connection, XCB_IMAGE_FORMAT_Z_PIXMAP, target, _pen, static_cast<uint16_t>(rect.width),
                           static_cast<uint16_t>(rows), static_cast<int16_t>(rect.x), static_cast<int16_t>(rect.y + y),
                           0, _connection.screen().root_depth, static_cast<uint32_t>(_pixels.size()), _pixels.data());
         }
     }
-    xcb_flush(_connection);
 }
 
 // Displays with fewer or more colours than our picture have them in other bits of one, two or four bytes, and each row

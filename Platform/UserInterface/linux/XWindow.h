@@ -81,7 +81,7 @@ public:
     bool takeToldFrame();
     void didAppear();
     void didDisappear();
-    void didExpose(const PixelRect& rect) { present({&rect, 1}); }
+    void didExpose(const PixelRect& rect);
     void didChangeState();
     void keyboardWasMoved(bool isHere);
     void passKeyOn(const xcb_key_press_event_t& event) const;
@@ -94,6 +94,8 @@ private:
     void takeDropsFromHost();
     void setProgramName() const;
     void makePicture();
+    void leavePictureToServer();
+    void draw(xcb_drawable_t target, std::span<const PixelRect> rects);
     void addPixels(std::span<const uint32_t> row);
     void changeFrame(const PixelRect& frame);
     void writeSizeHints() const;
@@ -143,6 +145,7 @@ private:
     int _outline = 0;        ///< its width
     bool _isManaged = false; ///< by a window manager, which has the last word on its place and size
     bool _isOnScreen = false;
+    bool _isPictureLeftToServer = false;
     bool _isPlaced = true;         ///< false while the window manager puts its frame around it
     bool _isToldByManager = false; ///< the told frame, whose place is that on the screen then
     bool _comesToFront = false;

@@ -30,6 +30,7 @@ void XWindow::appear() {
         setFrame(_frame);
     joinFullscreen();
     _handler.windowWillAppear();
+    leavePictureToServer();
     xcb_map_window(_connection, _id);
     if (const XWindow* used = findUsedWindow(); used && _options.kind == WindowKind::Floating)
         goToWorkspaceOf(*used); // KWin would put a panel behind the song

@@ -717,6 +717,26 @@ TEST_F(XWindowSystemTest, FillsAWindowWithTheOneThatSomebodyHasOpenedInIt) {
     EXPECT_EQ(others->frame(), (PixelRect{0, 0, 300, 200}));
 }
 
+TEST_F(XWindowSystemTest, OpensInAHostsWindowThatCanBeTransparent) {
+    const XConnection host;
+    auto depth = xcb_screen_allowed_depths_iterator(&host.screen());
+    while (depth.rem && (depth.data->depth != 32 || !depth.data->visuals_len))
+        xcb_depth_next(&depth);
+    ASSERT_TRUE(depth.rem);
+    const xcb_visualid_t colors = xcb_depth_visuals(depth.data)->visual_id;
+    const uint32_t values[] = {0, xcb_generate_id(host)};
+    xcb_create_colormap(host, XCB_COLORMAP_ALLOC_NONE, values[1], host.root(), colors);
+    const xcb_window_t around = xcb_generate_id(host);
+    xcb_create_window(host, 32, around, host.root(), 0, 0, 50, 50, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT, colors,
+                      XCB_CW_BORDER_PIXEL | XCB_CW_COLORMAP, values);
+    const XReply<xcb_get_input_focus_reply_t> reply(
+        xcb_get_input_focus_reply(host, xcb_get_input_focus(host), nullptr));
+    const auto window = open({0, 0, 9, 9}, handler, around);
+    const XReply<xcb_get_geometry_reply_t> place(
+        xcb_get_geometry_reply(host, xcb_get_geometry(host, static_cast<xcb_drawable_t>(window->handle())), nullptr));
+    EXPECT_TRUE(place);
+}
+
 TEST_F(XWindowSystemTest, SeesWhenSomebodyElsesWindowIsUsed) {
     using PointerUse = WindowAroundOthers::PointerUse;
     const auto window = open({0, 0, 300, 200}, handler);
@@ -1206,6 +1226,18 @@ TEST_F(XWindowSystemTest, KnowsDigitsThatNeedShift) {
         ASSERT_TRUE(event) << layout;
         EXPECT_EQ(event->key, key) << layout << ' ' << code;
     }
+}
+
+TEST_F(XWindowSystemTest, IsSeenWholeWhileItsProgramIsAtWork) {
+    SlowWindowManager manager;
+    const auto window = desktop.system->createWindow({.frame = {0, 0, 9, 9}}, handler);
+    Painter(window->picture()).fill({0, 0, 9, 9}, 0xFFFF0000);
+    window->showAtOnce();
+    manager.work(); // and from then on nobody asks for events
+    ASSERT_TRUE(manager.shows(window->handle()));
+    const std::string pixels = desktop.run(
+        "import", {"-window", std::to_string(window->handle()), "-crop", "1x1+4+4", "-depth", "8", "rgb:-"});
+    EXPECT_EQ(pixels, std::string("\xFF\0\0", 3));
 }
 
 TEST_F(XWindowSystemTest, StaysHiddenThoughTheWindowManagerShowsItLate) {
