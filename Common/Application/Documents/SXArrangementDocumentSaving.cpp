@@ -108,7 +108,7 @@ void SXArrangementDocument::saveSourceWaveAnalyses(ZKList* sourceWaves) {
         }
         const bool saves =
             pool->isSXDFileSavedByOthers(sourceWave)
-                ? sourceWave->needsSXDWrite()
+                ? sourceWave->needsSXDWrite() && !pool->isSXDFileLeftToOthers(sourceWave)
                 : ask("Save", formatText("Save melody definition of %s?", getName(sourceWave->getSoundFilePath())),
                       "Save", "Skip") == 0;
         if (!saves || !pool->askToReplaceSXDFile(sourceWave)) // somebody may have saved it while the user thought

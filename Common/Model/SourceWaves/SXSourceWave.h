@@ -431,6 +431,7 @@ private:
     bool _isWriteFailureTold = false;
     int32_t _saveCount = 0;
     std::optional<platform::FileVersion> _sxdFileVersion; ///< as it was read or written here
+    std::optional<platform::FileVersion> _sxdFileLeftToOthers;
 
     // What was measured in each frame
     double _frameRate = 0;

@@ -117,6 +117,8 @@ public:
     bool writeSXDFileOfCopy(SXSourceWave* sourceWave, ZKFilePath* copy);
     /// Whether another program, say, has saved it.
     bool isSXDFileSavedByOthers(SXSourceWave* sourceWave);
+    /// Whether the user wants to keep it beside his own analysis. Neither has changed since he said so.
+    bool isSXDFileLeftToOthers(SXSourceWave* sourceWave);
     /// The file beside the sound holds what the wave does, or may be replaced.
     void takeSXDFileVersion(SXSourceWave* sourceWave);
     /// The same, and nothing of the wave is unwritten.

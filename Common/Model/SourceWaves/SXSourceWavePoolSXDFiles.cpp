@@ -172,6 +172,11 @@ bool SXSourceWavePool::isSXDFileSavedByOthers(SXSourceWave* sourceWave) {
     return version && sourceWave->_sxdFileVersion && *version != *sourceWave->_sxdFileVersion;
 }
 
+bool SXSourceWavePool::isSXDFileLeftToOthers(SXSourceWave* sourceWave) {
+    return sourceWave->_sxdFileLeftToOthers &&
+           sourceWave->_sxdFileLeftToOthers == getVersionOfAnalysis(getSXDFilePath(sourceWave->getSoundFilePath()));
+}
+
 void SXSourceWavePool::takeSXDFileVersion(SXSourceWave* sourceWave) {
     const platform::FileVersion none;
     sourceWave->_sxdFileVersion = getVersionOfAnalysis(getSXDFilePath(sourceWave->getSoundFilePath())).value_or(none);
@@ -188,14 +193,18 @@ bool SXSourceWavePool::askToReplaceSXDFile(SXSourceWave* sourceWave) {
         return true;
     enum { Cancel, Replace }; // what Return answers loses nothing
     const ZKRef<ZKFilePath> path = getSXDFilePath(sourceWave->getSoundFilePath());
+    const std::optional<platform::FileVersion> version = getVersionOfAnalysis(path);
     ZKString* format = ZKLocalizedString("%@ has been saved by somebody else since it was opened. Do you want to "
                                          "replace it? The other changes will be lost.",
                                          "Application");
     if (SXModelServices::get()->ask(ZKLocalizedString("Save", "SourceWave"),
                                     ZKString::createWithFormatString(format, path->getLastPathComponent()),
                                     ZKList::createWithObjects(ZKLocalizedString("Cancel", "SourceWave"),
-                                                              ZKLocalizedString("Replace", "Application"))) != Replace)
+                                                              ZKLocalizedString("Replace", "Application"))) !=
+        Replace) {
+        sourceWave->_sxdFileLeftToOthers = version;
         return false;
+    }
     preferToAnalysis(sourceWave, [&path] {
         return ZKCast<SXSourceWave>(createUnarchiver()->decodeObjectForChunk("DATA"_zk, path));
     });
@@ -214,6 +223,7 @@ void SXSourceWavePool::preferToAnalysis(SXSourceWave* sourceWave, const std::fun
 
 bool SXSourceWavePool::writeEditedSXDFile(SXSourceWave* sourceWave, bool tellsAgain) {
     sourceWave->_needsSXDWrite = true; // also in an archive, where nobody tries
+    sourceWave->_sxdFileLeftToOthers.reset();
     if (writeSXDFile(sourceWave))
         return true;
     if (!canWriteSXDFile(sourceWave)) // documents see by the count that their notes may no longer fit
@@ -393,6 +403,8 @@ void SXSourceWavePool::takeAnalysis(const AnalysisOfDocument& analysis) {
     sourceWave->_needsSXDWrite = true;
     if (isFileOfOthers)
         sourceWave->_sxdFileVersion = platform::FileVersion(); // not the one that this analysis was read from
+    if (analysis.isChosen)
+        sourceWave->_sxdFileLeftToOthers = getVersionOfAnalysis(getSXDFilePath(soundFilePath));
     setSourceWaveForPath(_unwrittenSourceWaves, sourceWave, soundFilePath);
     SXModelServices::get()->analysisOfDocumentsDidChange(sourceWave, nullptr);
 }

@@ -270,14 +270,19 @@ TEST_F(SXDetectionActionsTest, LeaveAnAnalysisAloneThatOthersHaveSavedMeanwhile)
     perform("SXResetDetectionToPercussiveModeAction");
     endAction();
     EXPECT_EQ(folder.read("Lead.wav.sxd"), others);
-    for (const char* button : {"Cancel", "Replace"}) {
+    for (const char* button : {"Cancel", "Cancel", "Replace"}) {
         answer(button);
         ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
         EXPECT_THAT(takeQuestions(), ElementsAre(question));
-        EXPECT_EQ(folder.read("Lead.wav.sxd") == others, button == std::string("Cancel"));
+        const bool isLeft = button == std::string("Cancel");
+        EXPECT_EQ(folder.read("Lead.wav.sxd") == others, isLeft);
+        ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+        EXPECT_THAT(takeQuestions(), IsEmpty()) << "before one of both analyses has changed";
+        if (isLeft) {
+            perform("SXResetDetectionToPercussiveModeAction");
+            endAction();
+        }
     }
-    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
-    EXPECT_THAT(takeQuestions(), IsEmpty());
 
     getWave()->didChangeForGood();
     desktop.later([&] { others = saveAsOthers(); }); // while he is asked whether to save his own

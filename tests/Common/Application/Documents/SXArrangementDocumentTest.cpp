@@ -1010,10 +1010,12 @@ TEST_F(SXMissingSoundsTest, KeepTheAnalysisThatTheirUserHasChosen) {
     saveAsOthers(2);
     getSourceWave()->changeMaterialMode(percussive);
     const std::string before = notes();
+    services.answers = {0}; // "Cancel"
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    EXPECT_THAT(std::exchange(services.questions, {}), ElementsAre(HasSubstr("saved by somebody else")));
     for (const int32_t count : {5, 8}) {
-        services.answers = {0}; // "Cancel"
         ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
-        EXPECT_THAT(std::exchange(services.questions, {}), ElementsAre(HasSubstr("saved by somebody else")));
+        EXPECT_THAT(services.questions, IsEmpty());
         ::pool()->takeSXDFileVersion(getSourceWave());
         ASSERT_TRUE(
             ::pool()->writeSXDFile(getSourceWave())); // so that only the song has it when the program begins anew
