@@ -3,6 +3,7 @@
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Platform/Errors.h"
+#include "Platform/Files.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
@@ -106,7 +107,10 @@ bool SXExportPanel::mayWriteFiles(ZKFilePath* path, bool isSplit) {
     for (ZKFilePath* file : ZKEach<ZKFilePath>(files)) {
         if (!SXAudioExport::isPlayedBySong(file))
             continue;
-        tell("This file cannot be replaced, as an open song plays its sound. Please choose another name.");
+        tell("Please choose another name.",
+             ZKString::createWithFormatString(
+                 ZKLocalizedString("%@ cannot be replaced, as an open song plays its sound.", "Export"),
+                 file->getLastPathComponent()));
         return false;
     }
     for (ZKFilePath* file : ZKEach<ZKFilePath>(files))
@@ -153,12 +157,16 @@ void SXExportPanel::exportAudioCommand() {
     if (const char* message = findWhatForbidsTimeRange(mixerTracks))
         return tell(message);
     const bool isFolder = writesIntoFolder(mixerTracks);
-    ZKFilePath* path = askForPath(isFolder);
+    const ZKRef<ZKFilePath> path = askForPath(isFolder);
     if (!path)
         return;
     _savePath = path;
     if (isFolder && !createFolder(_savePath))
         return;
+    const ZKScopeExit end([&] { // after a failure the user gives the same name again
+        if (isFolder)
+            platform::removeFolder(path->getPosixPath()->getUTF8String());
+    });
     SXAudioExportRequest request = createRequest(mixerTracks);
     const bool isStereo =
         _isMixdown || mixerTracks->getFirstObject<ZKAudioMixerTrack>()->getChannelFormat() != ZKAudioMono;

@@ -421,7 +421,7 @@ TEST_F(SXExportPanelTest, ReplacesNoRecordingThatAnOpenSongPlays) {
             pressButton(desktop, "Cancel");
         });
         SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
-        EXPECT_THAT(refusal, HasSubstr("an open song plays")) << name;
+        EXPECT_THAT(refusal, HasSubstr(std::filesystem::path(name).filename().string() + " cannot be replaced"));
         EXPECT_TRUE(folder.read(name) == recording) << name;
     }
 }
@@ -622,6 +622,20 @@ TEST_F(SXExportPanelTest, WritesAFileForEachNote) {
     for (const auto& entry : std::filesystem::directory_iterator(folder / "Take"))
         names.push_back(entry.path().filename());
     EXPECT_THAT(names, UnorderedElementsAre("Take001.wav", "Take002.wav", "Take003.wav", "Take004.wav"));
+}
+
+TEST_F(SXExportPanelTest, LeavesNoEmptyFolderForWhoTriesAgain) {
+    answerAlerts("OK");
+    chooseAFileForEachNote();
+    chooser.answer = {folder / "Take"};
+    desktop.later([this] {
+        const FullDisk disk(1000);
+        pressButton(desktop, "Save As ...");
+        pressButton(desktop, "Cancel");
+    });
+    SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+    EXPECT_THAT(questions, ElementsAre(HasSubstr("Export failed.")));
+    EXPECT_FALSE(std::filesystem::exists(folder / "Take"));
 }
 
 TEST_F(SXExportPanelTest, StartsEffectsOnceForAllNotesAndBeginsEachWithoutTheEchoOfTheLast) {
