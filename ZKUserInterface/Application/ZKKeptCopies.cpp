@@ -173,8 +173,11 @@ void ZKTellOfKeptCopies(ZKApplication* application) {
     for (ZKString* stored : ZKEach<ZKString>(sentences))
         if (ZKString* sentence = findSentence(stored))
             told->addObject(sentence);
-    if (hasOthers(told, ZKList::createWithObjects(getReason())))
-        application->runAlertPanel(nullptr, ZKString::createByJoiningComponents(told, separator()));
+    if (hasOthers(told, ZKList::createWithObjects(getReason()))) {
+        const ZKRef<ZKString> message = ZKString::createByJoiningComponents(told, separator());
+        ZKLog("%@", message.get()); // for who has closed it too soon
+        application->runAlertPanel(nullptr, message);
+    }
     for (int32_t place = 0; place < placeCount; ++place)
         forget(sentences, place);
 }

@@ -10,7 +10,9 @@
 #include "ZKUserInterface/Graphics/ZKFont.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Text/ZKTextView.h"
+#include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
+#include "ZKUserInterface/Views/ZKScrollView.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
 #include <cmath>
@@ -25,6 +27,7 @@ namespace {
 
 constexpr float panelWidth = 380;
 constexpr ZKRect messageRect{60, 14, 305, 30};
+constexpr float longestMessage = 420; ///< longer ones are scrolled, so that the buttons stay on a small screen
 constexpr float buttonHeight = 22;
 constexpr float smallestButtonWidth = 66;
 constexpr float distance = 16;
@@ -83,8 +86,18 @@ float addMessage(ZKView* view, ZKString* message) {
     text->setFont(view->getAppearance()->getUserFont());
     text->setForegroundColor(view->getAppearance()->getBlackColor());
     text->setString(message);
-    view->addSubview(text);
-    return messageRect.y + std::max(messageRect.height, std::ceil(text->getFrame().height));
+    const float height = std::max(messageRect.height, std::ceil(text->getFrame().height));
+    if (height <= longestMessage) {
+        view->addSubview(text);
+        return messageRect.y + height;
+    }
+    const ZKRef<ZKScrollView> scrollView = ZKNew<ZKScrollView>();
+    scrollView->setFrame({messageRect.x, messageRect.y, messageRect.width, longestMessage});
+    scrollView->setHasVerticalScroller(true);
+    scrollView->setDocumentView(text);
+    text->setFrameSize({scrollView->getClipView()->getFrame().width, text->getFrame().height});
+    view->addSubview(scrollView);
+    return messageRect.y + longestMessage;
 }
 
 std::vector<ZKRef<ZKButton>> makeButtons(std::initializer_list<ZKString*> titles, ZKFont* font) {

@@ -2,6 +2,7 @@
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Controls/ZKSlider.h"
+#include "ZKUserInterface/Text/ZKTextView.h"
 #include "tests/ZKUserInterface/Answers.h"
 #include "tests/ZKUserInterface/Controls/SampleTarget.h"
 #include "tests/ZKUserInterface/FindView.h"
@@ -145,6 +146,23 @@ TEST_F(ZKAlertPanelTest, GrowsWithItsMessage) {
         nullptr, "The sound files of this soundbank are not where they were. Phrases that need them stay silent until "
                  "they are found again.\nLook for \"Tide Arps\" on a disk that is not connected now, or install the "
                  "soundbank once more."_zk);
+}
+
+TEST_F(ZKAlertPanelTest, FitsOnASmallScreenWithAnyMessage) {
+    std::string takes;
+    for (int number = 1; number <= 40; ++number)
+        takes += "A recording that was not saved is in Track " + std::to_string(number) + ".wav.\n\n";
+    desktop.later([&] {
+        EXPECT_LT(getPanel()->getContentSize().height, 600);
+        desktop.turnWheel({960, 500}, -100);
+        keepPicture(getPanel()->getRootView()->getPlatformWindow()->picture(), "alert-scrolled");
+        auto* text = findView<ZKTextView>(getPanel()->getRootView());
+        ASSERT_TRUE(text);
+        const ZKRect seen = text->getVisibleRect();
+        EXPECT_NEAR(seen.y + seen.height, text->getFrame().height, 1) << "its end can be read";
+        pressButton(desktop, "OK");
+    });
+    application->runAlertPanel(nullptr, ZKString::createWithUTF8String(takes));
 }
 
 TEST_F(ZKAlertPanelTest, HasAMarginBesideLongTitles) {
