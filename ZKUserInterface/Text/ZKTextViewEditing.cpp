@@ -24,11 +24,12 @@ bool isSeparator(char16_t character) { return wordSeparators.find(character) != 
 bool isDigit(char16_t character) { return character >= u'0' && character <= u'9'; }
 bool isWhitespace(char16_t character) { return whitespace.find(character) != whitespace.npos; }
 
-/// Also the point or comma of a number: who replaces "120.00" means all of it.
+/// Also the sign, point or comma of a number: who replaces "-120.00" means all of it.
 bool isInWord(std::u16string_view text, size_t index) {
     const bool isInNumber = (text[index] == u'.' || text[index] == u',') && index > 0 && index + 1 < text.size() &&
                             isDigit(text[index - 1]) && isDigit(text[index + 1]);
-    return isInNumber || !isSeparator(text[index]);
+    const bool isSign = text[index] == u'-' && index == 0 && text.size() > 1 && isDigit(text[1]);
+    return isSign || isInNumber || !isSeparator(text[index]);
 }
 
 ZKRange unite(ZKRange a, ZKRange b) {

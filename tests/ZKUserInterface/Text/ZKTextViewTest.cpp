@@ -187,6 +187,7 @@ TEST_F(ZKTextViewTest, ANumberIsOneWord) {
     } cases[] = {
         {u"|120.00 bpm", 1, u"[120.00] bpm"}, {u"|120.00 bpm", 3, u"[120.00] bpm"},
         {u"|120.00 bpm", 5, u"[120.00] bpm"}, {u"|1.234,5", 6, u"[1.234,5]"},
+        {u"|-12.01", 3, u"[-12.01]"},         {u"|9-12", 3, u"9-[12]"},
         {u"|bar 12, 3.", 5, u"bar [12], 3."}, {u"|bar 12, 3.", 9, u"bar 12, [3]."},
     };
     for (const auto& [text, clickedIndex, expected] : cases) {
