@@ -22,6 +22,12 @@ void updateWindowMenu(const ZKWindow* changedWindow) {
         application->updateWindowMenu();
 }
 
+/// The window that gets the keyboard next, until the desktop has given it to one. Only compared.
+const ZKWindow* heir = nullptr;
+
+/// One that still gets it, though another one was opened meanwhile, with which the user goes on.
+const ZKWindow* lateHeir = nullptr;
+
 /// When the screen becomes smaller, some desktops leave no more than an edge of a window on it.
 bool isInSight(const ZKWindow* window) {
     const ZKRect frame = window->getFrame();
@@ -55,6 +61,8 @@ void ZKWindow::makeKeyAndOrderFront() {
     platform::Window* window = getPlatformWindow(_rootView);
     const bool wasVisible = isVisible();
     enterOpenWindows();
+    if (heir && heir != this)
+        lateHeir = std::exchange(heir, nullptr);
     if (!(_styleMask & Menu) && ZKApplication::getApplication())
         ZKApplication::getApplication()->setKeyWindow(this);
     if (!wasVisible || !isInSight(this))
@@ -89,9 +97,6 @@ void ZKWindow::orderBack() {
 }
 
 namespace {
-
-/// The window that gets the keyboard next, until the desktop has given it to one. Only compared.
-const ZKWindow* heir = nullptr;
 
 enum Rank { NoRank, PanelRank, WindowRank, DocumentRank };
 
@@ -268,8 +273,11 @@ void ZKWindow::keyboardDidChange(bool hasKeyboard) {
     ZKApplication* application = ZKApplication::getApplication();
     const ZKRef<ZKWindow> activityWindow = application ? application->getActivityWindow() : nullptr;
     const bool isAtWork = activityWindow && activityWindow->isVisible() && !activityWindow->_isClosing;
+    const bool isLate = hasKeyboard && std::exchange(lateHeir, nullptr) == this && !isKeyWindow();
     if (hasKeyboard)
         heir = nullptr;
+    if (isLate)
+        return;
     if (hasKeyboard && isAtWork && !application->hearsUser(this) && !isKeyWindow()) {
         if (activityWindow->sharesWorkspaceWith(this))
             activityWindow->takeKeyboard();

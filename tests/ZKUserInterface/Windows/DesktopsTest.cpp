@@ -270,4 +270,41 @@ TEST(Desktops, ShowTheSameAndTellTheSame) {
     }
 }
 
+// As when a file panel closes, and the song that was chosen in it opens.
+TEST(Desktops, KeepTheNewestWindowThoughTheyTellLateWhoGotTheKeyboardBefore) {
+    const ZKPoolScope pool;
+    const ProductLook look;
+    TestDesktop server;
+    ASSERT_TRUE(server.isOpen());
+    platform::WindowSystem::install(server.system.get());
+    {
+        const ZKRef<ZKApplication> application = ZKNew<ZKApplication>();
+        const auto open = [](int32_t styleMask) {
+            ZKRef<ZKWindow> window = ZKNew<ZKWindow>();
+            window->initWithStyleMask(styleMask);
+            window->makeKeyAndOrderFront();
+            return window;
+        };
+        const auto use = [&](ZKWindow* window) {
+            window->getRootView()->getPlatformWindow()->takeKeyboard();
+            server.settle();
+        };
+        const ZKRef<ZKWindow> song = open(ZKWindow::DocumentStyle);
+        use(song);
+        const ZKRef<ZKWindow> panel = open(ZKWindow::Panel);
+        use(panel);
+        panel->close();
+        const ZKRef<ZKWindow> newSong = open(ZKWindow::DocumentStyle);
+        server.settle();
+        EXPECT_TRUE(newSong->isKeyWindow());
+        use(newSong);
+        use(song);
+        EXPECT_TRUE(song->isKeyWindow());
+        for (ZKWindow* window : {song.get(), newSong.get()})
+            window->close();
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    }
+    platform::WindowSystem::install(nullptr);
+}
+
 } // namespace
