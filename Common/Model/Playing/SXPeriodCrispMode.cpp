@@ -72,6 +72,9 @@ int32_t SXPeriodCrispMode::update(const SXPlayPassage& passage, int32_t frame) n
         _constants[static_cast<size_t>(channel)].approach(findConstant(passage, channel, nextPulse, shape));
     _line.step = (next.sample - _line.position) / controlPeriod;
     _slide = pulseWeight / controlPeriod * passage.source->findPulse(pulse, _analysisPeriod.value);
+    const float periodCount = controlPeriod * _ratio / shape.periods.synthesis;
+    _return = shape.periods.findReturn(std::remainder(_phase - _clock, 1.0f), periodCount, _line.step / _ratio) /
+              controlPeriod;
     passage.record(frame + controlPeriod, _note.findPeriod(passage, next.entry), next.entry);
     return _note.countFramesToChange(passage, frame, controlPeriod);
 }
@@ -125,7 +128,7 @@ void SXPeriodCrispMode::placeCopies(Copy (&copies)[2], int32_t count) noexcept {
         place(copies[1], (_clock - 1) * synthesisPeriod);
 
         // Both slide towards the pulse together, so that the copies go on as they were.
-        _clock += _ratio / synthesisPeriod - _slide / analysisPeriod;
+        _clock += _ratio / synthesisPeriod - _slide / analysisPeriod + _return;
         _phase += (static_cast<float>(_line.step) - _slide) / analysisPeriod;
         for (float* periods : {&_clock, &_phase})
             if (*periods < 0 || *periods >= 1) // rounding takes long

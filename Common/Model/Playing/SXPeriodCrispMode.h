@@ -44,10 +44,11 @@ private:
 
     SXSegmentSource::Line _line{0, 0};
     // In periods, which may change meanwhile: what is given back as it was stays so.
-    float _phase = 0; ///< how far the line has come in the recording's
-    float _clock = 0; ///< since the middle of the last copy, in those that sound
-    float _ratio = 1; ///< samples of the file in a frame
-    float _slide = 0; ///< by which the copies come nearer to the pulse in a frame
+    float _phase = 0;  ///< how far the line has come in the recording's
+    float _clock = 0;  ///< since the middle of the last copy, in those that sound
+    float _ratio = 1;  ///< samples of the file in a frame
+    float _slide = 0;  ///< by which the copies come nearer to the pulse in a frame
+    float _return = 0; ///< by which the clock comes nearer to the phase in a frame
     SXRamp _synthesisPeriod;
     SXRamp _analysisPeriod;
     SXRamp _formantPeriod;

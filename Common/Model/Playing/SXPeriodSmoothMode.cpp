@@ -120,6 +120,10 @@ void SXPeriodSmoothMode::prepareNext(const SXPlayPassage& passage, int32_t frame
     periods.formant = _formants.findFormant(periods);
     // Where the recording's periods are shorter or longer than the analysis says, so are these.
     _synthesisPeriod = periods.synthesis * static_cast<float>(count != 0 ? 1 + correction / distance : 1);
+    // So much later than its own place the grain would sound.
+    const double delay = place.sample + _synthesisPeriod - periods.synthesis - _analysisMark;
+    const double speed = (place.sample - findPlace(_mark).sample) / periods.synthesis;
+    _synthesisPeriod -= periods.synthesis * periods.findReturn(static_cast<float>(delay) / periods.synthesis, 1, speed);
     _mark += _synthesisPeriod;
     _next = makeGrain(passage, periods);
     _launchTime = _mark - chooseWindow(periods);

@@ -15,3 +15,11 @@ SXPeriods SXPeriods::find(const SXPlaySegment& segment, double entry, const SXPl
     const float formantRatio = SXReadFormantPeriodRatio(segment, entry) * note.getFormantFactor();
     return {analysis, limit(analysis / pitchRatio), limit(analysis * formantRatio)};
 }
+
+float SXPeriods::findReturn(float distance, float periodCount, double speed) const noexcept {
+    constexpr double roundingError = 1e-4;
+    constexpr float detuning = 0.005f; // 9 cents, for no more than a hundred periods
+    if (synthesis != analysis || std::abs(speed - 1) > roundingError)
+        return 0;
+    return std::clamp(distance, -detuning * periodCount, detuning * periodCount);
+}

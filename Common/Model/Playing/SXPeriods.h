@@ -24,5 +24,10 @@ struct SXPeriods {
         return synthesis * std::pow(formant / synthesis, exponent);
     }
 
+    /// How many periods the sound comes nearer to its own place while so many go by. What was transposed or moved has
+    /// left it by a part of a period. It comes back where the recording has its own pitch and speed again, and so adds
+    /// up with other recordings of the same playing.
+    float findReturn(float distance, float periodCount, double speed) const noexcept;
+
     static SXPeriods find(const SXPlaySegment& segment, double entry, const SXPlayedNote& note) noexcept;
 };

@@ -173,6 +173,35 @@ TEST_F(SXPlayModesTest, LeaveTheRecordingInPlaceWhateverItsPitch) {
     }
 }
 
+TEST_F(SXPlayModesTest, ComeBackToTheRecordingAfterAChangedNote) {
+    const SampleRecording recording = makeTone([](double time) { return 200 + 10 * std::sin(30 * time); });
+    // Both change half a second, and leave the rest as it was.
+    const auto change = [](const auto& table, const auto& getValue) {
+        auto changed = std::make_shared<std::decay_t<decltype(*table)>>(*table);
+        for (size_t i = 220; i < 440; ++i)
+            (*changed)[i] = getValue((*changed)[i], static_cast<double>(i - 220) / 220);
+        return changed;
+    };
+    const std::function<void(SXPlaySegment&)> edits[] = {
+        [&](SXPlaySegment& segment) {
+            segment.segmentTableB = change(segment.segmentTableB, [](float pitch, double) { return pitch * 1.06f; });
+        },
+        [&](SXPlaySegment& segment) {
+            segment.timeMap = change(segment.timeMap, [](double position, double part) {
+                return position + 0.01 * std::sin(std::numbers::pi * part);
+            });
+        },
+    };
+    for (const int32_t playMode : {5, 6})
+        for (const auto& edit : edits) {
+            SamplePhrase phrase(recording, playMode);
+            phrase.getSegment()->change(edit);
+            const std::vector<float> sound = phrase.play(120000)[0];
+            EXPECT_GT(getDifference(recording.channels[0], sound, {25000, 40000}), -20) << playMode;
+            EXPECT_LT(getDifference(recording.channels[0], sound, {80000, 120000}), -40) << playMode;
+        }
+}
+
 // A long period that many short ones follow sounds on beneath them.
 TEST_F(SXPlayModesTest, CutNothingOffWhereTheDetectedPitchJumps) {
     SampleRecording recording{.channels = {{}}};
