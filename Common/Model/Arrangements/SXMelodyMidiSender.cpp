@@ -7,7 +7,7 @@
 #include "ZKAudio/Midi/ZKMidiEventPacket.h"
 #include "ZKAudio/Processing/ZKAudioTimeEnvironment.h"
 #include "ZKAudio/Processing/ZKAudioTimeStamp.h"
-#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKAudio/Time/ZKTransport.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/System/ZKNotification.h"
@@ -40,6 +40,14 @@ double getEndBeat(const ZKAudioTimeManager& timeManager, const ZKAudioTimeStamp&
     if (!end || !end->isSongTimeValid() || !timeStamp.isSongTimeValid())
         return std::numeric_limits<double>::infinity();
     return timeStamp.getBeat() + (end->getSongTime() - timeStamp.getSongTime()) * tempo / 60;
+}
+
+/// A machine that leads the song is some way on when the first buffer comes.
+double getFirstBeat(ZKAudioTimeManager* timeManager, double beatOfBuffer) {
+    const bool isFirstBuffer = !timeManager->getLastBufferTimeStamp()->isSongTimeValid();
+    const std::optional<double> start =
+        isFirstBuffer ? ZKFindBeat(timeManager->getPlayRangeStart(), timeManager) : std::nullopt;
+    return std::min(start.value_or(beatOfBuffer), beatOfBuffer);
 }
 
 // Melodies have one event in each packet.
@@ -174,17 +182,16 @@ void SXMelodyMidiSender::timeManagerWillProcessBuffer(ZKAudioTimeManager* timeMa
 
     const Buffer buffer{
         .beat = timeStamp->getBeat(),
+        .firstBeat = getFirstBeat(timeManager, timeStamp->getBeat()),
         .beats = environment->getTempo() * timeManager->getReferenceTime() / 60,
         .time = timeStamp->isSystemTimeValid() ? timeStamp->getSystemTime() : 0,
         .seconds = frames / device->getSampleRate(),
     };
-    const bool goesOn = goOn(*score, buffer);
+    goOn(*score, buffer);
     // Nothing is played while the song stands still or is wound back.
     if (!(buffer.beats > 0))
         return;
     _expectedBeat = buffer.beat + buffer.beats;
-    if (!goesOn)
-        catchUp(*score, buffer.beat, buffer.time);
     constexpr double rounding = 0.001;
     const double endBeat = getEndBeat(*timeManager, *timeStamp, environment->getTempo());
     for (; _nextMessage < score->messages.size(); ++_nextMessage) {
@@ -198,45 +205,26 @@ void SXMelodyMidiSender::timeManagerWillProcessBuffer(ZKAudioTimeManager* timeMa
         silenceCountedNotes(*score, buffer.getTimeOfBeat(std::max(endBeat, buffer.beat)));
 }
 
-bool SXMelodyMidiSender::goOn(const Score& score, const Buffer& buffer) noexcept {
+void SXMelodyMidiSender::goOn(const Score& score, const Buffer& buffer) noexcept {
     const bool isNew = _scoreNumber != score.number;
     const bool canTakeOver = _scoreNumber >= score.firstNumber && buffer.beats > 0;
     const bool hasJumped = std::abs(buffer.beat - _expectedBeat) > smallestJump;
     const bool goesOn = _isPositioned.exchange(true) && !hasJumped && (!isNew || canTakeOver);
     if (!goesOn)
-        locate(score, buffer.beat, buffer.time);
-    else if (isNew)
+        locate(score, buffer);
+    if ((isNew || !goesOn) && buffer.beats > 0)
         takeOver(score, buffer.time);
-    return goesOn;
 }
 
 // The notes before may still be on their way, and end when this buffer sounds.
-void SXMelodyMidiSender::locate(const Score& score, double beat, double time) noexcept {
-    silenceCountedNotes(score, time);
+void SXMelodyMidiSender::locate(const Score& score, const Buffer& buffer) noexcept {
+    silenceCountedNotes(score, buffer.time);
     _scoreNumber = score.number;
-    _expectedBeat = _locatedBeat = beat;
+    _expectedBeat = buffer.beat;
+    _locatedBeat = buffer.firstBeat;
     const auto next = std::partition_point(score.messages.begin(), score.messages.end(),
-                                           [=](const Score::Message& message) { return message.beat < beat; });
+                                           [&](const Score::Message& message) { return message.beat < buffer.beat; });
     _nextMessage = static_cast<size_t>(next - score.messages.begin());
-}
-
-namespace {
-
-bool switchesOff(const ZKMidiEvent* event, const ZKMidiEvent* note) {
-    return event->isNoteOff() && event->getChannel() == note->getChannel() && event->getData1() == note->getData1();
-}
-
-} // namespace
-
-void SXMelodyMidiSender::catchUp(const Score& score, double beat, double time) noexcept {
-    const auto end = score.messages.begin() + static_cast<std::ptrdiff_t>(_nextMessage);
-    const auto isEarlier = [=](const Score::Message& message) { return message.beat < beat - longestLead; };
-    for (auto message = std::partition_point(score.messages.begin(), end, isEarlier); message != end; ++message) {
-        const ZKMidiEvent* event = getEvent(message->packet);
-        const auto endsIt = [=](const Score::Message& later) { return switchesOff(getEvent(later.packet), event); };
-        if (!event->isNoteOff() && !(event->isNoteOn() && std::any_of(message, end, endsIt)))
-            send(*message, time);
-    }
 }
 
 // Nobody hears a note that began before the song was started.

@@ -78,18 +78,18 @@ private:
         double getTimeOfBeat(double at) const noexcept { return time + (at - beat) * seconds / beats; }
 
         double beat;
-        double beats; ///< that it plays: less than 0 where the song runs backwards
+        double firstBeat; ///< where the song was started, if this is its first buffer
+        double beats;     ///< that it plays: less than 0 where the song runs backwards
         double time;
         double seconds;
     };
-    /// False when the song has jumped, or the settings are others: then it begins anew there.
-    bool goOn(const Score& score, const Buffer& buffer) noexcept;
+    /// When the song has jumped, or the settings are others, it begins anew there.
+    void goOn(const Score& score, const Buffer& buffer) noexcept;
 
     bool isSounding(const Score::Note& note) const noexcept;
     void takeOver(const Score& score, double time) noexcept;
     void sendControllersSince(double beat, const Score& score, double time) noexcept;
-    void locate(const Score& score, double beat, double time) noexcept;
-    void catchUp(const Score& score, double beat, double time) noexcept;
+    void locate(const Score& score, const Buffer& buffer) noexcept;
     void send(const Score::Message& message, double time) noexcept;
     void sendAt(ZKMidiEventPacket* packet, double time) noexcept;
     void silenceNotesBeyond(const KeyCounts& counts, const Score& score, double time) noexcept;

@@ -12,6 +12,7 @@ namespace {
 class SXMidiSynthesizerTest : public testing::Test, protected SampleStudio {
 protected:
     SXMidiSynthesizerTest() : output(phrase->getTrackAtIndex(0)->getMelody()->getMidiOutput()) {}
+    ~SXMidiSynthesizerTest() override { application->setSyncSlave(false); }
 
     void plugIn(const char* name) {
         devices.plugInOutput(name);
@@ -25,15 +26,36 @@ protected:
         ASSERT_EQ(application->getCurrentArrangement(), phrase);
     }
 
+    using Keys = std::set<std::pair<int32_t, int32_t>>; // with their channels
+
     /// Keys that the synthesizer was told to press and never to let go. Each message is heard at once.
-    std::set<std::pair<int32_t, int32_t>> takeHangingKeys(const char* name) {
-        std::set<std::pair<int32_t, int32_t>> keys; // with their channels
+    Keys takeHangingKeys(const char* name) {
+        Keys keys;
         for (const auto& [bytes, time] : devices.takeMessages(name, 1))
             if ((bytes[0] & 0xF0) == 0x90 && bytes[2] > 0)
                 keys.emplace(bytes[0] & 0x0F, bytes[1]);
             else if ((bytes[0] & 0xE0) == 0x80)
                 keys.erase({bytes[0] & 0x0F, bytes[1]});
         return keys;
+    }
+
+    /// Another machine goes on for half a beat until the song can follow it. The messages are sent at even intervals.
+    template <class MakeMessage>
+    void startByMachine(const char* preference, int32_t messageCount, MakeMessage makeMessage) {
+        devices.plugInInput("Machine");
+        SXSonopticApplication::storePreference(ZKString::createWithCString(preference), "Machine"_zk);
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        application->setSyncSlave(true);
+        const double start = ZKAudioTimeManager::getCurrentSystemTime() + 1000;
+        for (int32_t number = 0; number < messageCount; ++number) {
+            device->now = start + 0.25 * number / messageCount;
+            devices.setTime(device->now);
+            devices.play("Machine", makeMessage(number));
+            ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        }
+        EXPECT_TRUE(timeManager->isPlaying());
+        devices.setTime(start + 1);
+        device->render(0.05);
     }
 
     SampleMidiDevices devices;
@@ -81,6 +103,30 @@ TEST_F(SXMidiSynthesizerTest, IsLeftWithoutHangingNotesWhenItsChannelWasChangedW
     perform("SXStopPlayingAction");
     output->takeShouldSendMidi(false);
     EXPECT_TRUE(takeHangingKeys("Keys").empty());
+}
+
+TEST_F(SXMidiSynthesizerTest, PlaysTheFirstNoteOfASongThatADrumMachineStarts) {
+    plugIn("Keys");
+    output->takeShouldSendMidi(true);
+    output->rebuildMidiSendEvents();
+    startByMachine("SXMidiClockMaster", 13, [](int32_t number) {
+        return std::vector<uint8_t>{static_cast<uint8_t>(number == 0 ? ZKMidiEvent::Start : ZKMidiEvent::Clock)};
+    });
+    EXPECT_EQ(takeHangingKeys("Keys"), (Keys{{0, 60}}));
+}
+
+TEST_F(SXMidiSynthesizerTest, PlaysTheFirstNoteOfASongThatTimeCodeStarts) {
+    plugIn("Keys");
+    output->takeShouldSendMidi(true);
+    output->rebuildMidiSendEvents();
+    startByMachine("SXMTCMaster", 25, [](int32_t number) {
+        ZKSmpteTime frame;
+        ZKAudioSecondsToSmpte(&frame, number / 8 * 0.08, ZKSmpte25);
+        std::vector<uint8_t> bytes(2);
+        ZKMidiMakeQuarterFrame(bytes.data(), number % 8, frame);
+        return bytes;
+    });
+    EXPECT_EQ(takeHangingKeys("Keys"), (Keys{{0, 60}}));
 }
 
 TEST_F(SXMidiSynthesizerTest, FallsSilentWithATrackThatIsRemovedAndPlaysItAgainOnceThatIsBack) {
