@@ -85,6 +85,7 @@ void SXSongTransport::audioTimeManagerWillStartPlaying(ZKAudioTimeManager* timeM
         _songClock.restartAt(start->getSongTime());
     arrangement->resetProcessors();
     syncPlaySegments(start);
+    arrangement->finishMidiRefresh();
 }
 
 void SXSongTransport::audioTimeManagerDidStartPlaying(ZKAudioTimeManager* timeManager) {

@@ -147,6 +147,8 @@ public:
     void resetProcessors();
     void setClickActive(bool isActive);
     void updateMidiSenders();
+    /// Lets them send what was edited just now, too.
+    void finishMidiRefresh();
     void removeMidiSenders();
 
     /// Twenty numbers for developers who try something out, each 1 at first. They are not stored.

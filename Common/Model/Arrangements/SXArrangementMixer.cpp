@@ -87,6 +87,12 @@ void SXArrangement::updateMidiSenders() {
             track->removeMidiSender();
 }
 
+void SXArrangement::finishMidiRefresh() {
+    for (const SXTrack* track : _tracks)
+        if (track->getMelody())
+            track->getMelody()->getMidiOutput()->finishMidiRefresh();
+}
+
 void SXArrangement::removeMidiSenders() {
     for (SXTrack* track : _tracks)
         track->removeMidiSender();

@@ -212,10 +212,14 @@ void SXMelodyMidiOutput::scheduleMidiRefresh() {
 }
 
 void SXMelodyMidiOutput::checkRefreshTimer() {
-    if (ZKGetTime() - _midiRefreshRequestTime <= pauseBeforeRefresh)
-        return;
+    if (ZKGetTime() - _midiRefreshRequestTime > pauseBeforeRefresh)
+        finishMidiRefresh();
+}
+
+void SXMelodyMidiOutput::finishMidiRefresh() {
     _midiRefreshTimer = nullptr;
-    rebuildMidiSendEvents();
+    if (_shouldSendMidi && !_isMidiOutputValid)
+        rebuildMidiSendEvents();
 }
 
 void SXMelodyMidiOutput::rebuildMidiSendEvents() {

@@ -105,6 +105,8 @@ public:
     static ZKList* getMelodiesWithPendingMidiRefresh();
     /// Rebuilds the MIDI data as soon as there have been no edits for a moment.
     void scheduleMidiRefresh();
+    /// Rebuilds it now, if that is still to come.
+    void finishMidiRefresh();
 
     // -- For the melody
 

@@ -105,6 +105,19 @@ TEST_F(SXMidiSynthesizerTest, IsLeftWithoutHangingNotesWhenItsChannelWasChangedW
     EXPECT_TRUE(takeHangingKeys("Keys").empty());
 }
 
+// Of a melody that is typed in by keys, each note is heard at once.
+TEST_F(SXMidiSynthesizerTest, PlaysANoteAsItWasEditedJustBeforeTheStart) {
+    plugIn("Keys");
+    devices.setTime(1000);
+    output->takeShouldSendMidi(true);
+    output->rebuildMidiSendEvents();
+    SXMelody* melody = phrase->getTrackAtIndex(0)->getMelody();
+    melody->setNotesToKeyNote(melody->getMelodyNotes(), 65);
+    perform("SXStartPlayingAction");
+    device->render(0.1);
+    EXPECT_EQ(takeHangingKeys("Keys"), (Keys{{0, 65}}));
+}
+
 TEST_F(SXMidiSynthesizerTest, PlaysTheFirstNoteOfASongThatADrumMachineStarts) {
     plugIn("Keys");
     output->takeShouldSendMidi(true);
