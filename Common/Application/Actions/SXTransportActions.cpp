@@ -219,7 +219,11 @@ void takeTempoFromMidiFile(App& app) {
         return;
     const ZKRef<SXMidiFileTimeMapReader> reader = readTimeMap(app, paths->getFirstObject<ZKFilePath>());
     const bool isLocked = stretches && app.awaitsTake(); // since the user was asked
-    if (reader && arrangement == app.getCurrentArrangement() && !isLocked)
+    if (!reader || arrangement != app.getCurrentArrangement() || isLocked)
+        return;
+    if (reader->getTimeMap()->getCount() == 0)
+        app.runAlertPanel(nullptr, textOf("The song keeps its tempo: this midi file has no tempo in its first track."));
+    else
         app.takeTempoFromBeats(reader->getTimeMap(), SXTimingFromMidiFile, stretches);
 }
 

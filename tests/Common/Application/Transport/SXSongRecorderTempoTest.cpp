@@ -103,6 +103,18 @@ TEST_F(SXSongRecorderTempoTest, TakesTheTempoOfAMidiFile) {
     EXPECT_EQ(takeUndoTitle(), "Changing Tempo");
 }
 
+TEST_F(SXSongRecorderTempoTest, TellsThatAMidiFileHasNoTempoInItsFirstTrack) {
+    ZKList* notes = ZKList::createWithObjects(SXMidiEvent::createTempo(0, 50));
+    SXMidiFile::writeTracksToPath(ZKList::createWithObjects(ZKNew<ZKList>().autorelease(), notes), pathOf("Song.mid"));
+    chooser.answer = {folder / "Song.mid"};
+    const double tempo = phrase->getTimeTrack()->getFirstBarPosition()->getTempo();
+    answer("OK");
+    perform("SXTakeTimeFromMidiFileAction");
+    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("no tempo in its first track")));
+    EXPECT_EQ(phrase->getTimeTrack()->getFirstBarPosition()->getTempo(), tempo);
+    EXPECT_EQ(takeUndoTitle(), "");
+}
+
 TEST_F(SXSongRecorderTempoTest, CanTakeTheTempoBackThoughAnotherMachineHasStoppedTheSong) {
     perform("SXTakeTimeFromTempoTappingAction");
     tapWhilePlaying();
