@@ -5,6 +5,7 @@
 #include "ZKFoundation/Archives/ZKCoder.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Files/ZKFindFile.h"
 #include "ZKFoundation/Runtime/ZKClassDescription.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Runtime/ZKMemory.h"
@@ -244,8 +245,8 @@ ZKFilePath* ZKWindowsFilePath::findFileNextTo(ZKFilePath* other) {
     if (!getPosixPath() || !directory)
         return nullptr;
     ZKString* name = getLastPathComponent();
-    ZKFilePath* path = directory->getPathToFileWithName(name);
-    return path->isFile() || path->isDirectory() ? path : findFileIgnoringCase(directory, name);
+    ZKFilePath* path = ZKFindFile(directory->getPathToFileWithName(name));
+    return path ? path : findFileIgnoringCase(directory, name);
 }
 
 // Documents come from machines where the case of letters does not count.

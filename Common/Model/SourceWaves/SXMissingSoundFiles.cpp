@@ -8,26 +8,20 @@
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Files/ZKFindFile.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Text/ZKString.h"
 
 #include <utility>
+#include <vector>
 
 // Where a sound file may be that is not where it was: documents are copied, folders get other names.
 
 namespace {
 
-ZKFilePath* getFileAtPath(ZKString* path) {
-    ZKFilePath* filePath = ZKFilePath::createWithPosixPath(path);
-    return filePath->isFile() ? filePath : nullptr;
-}
-
-ZKFilePath* findEntryWithName(ZKList* entries, ZKString* name) {
-    for (ZKFilePath* entry : ZKEach<ZKFilePath>(entries)) {
-        if (name->isEqual(entry->getLastPathComponent()))
-            return entry;
-    }
-    return nullptr;
+ZKFilePath* findFile(ZKFilePath* path) {
+    ZKFilePath* file = ZKFindFile(path);
+    return file && file->isFile() ? file : nullptr;
 }
 
 /// Null unless the path lies in that folder.
@@ -60,7 +54,8 @@ ZKFilePath* followDocument(ZKString* path, ZKString* formerDocument, ZKString* d
         ZKString* moved = replaceFolder(path, formerFolder, folder);
         if (!moved) // another song may have opened the sound by way of a link
             moved = replaceFolder(getPathWithoutLinks(path), getPathWithoutLinks(formerFolder), folder);
-        if (ZKFilePath* file = moved ? getFileAtPath(moved) : nullptr; file && isWanted(file))
+        if (ZKFilePath* file = moved ? findFile(ZKFilePath::createWithPosixPath(moved)) : nullptr;
+            file && isWanted(file))
             return file;
     }
     return nullptr;
@@ -71,21 +66,16 @@ bool isRoot(const ZKString* folder) { return folder->getLength() <= 1; }
 /// The folder may have moved into that of the document, with the same folders below it. So "/Old/Takes/Vox/1.wav" is
 /// looked for as "Vox/1.wav", then as "Takes/Vox/1.wav".
 template <class Test>
-ZKFilePath* searchFolders(ZKList* entries, ZKString* path, Test&& isWanted) {
+ZKFilePath* searchFolders(ZKFilePath* documentFolder, ZKString* path, Test&& isWanted) {
     ZKString* rest = path->getLastPathComponent();
     ZKString* folder = path->getStringByDeletingLastPathComponent();
     for (;;) {
         ZKString* name = folder->getLastPathComponent();
         if (!name || name->getLength() == 0 || name->isEqual(folder))
             return nullptr;
-        for (ZKFilePath* entry : ZKEach<ZKFilePath>(entries)) {
-            if (!name->isEqual(entry->getLastPathComponent()))
-                continue;
-            ZKFilePath* file = getFileAtPath(entry->getPosixPath()->getStringByAppendingPathComponent(rest));
-            if (isWanted(file))
-                return file;
-        }
         rest = name->getStringByAppendingPathComponent(rest);
+        if (ZKFilePath* file = findFile(documentFolder->getPathToFileWithName(rest)); isWanted(file))
+            return file;
         folder = folder->getStringByDeletingLastPathComponent();
     }
 }
@@ -152,31 +142,30 @@ ZKFilePath* SXSourceWavePool::searchMissingSoundFile(ZKString* path) {
     ZKString* name = path->getLastPathComponent();
     ZKFilePath* readPath = SXSourceWave::getCurrentReadPath();
     ZKFilePath* folder = readPath ? readPath->getDirectory() : nullptr;
-    ZKList* entries = folder ? folder->getDirectoryContent() : nullptr;
-    const auto isWanted = [this](ZKFilePath* file) {
-        return file && !containsFile(_refusedSoundFiles, file) && !getReadingProblem(file);
+    const auto isWanted = [this, path](ZKFilePath* file) {
+        return file && !containsFile(_refusedSoundFiles, file) &&
+               !_readingQuestions.isAnswered(getKeyOfRefusal(file, path)) && !getReadingProblem(file);
     };
+    std::vector<ZKFilePath*> places = {ZKFilePath::createWithPosixPath(path)}; // its name may have another form now
     if (folder) {
-        ZKString* folderName = getSoundFolderOfDocument(readPath->getLastPathComponent());
-        ZKList* copies = folder->getPathToFileWithName(folderName)->getDirectoryContent();
-        const std::pair<ZKList*, ZKString*> places[] = {
-            {copies, name}, {copies, SXGetNameOfSoundCopy(name)}, {entries, name}};
-        for (const auto& [files, nameThere] : places)
-            if (ZKFilePath* entry = findEntryWithName(files, nameThere); isWanted(entry))
-                return entry;
+        ZKFilePath* copies = folder->getPathToFileWithName(getSoundFolderOfDocument(readPath->getLastPathComponent()));
+        places.insert(places.end(),
+                      {copies->getPathToFileWithName(name), copies->getPathToFileWithName(SXGetNameOfSoundCopy(name)),
+                       folder->getPathToFileWithName(name)});
     }
-    if (ZKString* moved = replaceFolder(path, _oldPrefix, _newPrefix)) {
-        if (ZKFilePath* file = getFileAtPath(moved); isWanted(file))
+    if (ZKString* moved = replaceFolder(path, _oldPrefix, _newPrefix))
+        places.push_back(ZKFilePath::createWithPosixPath(moved));
+    for (ZKFilePath* place : places)
+        if (ZKFilePath* file = findFile(place); isWanted(file))
             return file;
-    }
-    return entries ? searchFolders(entries, path, isWanted) : nullptr;
+    return folder ? searchFolders(folder, path, isWanted) : nullptr;
 }
 
 /// What is left of both when the names that they end with alike are gone.
 void SXSourceWavePool::learnRelocationPrefixes(ZKString* chosenPath, ZKString* missingPath) {
     ZKString* newFolder = chosenPath;
     ZKString* oldFolder = missingPath;
-    while (newFolder->getLastPathComponent()->isEqual(oldFolder->getLastPathComponent())) {
+    while (ZKIsSameName(newFolder->getLastPathComponent(), oldFolder->getLastPathComponent())) {
         newFolder = newFolder->getStringByDeletingLastPathComponent();
         oldFolder = oldFolder->getStringByDeletingLastPathComponent();
         if (isRoot(newFolder) || isRoot(oldFolder))

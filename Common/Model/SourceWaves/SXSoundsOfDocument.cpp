@@ -10,8 +10,6 @@
 #include "ZKFoundation/Archives/ZKCoder.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
-#include "ZKFoundation/Files/ZKFileArchive.h"
-#include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Files/ZKSameFile.h"
 #include "ZKFoundation/Text/ZKLocale.h"
@@ -167,18 +165,12 @@ void SXSourceWavePool::takeLaterAnalyses(ZKList* sourceWaves) {
 
 /// Their sounds are open by now with the analyses that lie beside them.
 void SXSourceWavePool::takeAnalysesOfDocument(ZKDictionary* soundFiles, ZKList* entries) {
-    const auto findSoundFile = [&](ZKString* path, ZKString* identifier) -> ZKFilePath* {
-        if (!identifier)
-            return soundFiles ? soundFiles->getObjectForKey<ZKFilePath>(path) : nullptr;
-        ZKFileArchive* archive = findRelocatedArchive(identifier);
-        return archive ? archive->getFilePathForPosixPath(path) : nullptr;
-    };
     std::vector<AnalysisOfDocument> analyses; // the lists themselves go with this reading
     for (ZKDictionary* entry : ZKEach<ZKDictionary>(entries)) {
         auto* path = entry->getObjectForKey<ZKString>("path"_zk);
         auto* data = entry->getObjectForKey<ZKData>("analysis"_zk);
-        ZKFilePath* soundFilePath =
-            path ? findSoundFile(path, entry->getObjectForKey<ZKString>("identifier"_zk)) : nullptr;
+        ZKString* key = path ? getKeyOfSound(path, entry->getObjectForKey<ZKString>("identifier"_zk)) : nullptr;
+        auto* soundFilePath = key && soundFiles ? soundFiles->getObjectForKey<ZKFilePath>(key) : nullptr;
         if (soundFilePath && data)
             analyses.push_back(
                 {soundFilePath, data, entry->containsKey("isChosen"_zk), entry->containsKey("isOfReader"_zk)});

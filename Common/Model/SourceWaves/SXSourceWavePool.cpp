@@ -9,6 +9,7 @@
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFileArchive.h"
 #include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
+#include "ZKFoundation/Files/ZKFindFile.h"
 #include "ZKFoundation/Files/ZKSameFile.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKLock.h"
@@ -270,13 +271,15 @@ ZKFileArchive* SXSourceWavePool::findRelocatedArchive(ZKString* identifier) {
     if (auto* archive = _fileArchives->getObjectForKey<ZKFileArchive>(identifier))
         return archive;
     ZKString* name = identifier->getLastPathComponent();
-    for (ZKFileArchive* archive : ZKEach<ZKFileArchive>(_fileArchives->getObjects())) {
-        ZKString* otherIdentifier = getIdentifierOfFileArchive(archive);
-        if (!otherIdentifier || !name->isEqual(otherIdentifier->getLastPathComponent()))
-            continue;
-        ZKLog("Relocated archive: Using %s instead of %s", otherIdentifier, identifier);
-        return archive;
-    }
+    for (const bool isExact : {true, false})
+        for (ZKFileArchive* archive : ZKEach<ZKFileArchive>(_fileArchives->getObjects())) {
+            ZKString* otherIdentifier = getIdentifierOfFileArchive(archive);
+            ZKString* otherName = otherIdentifier ? otherIdentifier->getLastPathComponent() : nullptr;
+            if (!otherName || !(isExact ? name->isEqual(otherName) : ZKIsSameName(name, otherName)))
+                continue;
+            ZKLog("Relocated archive: Using %s instead of %s", otherIdentifier, identifier);
+            return archive;
+        }
     return nullptr;
 }
 

@@ -9,6 +9,7 @@
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFileArchive.h"
 #include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
+#include "ZKFoundation/Files/ZKFindFile.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
@@ -164,14 +165,16 @@ SXSourceWave* SXSourceWavePool::findSourceWaveOfOldReference(ZKCoder* coder, ZKF
 
 SXSourceWaveReference SXSourceWavePool::findSourceWaveInArchive(ZKCoder* coder, ZKString* identifier, ZKString* path) {
     ZKFileArchive* archive = findRelocatedArchive(identifier);
-    const bool isThere = archive && isSoundFileThere(archive->getFilePathForPosixPath(path));
-    if (!isThere && !_droppedFileArchiveIdentifiers->containsObject(identifier)) {
+    const auto findSound = [&] { return archive ? ZKFindFile(archive->getFilePathForPosixPath(path)) : nullptr; };
+    ZKFilePath* soundFilePath = findSound();
+    if (!(soundFilePath && isSoundFileThere(soundFilePath)) &&
+        !_droppedFileArchiveIdentifiers->containsObject(identifier)) {
         SXModelServices::get()->lookForFileArchives();
         archive = findRelocatedArchive(identifier);
+        soundFilePath = findSound();
     }
     if (!archive)
         return askToDropArchive(coder, identifier, formatMessage("File archive %@ not registered.", identifier));
-    ZKFilePath* soundFilePath = archive->getFilePathForPosixPath(path);
     if (!soundFilePath || !soundFilePath->isFile())
         return askToDropArchive(coder, identifier,
                                 formatMessage("File archive %@ does not provide %@.", identifier, path));

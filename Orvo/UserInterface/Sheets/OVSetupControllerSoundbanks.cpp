@@ -5,6 +5,7 @@
 #include "Orvo/UserInterface/Panel/OVProcessorController.h"
 #include "Orvo/UserInterface/Sheets/OVAgreementController.h"
 #include "Orvo/UserInterface/Sheets/OVSetupController.h"
+#include "ZKFoundation/Files/ZKFindFile.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
@@ -165,15 +166,14 @@ void OVSetupController::performReassignSoundbanks(ZKAction*) {
         return;
     getRegistry()->readStoredSoundbanks();
     ZKFilePath* folder = chosenFiles->getFirstObject<ZKFilePath>()->getDirectory();
-    for (ZKFilePath* file : ZKEach<ZKFilePath>(folder->getDirectoryContent())) {
-        const ZKRef<OVSoundbank> found = OVSoundbank::createSoundbankWithPath(file);
+    for (OVSoundbank* soundbank : ZKEach<OVSoundbank>(getRegistry()->getSoundbanks())) {
+        ZKFilePath* file =
+            soundbank->openFileArchive() ? nullptr : ZKFindFile(folder->getPathToFileWithName(getFileName(soundbank)));
+        const ZKRef<OVSoundbank> found = file ? OVSoundbank::createSoundbankWithPath(file) : nullptr;
         if (!found)
             continue;
-        for (OVSoundbank* soundbank : ZKEach<OVSoundbank>(getRegistry()->getSoundbanks()))
-            if (!soundbank->openFileArchive() && getFileName(soundbank)->isEqual(getFileName(found))) {
-                soundbank->setSourceFilePosixPath(found->getSourceFilePosixPath());
-                soundbank->openFileArchive();
-            }
+        soundbank->setSourceFilePosixPath(found->getSourceFilePosixPath());
+        soundbank->openFileArchive();
     }
     getRegistry()->soundbanksDidChange(this);
     if (_soundBanks)

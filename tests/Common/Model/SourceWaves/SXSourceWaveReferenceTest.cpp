@@ -167,6 +167,44 @@ TEST_F(SXSourceWaveReferenceTest, LearnsFromTheFileThatTheUserChooses) {
     EXPECT_EQ(services.questions, std::vector<std::string>{"Cannot locate sound file Vox.wav."});
 }
 
+// A Mac writes accents apart from their letters, also in the names of folders.
+TEST_F(SXSourceWaveReferenceTest, FindsSoundsWhoseNamesWereWrittenByAnotherSystem) {
+    const std::string summer = "\u00C9t\u00E9";
+    const std::string summerOfMac = "E\u0301te\u0301";
+    const std::string sound = "/" + summer + "/" + summer + ".wav";
+    const std::string soundOfMac = "/" + summerOfMac + "/" + summerOfMac + ".wav";
+    for (const char* place : {"Moved", "Chosen"})
+        makeSound(place + soundOfMac);
+    makeSound("Song Audio/" + summerOfMac + ".wav");
+
+    pool()->setDocumentPaths("/Old/Song"_zk, ZKString::createWithUTF8String(folder / "Moved/Song"));
+    EXPECT_EQ(read("/Old" + sound), "/Moved" + soundOfMac);
+    pool()->setDocumentPaths(nullptr, nullptr);
+
+    EXPECT_EQ(read(folder / "Moved" + sound), "/Moved" + soundOfMac);
+    SXSourceWave::setCurrentReadPath(pathOf(folder / "Song"));
+    EXPECT_EQ(read("/Gone" + sound), "/Song Audio/" + summerOfMac + ".wav");
+    SXSourceWave::setCurrentReadPath(pathOf(folder / "Moved/Song"));
+    EXPECT_EQ(read("/Away" + sound), "/Moved" + soundOfMac);
+    SXSourceWave::setCurrentReadPath(nullptr);
+    EXPECT_TRUE(services.questions.empty());
+
+    makeSound("Chosen/" + summerOfMac + "/Vox.wav");
+    services.chosenFile = folder / "Chosen" + soundOfMac;
+    EXPECT_EQ(read("/Lost" + sound), "/Chosen" + soundOfMac);
+    EXPECT_EQ(read("/Lost/" + summer + "/Vox.wav"), "/Chosen/" + summerOfMac + "/Vox.wav");
+    EXPECT_EQ(services.questions.size(), 1u);
+}
+
+TEST_F(SXSourceWaveReferenceTest, TellsSoundsApartWhoseNamesOnlyLookAlike) {
+    const std::string names[] = {"\u00C9.wav", "E\u0301.wav"};
+    for (const std::string& name : names)
+        makeSound("Song Audio/" + name);
+    SXSourceWave::setCurrentReadPath(pathOf(folder / "Song"));
+    for (const std::string& name : names)
+        EXPECT_EQ(read("/Gone/" + name), "/Song Audio/" + name);
+}
+
 TEST_F(SXSourceWaveReferenceTest, SaysWhatTheUserIsDoing) {
     for (const char* identifier : {static_cast<const char*>(nullptr), "Archive"}) {
         const int32_t cancel = identifier ? 0 : 1;
@@ -213,9 +251,13 @@ TEST_F(SXSourceWaveReferenceTest, FindsSoundsInArchives) {
     archive->openForWriting(pathOf(folder / "Drums"));
     archive->createFileData("/Take.wav"_zk, dataOf(folder.read("Take.wav")));
     archive->createFileData("/Take.wav.sxd"_zk, dataOf(folder.read("Take.wav.sxd")));
+    const std::string nameOfMac = "/E\u0301/E\u0301.wav";
+    archive->createFileData(ZKString::createWithUTF8String(nameOfMac), dataOf(folder.read("Take.wav")));
+    archive->createFileData(ZKString::createWithUTF8String(nameOfMac + ".sxd"), dataOf(folder.read("Take.wav.sxd")));
     pool()->resetArchiveEntry(archive, "Libraries/Drums"_zk);
     EXPECT_EQ(read("/Take.wav", "Old Libraries/Drums"), "/Take.wav");
     EXPECT_EQ(textOf(SampleReference::found.sourceWave->getFileArchiveIdentifier()), "Libraries/Drums");
+    EXPECT_EQ(read("/\u00C9/\u00C9.wav", "Libraries/Drums"), nameOfMac) << "it was made anew from a Mac's folder";
 
     // These are asked whether or not the pool may ask.
     pool()->setInteractive(false);

@@ -246,7 +246,7 @@ TEST_F(OVSheetsTest, TakesSoundbanksFromOtherPrograms) {
 
 TEST_F(OVSheetsTest, FindsSoundbanksThatHaveMoved) {
     showSetup();
-    add({writeSoundbank("Here"), writeSoundbank("Moved"), writeSoundbank("Lost")});
+    add({writeSoundbank("Here"), writeSoundbank("Moved"), writeSoundbank("Lost"), writeSoundbank("R\u00EAve")});
     press("OK");
     for (const auto& [key, index] : {std::pair{40, 1}, {50, 2}}) {
         ZKFileArchive* archive = registry()->getSoundbanks()->getObjectAtIndex<OVSoundbank>(index)->openFileArchive();
@@ -257,8 +257,9 @@ TEST_F(OVSheetsTest, FindsSoundbanksThatHaveMoved) {
     std::filesystem::create_directories(folder / "New");
     std::filesystem::rename(folder / "Moved.vaspen", folder / "New/Moved.vaspen");
     std::filesystem::rename(folder / "Lost.vaspen", folder / "New/Other.vaspen");
+    std::filesystem::rename(folder / "R\u00EAve.vaspen", folder / "New/Re\u0302ve.vaspen");
     registry()->setUpSoundbanks(); // as the next launch does
-    EXPECT_EQ(getNames(), "Here.vaspen ?Moved.vaspen ?Lost.vaspen ");
+    EXPECT_EQ(getNames(), "Here.vaspen ?Moved.vaspen ?Lost.vaspen ?R\u00EAve.vaspen ");
     const ZKRef<ZKFileArchive> nothing = ZKNew<ZKFileArchive>();
     for (const char* identifier : {"org.Moved", "org.Lost"})
         SXSourceWavePool::getSharedPool()->resetArchiveEntry(nothing, ZKString::createWithCString(identifier));
@@ -274,7 +275,7 @@ TEST_F(OVSheetsTest, FindsSoundbanksThatHaveMoved) {
     panel.files.answer = {folder / "New/Other.vaspen"};
     clickRow(1, 2);
     panel.idle(); // the panel hears of its new phrase
-    EXPECT_EQ(getNames(), "Here.vaspen Moved.vaspen ?Lost.vaspen ");
+    EXPECT_EQ(getNames(), "Here.vaspen Moved.vaspen ?Lost.vaspen Re\u0302ve.vaspen ");
     EXPECT_EQ(textOf(registry()->getSoundbanks()->getObjectAtIndex<OVSoundbank>(1)->getSourceFilePosixPath()),
               folder / "New/Moved.vaspen");
     EXPECT_FALSE(panel.instrument.getKeyMapping(40)->hasMissingSounds());
