@@ -8,8 +8,8 @@
 #undef explicit
 
 #include <array>
+#include <cstdlib>
 #include <glib.h>
-#include <locale.h>
 #include <string_view>
 
 namespace platform {
@@ -166,6 +166,20 @@ Key keyOfLatinLetter(xkb_keymap* layouts, xkb_keycode_t code) {
     return key;
 }
 
+/// That of the user, whatever a host makes of it for itself.
+const char* findUserLocale() {
+    for (const char* variable : {"LC_ALL", "LC_CTYPE", "LANG"})
+        if (const char* locale = getenv(variable); locale && *locale)
+            return locale;
+    return "C";
+}
+
+xkb_compose_table* readComposeTable(xkb_context* context) {
+    xkb_compose_table* table =
+        xkb_compose_table_new_from_locale(context, findUserLocale(), XKB_COMPOSE_COMPILE_NO_FLAGS);
+    return table ? table : xkb_compose_table_new_from_locale(context, "C", XKB_COMPOSE_COMPILE_NO_FLAGS);
+}
+
 } // namespace
 
 XKeyboard::XKeyboard(XConnection& connection)
@@ -184,8 +198,7 @@ XKeyboard::XKeyboard(XConnection& connection)
     xcb_discard_reply(
         connection, xcb_xkb_per_client_flags(connection, XCB_XKB_ID_USE_CORE_KBD, repeats, repeats, 0, 0, 0).sequence);
 
-    const char* locale = setlocale(LC_CTYPE, nullptr);
-    _composeTable = xkb_compose_table_new_from_locale(_context, locale ? locale : "C", XKB_COMPOSE_COMPILE_NO_FLAGS);
+    _composeTable = readComposeTable(_context);
     if (_composeTable)
         _compose = xkb_compose_state_new(_composeTable, XKB_COMPOSE_STATE_NO_FLAGS);
 }

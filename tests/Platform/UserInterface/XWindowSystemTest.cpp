@@ -393,6 +393,29 @@ TEST_F(XWindowSystemTest, PutsAccentsOnTheLettersThatFollow) {
     }
 }
 
+TEST_F(XWindowSystemTest, PutsTheAccentsOfTheUsersLanguageOnLetters) {
+    constexpr const char* keyOfC = "54";
+    constexpr const char* deadAcute = "48";
+    const struct {
+        const char* locale;
+        std::u16string text;
+    } rows[] = {{"pt_BR.UTF-8", u"\u00E7"}, {"pl_PL.UTF-8", u"\u0107"}, {"of_NOBODY", u"\u0107"}};
+    for (const auto& [locale, text] : rows) {
+        setenv("LC_ALL", locale, 1);
+        desktop.system = std::make_unique<XWindowSystem>();
+        desktop.run("setxkbmap", {"us", "intl"});
+        const auto window = open({0, 0, 50, 50}, handler);
+        window->takeKeyboard();
+        desktop.settle();
+        hand({"key", deadAcute});
+        hand({"key", keyOfC});
+        const InputEvent* event = handler.last(InputEvent::Kind::KeyDown);
+        ASSERT_TRUE(event) << locale;
+        EXPECT_EQ(event->text, text) << locale;
+    }
+    unsetenv("LC_ALL");
+}
+
 TEST_F(XWindowSystemTest, TakesAKeyForPressedAnewThatWasLetGoInAnotherProgram) {
     const auto window = open({0, 0, 100, 100}, handler);
     Stranger otherProgram({200, 0, 100, 100});
