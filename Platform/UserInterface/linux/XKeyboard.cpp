@@ -280,7 +280,11 @@ void XKeyboard::translate(const xcb_key_press_event_t& event, InputEvent& input)
             input.text = textOf(_compose);
             xkb_compose_state_reset(_compose);
             return;
-        case XKB_COMPOSE_CANCELLED: xkb_compose_state_reset(_compose); return;
+        case XKB_COMPOSE_CANCELLED:
+            xkb_compose_state_reset(_compose);
+            if (symbol == XKB_KEY_BackSpace) // has deleted the accent
+                input.key = Key::None;
+            return;
         case XKB_COMPOSE_NOTHING: break;
         }
     }

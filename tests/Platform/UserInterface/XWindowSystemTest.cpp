@@ -416,6 +416,21 @@ TEST_F(XWindowSystemTest, PutsTheAccentsOfTheUsersLanguageOnLetters) {
     unsetenv("LC_ALL");
 }
 
+TEST_F(XWindowSystemTest, TakesAnAccentBackThatIsStillToGetItsLetter) {
+    constexpr const char* deadAcute = "48";
+    const auto window = open({0, 0, 50, 50}, handler);
+    desktop.run("setxkbmap", {"us", "intl"});
+    window->takeKeyboard();
+    desktop.settle();
+    hand({"key", deadAcute});
+    for (const Key key : {Key::None, Key::Backspace}) { // the second one deletes a letter
+        hand({"key", "BackSpace"});
+        const InputEvent* event = handler.last(InputEvent::Kind::KeyDown);
+        ASSERT_TRUE(event);
+        EXPECT_EQ(event->key, key);
+    }
+}
+
 TEST_F(XWindowSystemTest, TakesAKeyForPressedAnewThatWasLetGoInAnotherProgram) {
     const auto window = open({0, 0, 100, 100}, handler);
     Stranger otherProgram({200, 0, 100, 100});
