@@ -138,32 +138,35 @@ xkb_keysym_t findSymbol(xkb_keymap* layouts, xkb_keycode_t code, xkb_layout_inde
 
 bool isDigit(xkb_keysym_t symbol) { return symbol >= XKB_KEY_0 && symbol <= XKB_KEY_9; }
 
-/// The letter from A to Z that the first layout with one has on that key.
-Key findLatinLetter(xkb_keymap* layouts, xkb_keycode_t code) {
-    for (xkb_layout_index_t layout = 0; layout < xkb_keymap_num_layouts_for_key(layouts, code); ++layout)
-        if (const xkb_keysym_t symbol = findSymbol(layouts, code, layout, 0);
-            symbol >= XKB_KEY_a && symbol <= XKB_KEY_z)
-            return offset(Key::A, symbol - XKB_KEY_a);
-    return Key::None;
+/// Where an American keyboard has its letters and the signs beside them.
+constexpr std::pair<xkb_keycode_t, std::string_view> latinRows[] = {
+    {24, "qwertyuiop[]"}, {38, "asdfghjkl;'"}, {52, "zxcvbnm,./"}};
+
+bool isLatinLetter(xkb_keysym_t symbol) { return symbol >= XKB_KEY_a && symbol <= XKB_KEY_z; }
+
+bool writesLatin(xkb_keymap* layouts, xkb_layout_index_t layout) {
+    for (const auto& [first, signs] : latinRows)
+        for (size_t place = 0; place < signs.size(); ++place)
+            if (isLatinLetter(findSymbol(layouts, static_cast<xkb_keycode_t>(first + place), layout, 0)))
+                return true;
+    return false;
 }
 
-/// Short cuts are named after Latin letters, also where others are written. Without any such layout a letter's place
-/// counts.
-Key keyOfLatinLetter(xkb_keymap* layouts, xkb_keycode_t code) {
-    constexpr std::pair<xkb_keycode_t, std::string_view> rows[] = {
-        {24, "qwertyuiop"}, {38, "asdfghjkl"}, {52, "zxcvbnm"}};
-    if (const Key key = findLatinLetter(layouts, code); key != Key::None)
-        return key;
-    Key key = Key::None;
-    for (const auto& [first, letters] : rows)
-        for (size_t place = 0; place < letters.size(); ++place) {
-            const auto other = static_cast<xkb_keycode_t>(first + place);
-            if (findLatinLetter(layouts, other) != Key::None)
-                return Key::None;
-            if (other == code)
-                key = offset(Key::A, static_cast<uint32_t>(letters[place] - 'a'));
-        }
-    return key;
+/// Short cuts are named after what Latin keyboards type, also where others are written. Without any such layout the
+/// place of a key counts.
+Key keyOfLatinSign(xkb_keymap* layouts, xkb_keycode_t code, xkb_layout_index_t layoutInUse) {
+    if (layoutInUse == XKB_LAYOUT_INVALID) // the key types nothing in any
+        return Key::None;
+    const bool isOtherScript = !writesLatin(layouts, layoutInUse);
+    bool isKeypad;
+    for (xkb_layout_index_t layout = 0; layout < xkb_keymap_num_layouts(layouts); ++layout)
+        if (const xkb_keysym_t symbol = findSymbol(layouts, code, layout, 0);
+            writesLatin(layouts, layout) && (isOtherScript || isLatinLetter(symbol)))
+            return keyOfSymbol(symbol, isKeypad);
+    for (const auto& [first, signs] : latinRows)
+        if (isOtherScript && code >= first && code < first + signs.size())
+            return keyOfSymbol(static_cast<xkb_keysym_t>(signs[code - first]), isKeypad);
+    return Key::None;
 }
 
 /// That of the user, whatever a host makes of it for itself.
@@ -259,7 +262,7 @@ Key XKeyboard::keyOf(xcb_keycode_t code, bool& isKeypad) const {
         return keyOfSymbol(shifted, isKeypad);
     if (plainKey != Key::None)
         return plainKey;
-    return key == Key::None ? keyOfLatinLetter(_layout, code) : key;
+    return key == Key::None ? keyOfLatinSign(_layout, code, group) : key;
 }
 
 void XKeyboard::translate(const xcb_key_press_event_t& event, InputEvent& input) {

@@ -1234,13 +1234,15 @@ TEST_F(XWindowSystemTest, KnowsShortCutsOnKeyboardsWithOtherLetters) {
     const auto window = open({0, 0, 100, 100}, handler);
     window->takeKeyboard();
     desktop.settle();
-    constexpr const char* keyOfZ = "52";
+    const std::pair<const char*, Key> keys[] = {{"52", Key::Z}, {"59", Key::Comma}, {"34", Key::LeftBracket}};
     for (const char* layouts : {"us,ru", "ru,us", "ru", "gr"}) {
         desktop.run("setxkbmap", {layouts});
-        hand({"key", "ctrl+" + std::string(keyOfZ)});
-        const InputEvent* event = handler.last(InputEvent::Kind::KeyDown);
-        ASSERT_TRUE(event) << layouts;
-        EXPECT_EQ(event->key, Key::Z) << layouts;
+        for (const auto& [code, key] : keys) {
+            hand({"key", "ctrl+" + std::string(code)});
+            const InputEvent* event = handler.last(InputEvent::Kind::KeyDown);
+            ASSERT_TRUE(event) << layouts;
+            EXPECT_EQ(event->key, key) << layouts;
+        }
     }
 }
 
