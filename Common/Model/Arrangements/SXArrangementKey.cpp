@@ -56,6 +56,9 @@ void SXArrangement::setToneScaleChangesWillChangeAllNotes(bool changeAll) {
 }
 
 bool SXArrangement::bringNotesIntoKey(bool keepsChromaticNotes) {
+    if (_toneScaleMovesNotes && _keyOfNotes && _keyOfNotes->hasSameKeyUsedNotes(_toneScale) &&
+        _keyOfNotes->isTunedApartFrom(_toneScale))
+        return false; // they stay on the steps of the former tuning
     const ZKRef<ZTToneScale> formerKey = std::exchange(_keyOfNotes, ZKRef<ZTToneScale>(_toneScale->copy()));
     if (!_toneScaleMovesNotes || !formerKey || formerKey->hasSameKeyUsedNotes(_toneScale))
         return false;

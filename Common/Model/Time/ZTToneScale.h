@@ -118,6 +118,9 @@ public:
     // -- Comparison
 
     bool hasSameTuningAs(ZTToneScale* other) const;
+    /// Whether a note lies half a semitone or more from where the other one of as many notes has it, so that a pitch
+    /// may belong to another note there.
+    bool isTunedApartFrom(const ZTToneScale* other) const;
     bool hasSameScaleUsedNotes(ZTToneScale* other) const;
     bool hasSameKeyUsedNotes(ZTToneScale* other) const;
 

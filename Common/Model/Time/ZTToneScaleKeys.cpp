@@ -185,6 +185,13 @@ bool ZTToneScale::hasSameTuningAs(ZTToneScale* other) const {
            std::ranges::equal(_scaleNoteCent, other->_scaleNoteCent, isNear);
 }
 
+bool ZTToneScale::isTunedApartFrom(const ZTToneScale* other) const {
+    constexpr float halfSemitone = 50;
+    const float offset = _tuningOffset - other->_tuningOffset;
+    const auto isNear = [=](float a, float b) { return std::abs(a - b + offset) < halfSemitone - tuningTolerance; };
+    return _notesPerOctave == other->_notesPerOctave && !std::ranges::equal(_keyNoteCent, other->_keyNoteCent, isNear);
+}
+
 bool ZTToneScale::hasSameScaleUsedNotes(ZTToneScale* other) const {
     return other && _scaleUsedNotes == other->_scaleUsedNotes;
 }

@@ -14,7 +14,7 @@ void moveNote(SXMelodyNote* note, float cents, ZTToneScale* toneScale, float for
 
 // -- From key to key
 
-/// Where the notes stand.
+/// On which notes of the tone scale they stand.
 std::vector<SXScaleMove> findMoves(const ZKList* notes, ZTToneScale* toneScale) {
     std::vector<SXScaleMove> moves;
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes)) {
@@ -24,10 +24,11 @@ std::vector<SXScaleMove> findMoves(const ZKList* notes, ZTToneScale* toneScale) 
     return moves;
 }
 
-/// The notes keep their distance from the scale, or end exactly on it.
-void moveNotes(const std::vector<SXScaleMove>& moves, ZTToneScale* toneScale, bool keepsDistance, float formantFactor) {
+/// The notes keep the distance that they had from their scale, or end exactly on the new one.
+void moveNotes(const std::vector<SXScaleMove>& moves, ZTToneScale* previousScale, ZTToneScale* toneScale,
+               bool keepsDistance, float formantFactor) {
     for (const SXScaleMove& move : moves) {
-        const float start = keepsDistance ? toneScale->getCentsForNote(move.from) : move.note->getPitch();
+        const float start = keepsDistance ? previousScale->getCentsForNote(move.from) : move.note->getPitch();
         moveNote(move.note, toneScale->getCentsForNote(move.to) - start, toneScale, formantFactor);
     }
 }
@@ -36,7 +37,7 @@ void transposeNotes(const ZKList* notes, int32_t steps, ZTToneScale* toneScale, 
     std::vector<SXScaleMove> moves = findMoves(notes, toneScale);
     for (SXScaleMove& move : moves)
         move.to += steps;
-    moveNotes(moves, toneScale, true, formantFactor);
+    moveNotes(moves, toneScale, toneScale, true, formantFactor);
 }
 
 ZTToneScale* getTransposedKey(ZTToneScale* toneScale, int32_t steps) {
@@ -64,10 +65,12 @@ bool SXMelody::applyToneScaleToNotes(ZTToneScale* toneScale, ZKList* notes, int3
     const bool keepsDistance = pitchMode == SXPitchModeRelativeScale;
     const bool changesKey = keepsDistance || pitchMode == SXPitchModeScale;
     if (changesKey || pitchMode == SXPitchModeNotes) {
-        std::vector<SXScaleMove> moves = findMoves(notes, toneScale);
+        // In a tuning that is far from theirs the notes would stand on other steps.
+        ZTToneScale* scaleOfNotes = changesKey && previousKey->isTunedApartFrom(toneScale) ? previousKey : toneScale;
+        std::vector<SXScaleMove> moves = findMoves(notes, scaleOfNotes);
         if (changesKey)
             SXMoveIntoKey(moves, previousKey, toneScale, keepsChromaticNotes);
-        moveNotes(moves, toneScale, keepsDistance, formantFactor);
+        moveNotes(moves, scaleOfNotes, toneScale, keepsDistance, formantFactor);
     }
     notesDidChange(ZKList::createWithList(notes), SXPitchChange);
     return true;

@@ -50,14 +50,14 @@ void SXEditorView::pasteNotes(bool takesReplacedPitches) {
         pasteIntoCurrentMelody(takesReplacedPitches, "EditorWindow");
 }
 
-/// Those that come from another key adapt to this one.
+/// Those that come from another key, or from a tuning that is far from this one, adapt to the scale.
 void SXEditorView::didPasteNotes(SXMelody* melody, ZKList* notes) {
     if (!notes || !isScaleSnapActive() || !snapsPastedNotesToScale())
         return;
     const ZKRef<ZTToneScale> copiedScale = SXCopiedNotes::read().toneScale;
     ZTToneScale* toneScale = getSnapToneScale();
-    if (copiedScale &&
-        (copiedScale->getKeyBaseNote() != toneScale->getKeyBaseNote() || !copiedScale->hasSameKeyUsedNotes(toneScale)))
+    if (copiedScale && (copiedScale->getKeyBaseNote() != toneScale->getKeyBaseNote() ||
+                        !copiedScale->hasSameKeyUsedNotes(toneScale) || copiedScale->isTunedApartFrom(toneScale)))
         melody->applyToneScaleToNotes(toneScale, notes, SXPitchModeRelativeScale, false, 0, true,
                                       SXFindKeyOfNotes(notes, copiedScale), 0);
 }

@@ -1,4 +1,5 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/Edits/SXKeyChange.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyTrack.h"
@@ -35,6 +36,20 @@ ZTToneScale* SXEditorView::copyEditorToneScale() {
 
 // -- Another scale
 
+namespace {
+
+/// Notes stay where they sound then. A slight difference moves none of them, either.
+bool hasOnlyOtherTuning(ZTToneScale* toneScale, ZTToneScale* previousScale) {
+    return toneScale->hasSameKeyUsedNotes(previousScale) && toneScale->isTunedApartFrom(previousScale);
+}
+
+/// After another tuning the notes may still be in that of their recording.
+ZTToneScale* findScaleOfNotes(const ZKList* notes, ZTToneScale* toneScale) {
+    return SXGetRecordedKey(notes)->isTunedApartFrom(toneScale) ? SXFindKeyOfNotes(notes, toneScale) : toneScale;
+}
+
+} // namespace
+
 void SXEditorView::toneScaleDidChange() {
     SXArrangement* arrangement = getArrangement();
     ZTToneScale* previousScale = copyEditorToneScale();
@@ -46,7 +61,8 @@ void SXEditorView::toneScaleDidChange() {
     redrawSecondaryView();
     if (arrangement && arrangement->toneScaleChangesWillChangeAllNotes())
         resnapNotesIfNeeded();
-    else if (isScaleSnapActive() && (!arrangement || arrangement->toneScaleMovesNotes()))
+    else if (isScaleSnapActive() && (!arrangement || arrangement->toneScaleMovesNotes()) &&
+             !hasOnlyOtherTuning(_toneScale, previousScale))
         resnapNotesToToneScale(previousScale);
     discardDrawing();
     if (_pitchSnapMode != SXPitchModeFree)
@@ -63,7 +79,7 @@ void SXEditorView::resnapNotesToToneScale(ZTToneScale* previousScale) {
     {
         const Edit edit(this);
         melody->applyToneScaleToNotes(getSnapToneScale(), notes, _pitchSnapMode, false, 0, keepsChromaticNotes(),
-                                      previousScale, 0);
+                                      findScaleOfNotes(notes, previousScale), 0);
     }
     setUndoActionName(ZKLocalizedString("Changing Note Pitch", "EditorWindow"), true);
     selectionDidChange(false);

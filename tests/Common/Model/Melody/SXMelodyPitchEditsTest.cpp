@@ -136,6 +136,23 @@ INSTANTIATE_TEST_SUITE_P(
            KeyChange{"each note for itself", cMajor, 1, false, {6030, 6420}, {6000, 6400}},
            KeyChange{"nothing to do", cMajor, 0, false, {6030, 6420}, {6030, 6420}}));
 
+// F sharp lies a quarter tone lower in the one tuning, and the other one is that of a low reference tone.
+TEST_F(SXMelodyPitches, KeepTheirStepsInATuningThatIsFarFromTheirs) {
+    setPitches({6200, 6550, 6720});
+    ZTToneScale* quarterTones = makeKey(cMajor);
+    quarterTones->_setKeyNoteCentAtIndex(550, 6);
+    quarterTones->setKeyFromScale(7);
+    ZTToneScale* low = makeKey(cMajor);
+    low->_setTuningOffset(-101);
+    const auto change = [&](ZTToneScale* previousScale, ZTToneScale* toneScale, int32_t pitchMode) {
+        melody->applyToneScaleToNotes(toneScale, notes, pitchMode, false, 0, true, previousScale, 0);
+    };
+    change(quarterTones, low, SXPitchModeRelativeScale);
+    expectPitches({6099, 6399, 6619});
+    change(low, quarterTones, SXPitchModeScale);
+    expectPitches({6200, 6550, 6700});
+}
+
 TEST_F(SXMelodyPitches, AreTransposedWithTheirKey) {
     setPitches({6000, 6400, 6700});
     melody->moveNotesPitch(sample->getNotes({1}), 300, SXPitchModeFree, false, nullptr, 0);

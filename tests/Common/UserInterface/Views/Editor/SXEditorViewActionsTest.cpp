@@ -124,6 +124,23 @@ TEST_F(SXEditorViewActions, PasteNotesIntoTheirNewKey) {
     }
 }
 
+TEST_F(SXEditorViewActions, PasteNotesIntoAnotherTuning) {
+    view->setPitchSnapMode(SXPitchModeRelativeScale);
+    select({0, 2}); // C and D
+    perform("ZKCopy");
+    view->getCurrentRepresentation()->deselectAllSubRepresentations();
+    ZTToneScale* toneScale = sample.phrase->getToneScale();
+    for (const auto& [hertz, key, second] : {std::tuple{415.0F, 0, 6099}, {415.0F, 11, 5999}, {430.0F, 0, 6200}}) {
+        toneScale->setTuningForReferenceFrequency(69, hertz);
+        toneScale->setKeyFromScale(key);
+        view->toneScaleDidChange();
+        view->setCurrentPosition(5);
+        perform("ZKPaste");
+        EXPECT_EQ(getPitches().back(), second) << hertz << " " << key;
+        getUndoManager()->undo();
+    }
+}
+
 // The recording has still the key in which it was sung.
 TEST_F(SXEditorViewActions, PasteNotesIntoTheirKeyThatWereMovedIntoAnotherOne) {
     view->setPitchSnapMode(SXPitchModeRelativeScale);

@@ -1,3 +1,4 @@
+#include "Common/Model/Preferences/SXSettings.h"
 #include "Common/UserInterface/Views/SXSecondaryView.h"
 #include "tests/Common/UserInterface/Views/SampleEditorView.h"
 
@@ -259,6 +260,39 @@ TEST_F(SXEditorViewTest, MovesSelectedNotesIntoAnotherKey) {
     endUserAction();
     EXPECT_THAT(getPitches(), ElementsAre(6000, 6100, 6200, _, 6400, 6500, 6600, _));
     sample.phrase->getUndoManager()->undo();
+}
+
+TEST_F(SXEditorViewTest, KeepsTheStepsOfSelectedNotesInAnotherTuning) {
+    const std::vector<int> inC = {6000, 6200, 6400, 0, 6500, 6700, 7100, 0};
+    for (int32_t index = 0; index < 8; ++index)
+        if (inC[static_cast<size_t>(index)] > 0)
+            sample.getNote(index)->_setPitchOffset(
+                static_cast<float>(inC[static_cast<size_t>(index)] - getPitches()[static_cast<size_t>(index)]));
+    endUserAction();
+    view->setPitchSnapMode(SXPitchModeRelativeScale);
+    select({0, 1, 2, 4, 5, 6});
+    const auto expectNotes = [&](int c, int d, int e, int f, int g, int b) {
+        EXPECT_THAT(getPitches(), ElementsAre(c, d, e, _, f, g, b, _));
+    };
+    for (const bool keepsChromaticNotes : {true, false}) {
+        SCOPED_TRACE(keepsChromaticNotes);
+        SXSettings::keepsChromaticNotes.set(keepsChromaticNotes);
+        ZTToneScale* toneScale = sample.phrase->getToneScale();
+        toneScale->setTuningForReferenceFrequency(69, 415);
+        view->toneScaleDidChange();
+        endUserAction();
+        expectNotes(6000, 6200, 6400, 6500, 6700, 7100);
+        toneScale->setKeyFromScale(7); // G major
+        view->toneScaleDidChange();
+        endUserAction();
+        expectNotes(5899, 6099, 6299, 6499, 6599, 6999);
+        sample.phrase->getUndoManager()->undo();
+        view->toneScaleDidChange();
+        expectNotes(6000, 6200, 6400, 6500, 6700, 7100);
+        sample.phrase->getUndoManager()->undo();
+        view->toneScaleDidChange();
+    }
+    SXSettings::keepsChromaticNotes.set(true);
 }
 
 TEST_F(SXEditorViewTest, LeavesNotesToUndoThatTakesTheScaleBack) {
