@@ -66,9 +66,15 @@ void ZTToneScaleController::handleNotification(ZKNotification* notification) {
 
 void ZTToneScaleController::finishEdit() {
     updateDisplay();
-    _toneScale->_setScaleName(_toneScale->getScaleName()); // undo brings it back, too: the song may be saved before
     _toneScale->_setDefinitionState(ZTToneScaleIsFromUser);
     nameStep();
+}
+
+// The song may be saved next, which gives another tuning another name. Undo brings back the one that belongs to the
+// former tuning.
+void ZTToneScaleController::finishTuningEdit() {
+    _toneScale->_setScaleName(_toneScale->getScaleName());
+    finishEdit();
 }
 
 void ZTToneScaleController::nameStep() {
@@ -116,7 +122,7 @@ void ZTToneScaleController::toggleScaleStep(int32_t step) {
 void ZTToneScaleController::takeTuningRoot(int32_t note) {
     _toneScale->applyScaleBaseNote(note);
     _referenceNote = _toneScale->getScaleBaseNote();
-    finishEdit();
+    finishTuningEdit();
 }
 
 void ZTToneScaleController::takeReferenceNote(int32_t note) {
@@ -132,7 +138,7 @@ void ZTToneScaleController::applyTuning(ZTToneScale* tuning, bool appliesAll) {
 
 void ZTToneScaleController::setStepCents(int32_t step, float cents) {
     ZTToneScaleCatalogue::setScaleStepCents(_toneScale, _toneScale->getPitchClass(step), cents);
-    finishEdit();
+    finishTuningEdit();
 }
 
 void ZTToneScaleController::takeTuning() {
@@ -260,12 +266,12 @@ const ZKActionTable<ZTToneScaleController>& ZTToneScaleController::getActions() 
              const int32_t tag = action->getTag();
              controller._toneScale->setTuningForReferenceFrequency(tag,
                                                                    controller._frequencyFields[tag]->getFloatValue());
-             controller.finishEdit();
+             controller.finishTuningEdit();
          }},
         {"SXToneScaleTakeCentOffsetAction",
          [](Controller& controller) {
              controller._toneScale->_setTuningOffset(controller._offsetField->getFloatValue());
-             controller.finishEdit();
+             controller.finishTuningEdit();
          }},
         {"SXTakeCustomScaleNameAction", &Controller::takeName},
         {"SXTakeNoteRelationChangeAction",

@@ -57,6 +57,7 @@ private:
 
     ZTToneScaleCatalogue* getCatalogue() const { return ZTToneScaleCatalogue::getSharedCatalogue(); }
     void finishEdit();
+    void finishTuningEdit();
     void nameStep();
     void applyTuning(ZTToneScale* tuning, bool appliesAll);
     void setStepCents(int32_t step, float cents);

@@ -236,6 +236,24 @@ TEST_F(ZTToneScaleControllerTest, LeavesOutSavedTuningsOfAnotherNumberOfNotes) {
     EXPECT_FALSE(ZTToneScaleCatalogue::getSharedCatalogue()->hasTuningNamed("Seven"_zk));
 }
 
+TEST_F(ZTToneScaleControllerTest, LeavesATuningTheNameOfItsSaveWhenOnlyTheKeyIsTakenBack) {
+    const auto getName = [this] { return std::string(toneScale()->getScaleName()->getUTF8String()); };
+    type("SXToneScaleTakeCentOffsetAction", 0, "30");
+    arrangement->getUndoManager()->closeCurrentFrame();
+    clickRow(0, 7);
+    arrangement->getUndoManager()->closeCurrentFrame();
+    chooser.answer = {folder / "Song.sar"};
+    ASSERT_TRUE(program->getApplication()->getCurrentDocument()->save());
+    const std::string name = getName();
+    EXPECT_THAT(name, StartsWith("Equal Temperament_"));
+    undo();
+    EXPECT_EQ(usedNotes(), "101011010101");
+    EXPECT_EQ(getName(), name);
+    undo();
+    EXPECT_EQ(toneScale()->getTuningOffset(), 0);
+    EXPECT_EQ(getName(), "Equal Temperament");
+}
+
 TEST_F(ZTToneScaleControllerTest, OffersTheTuningsOfDocuments) {
     const ZKRef<ZTToneScale> other = ZTToneScale::getDefaultToneScale()->copy();
     EXPECT_FALSE(panel->addToneScale(other));
