@@ -2,38 +2,37 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 namespace {
 
-/// In beats. Nobody hears less, and more is no change of the tempo but a jump of the transport.
+/// In beats. Nobody hears less, and more is not made up for but left out.
 constexpr double shortestLag = 0.0005;
 constexpr double longestLag = 0.25;
 
 } // namespace
 
 void OVBeatFollower::follow(std::optional<double> hostBeat, double beatCount) noexcept {
-    const std::optional<double> lead = std::exchange(_lead, std::nullopt);
-    if (hostBeat && lead)
-        _beat = *hostBeat - *lead;
-    double lag = hostBeat && _beat ? *hostBeat - *_beat : 0;
-    _jump = 0;
-    if (!hostBeat || !_beat || !(std::abs(lag) < longestLag)) {
-        _beat = hostBeat;
-        _jump = lead ? lag : 0;
-        lag = 0;
-    }
-    _factor = 1;
-    if (!_beat || !(beatCount > 0))
-        return;
+    if (!_beat)
+        _beat = hostBeat.value_or(0);
+    double lag = hostBeat ? findLag(*hostBeat) : 0;
+    _lead = 0;
+    _jump = std::abs(lag) < longestLag ? 0 : lag;
+    lag -= _jump;
     const double madeUp = std::abs(lag) < shortestLag ? 0 : std::clamp(lag, -beatCount / 2, beatCount);
-    *_beat += beatCount + madeUp;
-    _factor += madeUp / beatCount;
+    _factor = madeUp == 0 ? 1 : 1 + madeUp / beatCount;
+    *_beat += _jump + beatCount + madeUp;
 }
 
-void OVBeatFollower::stray(std::optional<double> lead) noexcept {
+void OVBeatFollower::stray(std::optional<double> hostBeat, double beatCount, double hostBeatCount) noexcept {
+    if (!_beat)
+        _beat = hostBeat.value_or(0);
+    _lead = hostBeat ? _lead + hostBeatCount - beatCount : 0;
     _factor = 1;
     _jump = 0;
-    _beat.reset();
-    _lead = lead ? std::optional(_lead.value_or(0) + *lead) : std::nullopt;
+    *_beat += beatCount;
+}
+
+/// A host that jumps by whole beats is where it was.
+double OVBeatFollower::findLag(double hostBeat) const noexcept {
+    return _lead + std::remainder(hostBeat - *_beat - _lead, 1);
 }

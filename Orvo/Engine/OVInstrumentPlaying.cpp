@@ -138,8 +138,8 @@ OVHostTime OVInstrument::findHostTime() noexcept {
     if (!std::isfinite(tempo) || !(tempo > 0))
         return {};
     const ZKAudioTimeStamp* timeStamp = getTimeStamp();
-    const bool isBeatKnown =
-        environment->isPlayStateValid() && environment->isPlaying() && timeStamp && timeStamp->isBeatValid();
+    const bool isBeatKnown = environment->isPlayStateValid() && environment->isPlaying() && timeStamp &&
+                             timeStamp->isBeatValid() && std::isfinite(timeStamp->getBeat());
     return {.beat = isBeatKnown ? std::optional(timeStamp->getBeat()) : std::nullopt,
             .tempo = tempo,
             .isFollowed = (*readProgram())->isAutosyncTempo() && (tempo == _hostTempo || isNewHostTempo(tempo))};

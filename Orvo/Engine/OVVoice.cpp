@@ -152,16 +152,25 @@ void OVVoice::followHostTempo(double tempo) noexcept {
         _movement.hostTempo = tempo;
 }
 
-void OVVoice::followBeat(int32_t frames) noexcept {
-    const double minutes = frames / getOwner()->getSampleRate() / 60;
+/// The phrase plays from the first frame up to the end.
+void OVVoice::followBeat(int32_t first, int32_t end) noexcept {
+    const auto countBeats = [minute = 60 * getOwner()->getSampleRate()](int32_t frames, double tempo) {
+        return frames / minute * tempo;
+    };
+    std::optional<double> hostBeat = _hostTime.beat;
+    if (hostBeat)
+        *hostBeat += countBeats(first, _hostTime.tempo);
+    const double beatCount = countBeats(end - first, _movement.hostTempo);
     if (_hostTime.isFollowed && !_movement.isTempoChosen)
-        _beatFollower.follow(_hostTime.beat, minutes * _movement.hostTempo);
-    else if (_hostTime.beat)
-        _beatFollower.stray(minutes * (_hostTime.tempo - _movement.hostTempo));
+        _beatFollower.follow(hostBeat, beatCount);
     else
-        _beatFollower.stray(std::nullopt);
-    if (const double jump = _beatFollower.getJump(); jump != 0 && !isBeingRecorded())
-        moveLoop(_player->getProgress() + jump * 60 / _player->getParameters().baseTempo * _tempoFactor);
+        _beatFollower.stray(hostBeat, beatCount, countBeats(end - first, _hostTime.tempo));
+    const double jump = _beatFollower.getJump();
+    if (jump == 0 || isBeingRecorded())
+        return;
+    const double beatLength = 60 / _player->getParameters().baseTempo * _tempoFactor;
+    const double progress = _player->getProgress() + jump * beatLength;
+    moveLoop(progress < 0 ? progress + beatLength : progress); // it has only just begun
 }
 
 /// A loop that went on from where it is would be beside the beat until its key is pressed again.
@@ -201,11 +210,11 @@ double OVVoice::findPlayTempo() const noexcept {
 void OVVoice::process(float** in, float** out, int32_t frames) {
     if (!_player || frames <= 0)
         return;
+    const int32_t first = std::clamp(takeStartOffset(), 0, frames - 1);
     updateMovement();
-    followBeat(frames);
+    followBeat(first, frames);
     followTempoFactor();
     updateParameters();
-    const int32_t first = std::clamp(takeStartOffset(), 0, frames - 1);
     if (!isReleased())
         return render(out, first, frames, frames);
     // Hosts cut buffers short where their loops end: what is left of the fade sounds in the next ones.

@@ -77,7 +77,7 @@ private:
     Movement findMovement() const noexcept;
     void updateMovement() noexcept;
     OVGainRamp::Gains findGains() const noexcept;
-    void followBeat(int32_t frames) noexcept;
+    void followBeat(int32_t first, int32_t end) noexcept;
     void followTempoFactor() noexcept;
     void moveLoop(double progress) noexcept;
     void updateParameters() noexcept;

@@ -167,6 +167,51 @@ TEST_F(OVInstrumentTest, MovesLoopsToTheBeatOfTheHostWhenTheyFollowItAgain) {
     }
 }
 
+// A key that is pressed between two beats of a running host stays there.
+TEST_F(OVInstrumentTest, BringsHeldLoopsBackToTheBeatOfAHostThatStopsOrJumps) {
+    ZKFilePath* path = recordings.writeBeats("beats.wav", 120);
+    const struct {
+        int32_t buffersBefore;  // the host runs for so long, or stands until the key is pressed
+        int32_t buffersStopped; // after some beats
+        double nextBeat;
+        bool hasOwnTempo;
+    } cases[] = {{1, 31, 0, false}, {1, 60, 16.4, false}, {7, 45, 3, false}, {1, 0, 17.3, false},
+                 {0, 20, 0, false}, {0, 33, 5.6, false},  {7, 45, 3, true}};
+    for (const auto& [buffersBefore, buffersStopped, nextBeat, hasOwnTempo] : cases) {
+        SCOPED_TRACE(Message() << buffersBefore << ' ' << buffersStopped << ' ' << nextBeat << ' ' << hasOwnTempo);
+        SampleInstrument instrument;
+        instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(path), 60);
+        instrument.setTempo(120);
+        const ZKRef<ZKAudioTimeStamp> timeStamp = ZKNew<ZKAudioTimeStamp>();
+        instrument->setTimeStamp(timeStamp);
+        double beat = 0;
+        const auto play = [&](int32_t bufferCount, bool isRunning) {
+            instrument->getTimeEnvironment()->setPlaying(isRunning);
+            for (; bufferCount > 0; --bufferCount) {
+                timeStamp->setBeat(beat);
+                instrument.play(512);
+                instrument->updateWhileIdle();
+                beat += isRunning ? 512 / sampleRate * 2 : 0;
+            }
+        };
+        play(buffersBefore, true);
+        constexpr int32_t frame = 300;
+        const double firstBeat = buffersBefore > 0 ? beat + frame / sampleRate * 2 : 0;
+        instrument.noteOn(60, 127, frame);
+        play(buffersBefore > 0 ? 100 : 0, true);
+        if (hasOwnTempo)
+            instrument->setHostTempo(97);
+        play(buffersStopped, false);
+        beat = nextBeat;
+        play(10, true);
+        if (hasOwnTempo)
+            instrument->setHostTempo(120);
+        play(40, true);
+        const double phraseBeat = instrument.getKeyMapping(60)->getPlayTime().value_or(-1) * 2;
+        EXPECT_NEAR(std::remainder(beat - firstBeat - phraseBeat, 1), 0, 0.002);
+    }
+}
+
 TEST_F(OVInstrumentTest, CatchesUpWithItsHostWhateverElseGoesOn) {
     ZKFilePath* path = recordings.writeBeats("beats.wav", 120);
     for (const int32_t bufferSize : {512, 4096}) {
