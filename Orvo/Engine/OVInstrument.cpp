@@ -2,6 +2,7 @@
 
 #include "Orvo/Engine/OVArchives.h"
 #include "Orvo/Engine/OVAuxVoice.h"
+#include "Orvo/Engine/OVKeyMapping.h"
 #include "Orvo/Engine/OVPhrasePlayer.h"
 #include "Orvo/Engine/OVProgram.h"
 #include "Orvo/Engine/OVSoundbankRegistry.h"
@@ -161,6 +162,9 @@ void OVInstrument::setHostTempo(double tempo) {
 }
 
 void OVInstrument::updateWhileIdle() {
+    const OVKeyMapping* lastKey = getProgram()->getKeyMapping(_lastNote);
+    if (lastKey && lastKey->hasMissingSounds())
+        OVSoundbankRegistry::getSharedRegistry()->lookForSoundbanks();
     if (OVSoundbankRegistry::getSharedRegistry()->getMountCount() != _knownMountCount)
         reviveSilentKeys();
     getProgram()->setTempoForKeyMappings(_hostTempo);

@@ -9,9 +9,12 @@
 #include "ZKFoundation/Files/ZKNewFileType.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Runtime/ZKLock.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
+
+#include <mutex>
 
 ZK_DESCRIBE(OVSoundbank)
     .field<&OVSoundbank::_identifier>("_identifier")
@@ -74,6 +77,7 @@ ZKFileArchive* OVSoundbank::openFileArchive() {
     if (!filePath->isFile())
         return nullptr;
     _identifier = nullptr;
+    _fileVersion = findFileVersion(); // before: somebody may be writing it
     _fileArchive = ZKFileArchive::createWithFilePath(filePath);
     if (!_fileArchive)
         return nullptr;
@@ -83,6 +87,30 @@ ZKFileArchive* OVSoundbank::openFileArchive() {
     if (!_title)
         setTitle(filePath->getLastPathComponentWithoutExtension());
     return _fileArchive;
+}
+
+std::optional<platform::FileVersion> OVSoundbank::findFileVersion() const {
+    return platform::fileVersion(_sourceFilePosixPath->getUTF8String());
+}
+
+void OVSoundbank::followFile() {
+    const auto version = _fileArchive ? findFileVersion() : std::nullopt;
+    if (!version || version == _fileVersion)
+        return;
+    _fileVersion = version;
+    const ZKRef<OVSoundbank> present = ZKNew<OVSoundbank>();
+    present->setSourceFilePosixPath(_sourceFilePosixPath);
+    if (!present->openFileArchive())
+        return;
+    if (present->_identifier->isEqual(_identifier)) {
+        const std::lock_guard guard(*_fileArchive->getLock());
+        _fileArchive->followChanges();
+    } else if (!present->_identifier->isEqual(_sourceFilePosixPath)) { // otherwise somebody may still be writing it
+        _fileArchive = present->_fileArchive;
+        _identifier = present->_identifier;
+        _title = present->_title;
+        _color = present->_color;
+    }
 }
 
 void OVSoundbank::readInfo(ZKFilePath* filePath) {

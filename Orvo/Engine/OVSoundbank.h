@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/FileVersion.h"
 #include "ZKFoundation/Runtime/ZKRef.h"
 
 /// A library of phrases in one file: sounds with their analysis files, a property list that names the library, and the
@@ -13,6 +14,9 @@ public:
 
     /// Opened at the first call; null when that fails. What follows is known from then on.
     ZKFileArchive* openFileArchive();
+    /// Takes over what has been written to its path since, which may be another soundbank. Who plays from the former
+    /// one keeps that.
+    void followFile();
     /// The path of the file where the library gives itself no identifier.
     ZKString* getIdentifier() const { return _identifier; }
     void setIdentifier(ZKString* identifier);
@@ -34,11 +38,13 @@ public:
 
 private:
     void readInfo(ZKFilePath* filePath);
+    std::optional<platform::FileVersion> findFileVersion() const;
 
     ZKRef<ZKString> _title;
     ZKRef<ZKString> _identifier;
     ZKRef<ZKString> _sourceFilePosixPath;
     ZKRef<ZKFilePath> _rootFilePath;
     ZKRef<ZKFileArchive> _fileArchive;
+    std::optional<platform::FileVersion> _fileVersion; ///< when it was last looked at
     ZKRef<ZKString> _color;
 };

@@ -142,6 +142,7 @@ void OVSoundbankRegistry::soundbanksDidChange(ZKObject* sender) {
 void OVSoundbankRegistry::mountSoundbanks() {
     const ZKRef<ZKList> archives = ZKNew<ZKList>();
     for (OVSoundbank* soundbank : _soundbanks) {
+        soundbank->followFile();
         ZKFileArchive* archive = soundbank->openFileArchive();
         if (!archive)
             continue;

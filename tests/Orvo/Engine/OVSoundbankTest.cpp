@@ -308,6 +308,49 @@ TEST_F(OVReplacedSoundbankTest, GivesNewPhrasesTheSoundThatItHasNow) {
     }
 }
 
+/// Its own file comes while the host runs, and nobody does anything but play.
+TEST_F(OVReplacedSoundbankTest, IsHeardOnceAKeyIsPlayedWhereAnotherOneOrNoneWasAtFirst) {
+    beats.writeBeats("Low.wav", 100, 300);
+    OVSoundbankWriter("org.other"_zk, "Other"_zk, nullptr).write(beats.pathOf(), pathOf(folder / "Other"));
+    SampleInstrument instrument;
+    const ZKRef<ZKData> emptySong = instrument->getParameterState();
+    instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(pathInSoundbank("/Low.wav")), 60);
+    const ZKRef<ZKData> song = instrument->getParameterState();
+    const std::vector<float> sound = play(instrument, 60);
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"replaced", [&] { place("Whole"); }},
+        {"overwritten", [&] { place("Whole", true); }},
+        {"former one renamed",
+         [&] {
+             std::filesystem::rename(folder / "Beats.vaspen", folder / "Renamed.vaspen");
+             place("Whole");
+         }},
+        {"missing at first", [&] { place("Whole"); }},
+    };
+    for (const auto& [name, comeBack] : cases) {
+        SCOPED_TRACE(name);
+        open(instrument, emptySong);
+        place("Other");
+        if (name == std::string("missing at first"))
+            std::filesystem::remove(folder / "Beats.vaspen");
+        registry->getSoundbanks()->removeAllObjects(); // the host starts
+        SXSourceWavePool::getSharedPool()->resetArchiveEntry(ZKNew<ZKFileArchive>(), "org.beats"_zk);
+        registry->setUpSoundbanks();
+        open(instrument, song);
+        EXPECT_THAT(play(instrument, 60), Each(0));
+
+        comeBack();
+        instrument.noteOn(60);
+        instrument.play(512);
+        instrument->updateWhileIdle();
+        instrument.noteOff(60);
+        instrument.play(512);
+        EXPECT_TRUE(play(instrument, 60) == sound);
+        EXPECT_EQ(textOf(registry->getSoundbanks()->getFirstObject<OVSoundbank>()->getTitle()), "Beats");
+        EXPECT_TRUE(bytesOf(instrument->getParameterState()) == bytesOf(song));
+    }
+}
+
 /// A disk that comes back while a song is read.
 class LateDisk : public SampleServices {
 public:
