@@ -52,7 +52,7 @@ void OVInstrument::releaseObjects() {
         voice->kill();
     _auditionVoice->kill();
     if (OVProgram* program = getProgram())
-        program->setInstrument(nullptr);
+        program->releaseResources();
     Inherited::releaseObjects();
 }
 
@@ -121,8 +121,8 @@ ZKString* OVInstrument::getParameterName(int32_t index) {
 void OVInstrument::setProgram(OVProgram* program) {
     ZKAssert(program);
     _unreadableState = _storedState = nullptr;
-    if (OVProgram* old = getProgram())
-        old->setInstrument(nullptr);
+    if (OVProgram* old = getProgram(); old && old != program)
+        old->releaseResources();
     const Tempo tempo = findTempoForProgram(program);
     program->setInstrument(this);
     program->prepareKeyMappingProcessors();

@@ -45,6 +45,11 @@ void OVProgram::releaseObjects() {
     Inherited::releaseObjects();
 }
 
+void OVProgram::releaseResources() {
+    _instrument = nullptr;
+    _dictionary->removeAllObjects(); // damaged data can have the program itself in it
+}
+
 // -- Keys
 
 OVKeyMapping* OVProgram::getKeyMapping(int32_t key) const {

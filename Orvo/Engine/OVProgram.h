@@ -34,6 +34,8 @@ public:
     /// The one whose program it is just now, or null. Not retained; the instrument sets it.
     void setInstrument(OVInstrument* instrument) { _instrument = instrument; }
     OVInstrument* getInstrument() const { return _instrument; }
+    /// When the instrument lets it go. Nobody takes it back after this.
+    void releaseResources();
 
     void setName(ZKString* name) { _name = name; }
     ZKString* getName() const { return _name; }

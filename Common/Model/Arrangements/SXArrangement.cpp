@@ -130,6 +130,7 @@ void SXArrangement::releaseResources() {
     _undoManager = nullptr;
     for (SXTrack* track : _tracks)
         track->releaseResources();
+    _userInfo->removeAllObjects(); // damaged data can have the phrase itself in it
 }
 
 void SXArrangement::createUndoManager() {

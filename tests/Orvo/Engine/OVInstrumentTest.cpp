@@ -798,4 +798,19 @@ TEST_F(OVInstrumentTest, TakesWrongValuesInAStateWithoutHarm) {
     }
 }
 
+// As damaged data can have it. What stays is a leak, which the sanitizer tells when the test ends.
+TEST_F(OVInstrumentTest, LetsPhrasesAndProgramsGoThatHoldThemselves) {
+    SampleInstrument instrument;
+    const ZKRef<SXArrangement> phrase = SampleBeats::newPhrase(recordings.writeBeats("beats.wav", 100));
+    phrase->getUserInfo()->setObjectForKey(phrase, "phrase"_zk);
+    instrument.getProgram()->setPhraseForKey(phrase, 60);
+    ASSERT_EQ(instrument.getKeyMapping(60)->getPhrase(), phrase);
+    instrument.getProgram()->removeAllKeyMappings();
+    instrument->updateWhileIdle();
+    for (int32_t count = 0; count < 2; ++count) { // one is replaced, and one goes with its instrument
+        instrument->setProgram(ZKNew<OVProgram>());
+        instrument.getProgram()->getDictionary()->setObjectForKey(instrument.getProgram(), "program"_zk);
+    }
+}
+
 } // namespace
