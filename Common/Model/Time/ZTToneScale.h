@@ -118,8 +118,8 @@ public:
     // -- Comparison
 
     bool hasSameTuningAs(ZTToneScale* other) const;
-    /// Whether a note lies half a semitone or more from where the other one of as many notes has it, so that a pitch
-    /// may belong to another note there.
+    /// Whether a note may be taken for another one in that tone scale of as many notes, as it lies half way to the next
+    /// one there, or farther.
     bool isTunedApartFrom(const ZTToneScale* other) const;
     bool hasSameScaleUsedNotes(ZTToneScale* other) const;
     bool hasSameKeyUsedNotes(ZTToneScale* other) const;

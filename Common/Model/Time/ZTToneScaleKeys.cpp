@@ -186,10 +186,18 @@ bool ZTToneScale::hasSameTuningAs(ZTToneScale* other) const {
 }
 
 bool ZTToneScale::isTunedApartFrom(const ZTToneScale* other) const {
-    constexpr float halfSemitone = 50;
-    const float offset = _tuningOffset - other->_tuningOffset;
-    const auto isNear = [=](float a, float b) { return std::abs(a - b + offset) < halfSemitone - tuningTolerance; };
-    return _notesPerOctave == other->_notesPerOctave && !std::ranges::equal(_keyNoteCent, other->_keyNoteCent, isNear);
+    if (_notesPerOctave != other->_notesPerOctave)
+        return false;
+    const auto isTakenFor = [other](float cents, int32_t note) {
+        const int32_t nearest = other->getNearestKeyNote(cents);
+        return std::abs(other->getCentsForNote(nearest) - other->getCentsForNote(note)) <= tuningTolerance;
+    };
+    const int32_t first = 5 * _notesPerOctave; // somewhere among the notes that are sung
+    for (int32_t note = first; note < first + _notesPerOctave; ++note)
+        if (const float cents = getCentsForNote(note);
+            !isTakenFor(cents - tuningTolerance, note) || !isTakenFor(cents + tuningTolerance, note))
+            return true;
+    return false;
 }
 
 bool ZTToneScale::hasSameScaleUsedNotes(ZTToneScale* other) const {

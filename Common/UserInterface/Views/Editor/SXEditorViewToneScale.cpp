@@ -38,9 +38,9 @@ ZTToneScale* SXEditorView::copyEditorToneScale() {
 
 namespace {
 
-/// Notes stay where they sound then. A slight difference moves none of them, either.
+/// Notes stay where they sound then, though they would be taken for others.
 bool hasOnlyOtherTuning(ZTToneScale* toneScale, ZTToneScale* previousScale) {
-    return toneScale->hasSameKeyUsedNotes(previousScale) && toneScale->isTunedApartFrom(previousScale);
+    return toneScale->hasSameKeyUsedNotes(previousScale) && previousScale->isTunedApartFrom(toneScale);
 }
 
 /// After another tuning the notes may still be in that of their recording.

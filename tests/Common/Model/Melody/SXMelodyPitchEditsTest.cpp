@@ -153,6 +153,18 @@ TEST_F(SXMelodyPitches, KeepTheirStepsInATuningThatIsFarFromTheirs) {
     expectPitches({6200, 6550, 6700});
 }
 
+// A third between major and minor is nearer to the pure minor one.
+TEST_F(SXMelodyPitches, KeepTheirStepsWhereTheNotesOfATuningLieCloseTogether) {
+    setPitches({6000, 6350});
+    ZTToneScale* quarterTones = makeKey(cMajor);
+    quarterTones->_setKeyNoteCentAtIndex(350, 4);
+    ZTToneScale* pure = makeKey(cMinor);
+    pure->_setKeyNoteCentAtIndex(316, 3);
+    pure->_setKeyNoteCentAtIndex(386, 4);
+    melody->applyToneScaleToNotes(pure, notes, SXPitchModeRelativeScale, false, 0, true, quarterTones, 0);
+    expectPitches({6000, 6316});
+}
+
 TEST_F(SXMelodyPitches, AreTransposedWithTheirKey) {
     setPitches({6000, 6400, 6700});
     melody->moveNotesPitch(sample->getNotes({1}), 300, SXPitchModeFree, false, nullptr, 0);

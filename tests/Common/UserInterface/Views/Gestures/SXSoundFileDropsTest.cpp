@@ -102,11 +102,16 @@ TEST_F(SXSoundFileDrops, AdaptToTheToneScaleAsTheySay) {
     view->toneScaleDidChange();
     view->setPitchSnapMode(SXPitchModeRelativeScale);
     ZKFilePath* path = recordings.write("Loop.wav", {72, 76, 79, 72});
-    for (const double pitch : {7200, 7100}) {
+    const auto expectPitch = [&](double pitch) {
         drop(path, 4.2);
         EXPECT_NEAR(getNote(melody->getMelodyNotes()->getCount() - 1)->getPitch(), pitch, 5);
         undo();
-    }
+    };
+    expectPitch(7200);
+    expectPitch(7100);
+    phrase->getToneScale()->_setTuningOffset(-101);
+    view->toneScaleDidChange();
+    expectPitch(6999);
 }
 
 TEST_F(SXSoundFileDrops, AreSeenWhereTheyWouldCome) {
