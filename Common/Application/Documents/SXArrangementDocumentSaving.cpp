@@ -48,6 +48,7 @@ bool SXArrangementDocument::writeReferredFiles(ZKFilePath* path) {
 }
 
 bool SXArrangementDocument::writeFileItself(ZKFilePath* path) {
+    nameToneScale(); // with what was still being typed into it
     const ZKRef<ZKFilePath> folder = getSoundFolder(path);
     referToSoundCopies(folder, !_lacksRecordings);
     const bool isWritten = whileBusy([&] { return writePhrase(path); });
@@ -248,7 +249,6 @@ void SXArrangementDocument::nameToneScale() {
 bool SXArrangementDocument::save() {
     const bool hadFile = getFilePath();
     stopTransport();
-    nameToneScale();
     const bool isSaved = Inherited::save();
     updateWindowTitles();
     if (!hadFile)
@@ -258,7 +258,6 @@ bool SXArrangementDocument::save() {
 
 bool SXArrangementDocument::saveAs() {
     stopTransport();
-    nameToneScale();
     const bool isSaved = Inherited::saveAs();
     updateWindowTitles();
     SXSonopticApplication::getApplication()->updateDeviceDocument();

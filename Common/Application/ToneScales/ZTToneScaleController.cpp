@@ -2,6 +2,7 @@
 
 #include "Common/Application/ToneScales/ZTToneScaleKeyView.h"
 #include "ZKFoundation/Files/ZKWritingFailure.h"
+#include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKActionTable.h"
@@ -77,8 +78,10 @@ void ZTToneScaleController::finishTuningEdit() {
     finishEdit();
 }
 
+// What isn't recorded, as a save names a tuning, is no step: the present one may be about something else.
 void ZTToneScaleController::nameStep() {
-    if (ZKUndoManager* undoManager = _toneScale->getUndoManager())
+    ZKUndoManager* undoManager = _toneScale->getUndoManager();
+    if (undoManager && !ZKUndoPause::isPaused(undoManager))
         undoManager->setActionName(getText("Editing Tone Scale"));
 }
 

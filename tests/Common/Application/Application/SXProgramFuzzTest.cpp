@@ -123,6 +123,15 @@ public:
                 _songText.clear();
         }
     }
+    /// Saving a song gives a changed tuning a name that no other one has, with no step of his.
+    void followTuningNames() {
+        for (SXArrangementDocument* document : ZKEach<SXArrangementDocument>(getDocuments())) {
+            SXArrangement* phrase = document->getArrangement();
+            const std::string name = phrase->getToneScale()->getScaleName()->getUTF8String();
+            if (std::exchange(_tuningNames[phrase], name) != name)
+                _undoWatch.forget(phrase);
+        }
+    }
     /// Answers what can't be taken back or made again, of the last step or of all. Where a definition is edited, the
     /// notes stand as each tool needs them.
     std::string findLostStep() {
@@ -507,6 +516,7 @@ private:
     bool _usesBothHands = false;
     std::map<SXArrangement*, SavedSong> _savedSongs;
     std::map<SXArrangement*, Recordings> _recordings;
+    std::map<SXArrangement*, std::string> _tuningNames;
 };
 
 /// Answers the first fault.
@@ -517,6 +527,7 @@ std::string useProgram(uint32_t seed) {
     for (int step = 0; step < 150; ++step) {
         user.doSomething();
         user.followRecordings();
+        user.followTuningNames();
         for (const std::string& fault :
              {lastException, user.findLostStep(), user.findUnnoticedChange(), user.findDifferenceOfCopy()})
             if (!fault.empty())

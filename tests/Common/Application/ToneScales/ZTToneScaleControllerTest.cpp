@@ -254,6 +254,23 @@ TEST_F(ZTToneScaleControllerTest, LeavesATuningTheNameOfItsSaveWhenOnlyTheKeyIsT
     EXPECT_EQ(getName(), "Equal Temperament");
 }
 
+TEST_F(ZTToneScaleControllerTest, NamesATuningThatIsStillTypedWhenItsSongIsSaved) {
+    const ZKPoint place = find("SXToneScaleTakeCentOffsetAction")->convertPointToScreen({10, 8});
+    desktop.click({static_cast<int>(place.x), static_cast<int>(place.y)}, platform::PointerButton::Left, 2);
+    desktop.type(u"20");
+    chooser.answer = {folder / "Song.sar"};
+    ZKDocument* song = program->getApplication()->getCurrentDocument();
+    ASSERT_TRUE(song->save());
+    EXPECT_EQ(toneScale()->getTuningOffset(), 20);
+    EXPECT_THAT(toneScale()->getScaleName()->getUTF8String(), StartsWith("Equal Temperament_"));
+
+    toneScale()->_setTuningOffset(21);
+    arrangement->getUndoManager()->setActionName("Tuning by Hand"_zk);
+    ASSERT_TRUE(song->save());
+    arrangement->getUndoManager()->closeCurrentFrame();
+    EXPECT_EQ(arrangement->getUndoManager()->getUndoMenuItemTitle()->getUTF8String(), "Undo Tuning by Hand");
+}
+
 TEST_F(ZTToneScaleControllerTest, OffersTheTuningsOfDocuments) {
     const ZKRef<ZTToneScale> other = ZTToneScale::getDefaultToneScale()->copy();
     EXPECT_FALSE(panel->addToneScale(other));
