@@ -276,12 +276,10 @@ void ZKWindow::keyboardDidChange(bool hasKeyboard) {
     const bool isLate = hasKeyboard && std::exchange(lateHeir, nullptr) == this && !isKeyWindow();
     if (hasKeyboard)
         heir = nullptr;
-    if (isLate)
-        return;
     if (hasKeyboard && isAtWork && !application->hearsUser(this) && !isKeyWindow()) {
         if (activityWindow->sharesWorkspaceWith(this))
             activityWindow->takeKeyboard();
-    } else if (hasKeyboard && !_isClosing && application) {
+    } else if (hasKeyboard && !isLate && !_isClosing && application) {
         application->userDidGoTo(this);
         _rootView->restoreFirstResponder();
         postNotification("ZKWindowDidGetKeyboardNotification"); // also a panel that was the key window all the time

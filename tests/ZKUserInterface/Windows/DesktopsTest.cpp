@@ -300,7 +300,17 @@ TEST(Desktops, KeepTheNewestWindowThoughTheyTellLateWhoGotTheKeyboardBefore) {
         use(newSong);
         use(song);
         EXPECT_TRUE(song->isKeyWindow());
-        for (ZKWindow* window : {song.get(), newSong.get()})
+
+        const ZKRef<ZKWindow> otherPanel = open(ZKWindow::Panel);
+        use(otherPanel);
+        otherPanel->close();
+        newSong->makeKeyAndOrderFront();
+        const ZKRef<ZKWindow> question = open(ZKWindow::Panel);
+        application->beginModalActivity(question);
+        server.settle();
+        EXPECT_TRUE(question->isActive()) << "Return answers it";
+        application->endModalActivity(question);
+        for (ZKWindow* window : {question.get(), song.get(), newSong.get()})
             window->close();
         ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
     }
