@@ -98,6 +98,9 @@ ZKRef<ZKList> getWrittenFiles(ZKFilePath* path, bool isSplit) {
     return files;
 }
 
+/// After a failure the user gives the same name again.
+void removeIfEmpty(ZKFilePath* folder) { platform::removeFolder(folder->getPosixPath()->getUTF8String()); }
+
 } // namespace
 
 // The user has been asked about the name that he gave. Nothing may take the place of a recording while its song is
@@ -163,9 +166,9 @@ void SXExportPanel::exportAudioCommand() {
     _savePath = path;
     if (isFolder && !createFolder(_savePath))
         return;
-    const ZKScopeExit end([&] { // after a failure the user gives the same name again
+    const ZKScopeExit end([&] {
         if (isFolder)
-            platform::removeFolder(path->getPosixPath()->getUTF8String());
+            removeIfEmpty(path);
     });
     SXAudioExportRequest request = createRequest(mixerTracks);
     const bool isStereo =
@@ -247,6 +250,10 @@ void SXExportPanel::exportMidiCommand() {
     const ZKRef<ZKFilePath> path = ZKApplication::getApplication()->runSavePanel(nullptr, types);
     if (!path || (!_isMixdown && !createFolder(path)))
         return;
+    const ZKScopeExit end([&] {
+        if (!_isMixdown)
+            removeIfEmpty(path);
+    });
     const bool isQuantized = !_midiQuantizePopUp || _midiQuantizePopUp->getIntValue() != 0;
     bool isWritten = false;
     try {

@@ -627,15 +627,18 @@ TEST_F(SXExportPanelTest, WritesAFileForEachNote) {
 TEST_F(SXExportPanelTest, LeavesNoEmptyFolderForWhoTriesAgain) {
     answerAlerts("OK");
     chooseAFileForEachNote();
-    chooser.answer = {folder / "Take"};
-    desktop.later([this] {
-        const FullDisk disk(1000);
-        pressButton(desktop, "Save As ...");
-        pressButton(desktop, "Cancel");
-    });
-    SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
-    EXPECT_THAT(questions, ElementsAre(HasSubstr("Export failed.")));
-    EXPECT_FALSE(std::filesystem::exists(folder / "Take"));
+    for (const int32_t kind : {SXExportPanel::Audio, SXExportPanel::Midi}) {
+        questions.clear();
+        chooser.answer = {folder / "Take"};
+        desktop.later([&] {
+            const FullDisk disk(10);
+            pressButton(desktop, "Save As ...");
+            pressButton(desktop, "Cancel");
+        });
+        SXExportPanel::getSharedPanel()->runPanel(kind, phrase());
+        EXPECT_THAT(questions, ElementsAre(HasSubstr("Export failed."))) << kind;
+        EXPECT_FALSE(std::filesystem::exists(folder / "Take")) << kind;
+    }
 }
 
 TEST_F(SXExportPanelTest, StartsEffectsOnceForAllNotesAndBeginsEachWithoutTheEchoOfTheLast) {
