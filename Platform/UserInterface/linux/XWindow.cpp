@@ -368,6 +368,10 @@ void XWindow::setSizeLimits(PixelPoint smallest, PixelPoint largest) {
     writeSizeHints();
 }
 
+bool XWindow::hasFixedSize() const {
+    return !_options.isResizable || (_smallest == _largest && _largest.x > 0 && _largest.y > 0);
+}
+
 void XWindow::writeSizeHints() const {
     xcb_size_hints_t hints{};
     xcb_icccm_size_hints_set_position(&hints, 1, _frame.x, _frame.y);

@@ -98,6 +98,7 @@ private:
     void draw(xcb_drawable_t target, std::span<const PixelRect> rects);
     void addPixels(std::span<const uint32_t> row);
     void changeFrame(const PixelRect& frame);
+    bool hasFixedSize() const;
     void writeSizeHints() const;
     void raise() const;
     void activate() const;

@@ -30,7 +30,8 @@ void XWindow::appear() {
         setFrame(_frame);
     joinFullscreen();
     _handler.windowWillAppear();
-    leavePictureToServer();
+    if (!_isManaged || hasFixedSize()) // the server repeats it where the desktop makes the window larger
+        leavePictureToServer();
     xcb_map_window(_connection, _id);
     if (const XWindow* used = findUsedWindow(); used && _options.kind == WindowKind::Floating)
         goToWorkspaceOf(*used); // KWin would put a panel behind the song

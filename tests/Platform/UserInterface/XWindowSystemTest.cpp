@@ -149,6 +149,17 @@ public:
                              corner);
         finish();
     }
+    uint32_t readPixel(uintptr_t window, int16_t x, int16_t y) {
+        const XReply<xcb_get_image_reply_t> image(
+            xcb_get_image_reply(_connection,
+                                xcb_get_image(_connection, XCB_IMAGE_FORMAT_Z_PIXMAP, static_cast<xcb_window_t>(window),
+                                              x, y, 1, 1, 0xFFFFFF),
+                                nullptr));
+        uint32_t pixel = 0;
+        if (image)
+            std::memcpy(&pixel, xcb_get_image_data(image.get()), sizeof pixel);
+        return pixel & 0xFFFFFF;
+    }
     PixelPoint placeOf(uintptr_t window) {
         const XReply<xcb_get_geometry_reply_t> reply(xcb_get_geometry_reply(
             _connection, xcb_get_geometry(_connection, static_cast<xcb_window_t>(window)), nullptr));
@@ -1270,14 +1281,19 @@ TEST_F(XWindowSystemTest, KnowsDigitsThatNeedShift) {
 
 TEST_F(XWindowSystemTest, IsSeenWholeWhileItsProgramIsAtWork) {
     SlowWindowManager manager;
-    const auto window = desktop.system->createWindow({.frame = {0, 0, 9, 9}}, handler);
-    Painter(window->picture()).fill({0, 0, 9, 9}, 0xFFFF0000);
-    window->showAtOnce();
-    manager.work(); // and from then on nobody asks for events
-    ASSERT_TRUE(manager.shows(window->handle()));
-    const std::string pixels = desktop.run(
-        "import", {"-window", std::to_string(window->handle()), "-crop", "1x1+4+4", "-depth", "8", "rgb:-"});
-    EXPECT_EQ(pixels, std::string("\xFF\0\0", 3));
+    for (const bool isPanel : {true, false}) { // a song may be given another size
+        const auto window = desktop.system->createWindow({.frame = {0, 0, 9, 9}}, handler);
+        if (isPanel)
+            window->setSizeLimits({9, 9}, {9, 9});
+        Painter(window->picture()).fill({0, 0, 9, 9}, 0xFFFF0000);
+        window->showAtOnce();
+        manager.work(); // and from then on nobody asks for events
+        ASSERT_TRUE(manager.shows(window->handle()));
+        if (!isPanel)
+            manager.resize(window->handle(), 20, 20);
+        const bool isRed = manager.readPixel(window->handle(), isPanel ? 4 : 13, 4) == 0xFF0000;
+        EXPECT_EQ(isRed, isPanel) << "its picture is seen once";
+    }
 }
 
 TEST_F(XWindowSystemTest, StaysHiddenThoughTheWindowManagerShowsItLate) {
