@@ -40,6 +40,13 @@ bool containsIdentifier(ZKList* soundbanks, ZKString* identifier) {
     return false;
 }
 
+/// A file with another form of the name counts only where none is called quite so.
+bool isNamesake(ZKFilePath* file, ZKString* name) {
+    ZKString* fileName = file->getLastPathComponent();
+    return fileName->isEqual(name) ||
+           (ZKIsSameName(fileName, name) && !file->getDirectory()->getPathToFileWithName(name)->isFile());
+}
+
 int32_t ask(ZKString* message, ZKString* firstButton, ZKString* secondButton = nullptr) {
     ZKApplication* application = ZKApplication::getApplication();
     return application ? application->runAlertPanel(nullptr, message, firstButton, secondButton) : -1;
@@ -166,14 +173,15 @@ void OVSetupController::performReassignSoundbanks(ZKAction*) {
         return;
     getRegistry()->readStoredSoundbanks();
     ZKFilePath* folder = chosenFiles->getFirstObject<ZKFilePath>()->getDirectory();
-    for (OVSoundbank* soundbank : ZKEach<OVSoundbank>(getRegistry()->getSoundbanks())) {
-        ZKFilePath* file =
-            soundbank->openFileArchive() ? nullptr : ZKFindFile(folder->getPathToFileWithName(getFileName(soundbank)));
-        const ZKRef<OVSoundbank> found = file ? OVSoundbank::createSoundbankWithPath(file) : nullptr;
+    for (ZKFilePath* file : ZKEach<ZKFilePath>(folder->getDirectoryContent())) {
+        const ZKRef<OVSoundbank> found = OVSoundbank::createSoundbankWithPath(file);
         if (!found)
             continue;
-        soundbank->setSourceFilePosixPath(found->getSourceFilePosixPath());
-        soundbank->openFileArchive();
+        for (OVSoundbank* soundbank : ZKEach<OVSoundbank>(getRegistry()->getSoundbanks()))
+            if (!soundbank->openFileArchive() && isNamesake(file, getFileName(soundbank))) {
+                soundbank->setSourceFilePosixPath(found->getSourceFilePosixPath());
+                soundbank->openFileArchive();
+            }
     }
     getRegistry()->soundbanksDidChange(this);
     if (_soundBanks)

@@ -246,7 +246,8 @@ TEST_F(OVSheetsTest, TakesSoundbanksFromOtherPrograms) {
 
 TEST_F(OVSheetsTest, FindsSoundbanksThatHaveMoved) {
     showSetup();
-    add({writeSoundbank("Here"), writeSoundbank("Moved"), writeSoundbank("Lost"), writeSoundbank("R\u00EAve")});
+    add({writeSoundbank("Here"), writeSoundbank("Moved"), writeSoundbank("Lost"), writeSoundbank("R\u00EAve"),
+         writeSoundbank("T\u00F4t")});
     press("OK");
     for (const auto& [key, index] : {std::pair{40, 1}, {50, 2}}) {
         ZKFileArchive* archive = registry()->getSoundbanks()->getObjectAtIndex<OVSoundbank>(index)->openFileArchive();
@@ -258,8 +259,11 @@ TEST_F(OVSheetsTest, FindsSoundbanksThatHaveMoved) {
     std::filesystem::rename(folder / "Moved.vaspen", folder / "New/Moved.vaspen");
     std::filesystem::rename(folder / "Lost.vaspen", folder / "New/Other.vaspen");
     std::filesystem::rename(folder / "R\u00EAve.vaspen", folder / "New/Re\u0302ve.vaspen");
+    std::filesystem::rename(folder / "T\u00F4t.vaspen", folder / "New/T\u00F4t.vaspen");
+    // Its name only looks alike.
+    std::filesystem::copy(folder / "New/Moved.vaspen", folder / "New/To\u0302t.vaspen");
     registry()->setUpSoundbanks(); // as the next launch does
-    EXPECT_EQ(getNames(), "Here.vaspen ?Moved.vaspen ?Lost.vaspen ?R\u00EAve.vaspen ");
+    EXPECT_EQ(getNames(), "Here.vaspen ?Moved.vaspen ?Lost.vaspen ?R\u00EAve.vaspen ?T\u00F4t.vaspen ");
     const ZKRef<ZKFileArchive> nothing = ZKNew<ZKFileArchive>();
     for (const char* identifier : {"org.Moved", "org.Lost"})
         SXSourceWavePool::getSharedPool()->resetArchiveEntry(nothing, ZKString::createWithCString(identifier));
@@ -272,10 +276,13 @@ TEST_F(OVSheetsTest, FindsSoundbanksThatHaveMoved) {
     showSetup();
     panel.keep("sheet-setup-missing");
     EXPECT_TRUE(getSheet()->validateAction("performReassignSoundbanks"_zk));
-    panel.files.answer = {folder / "New/Other.vaspen"};
+    folder.write("New/Damaged.vaspen", "no archive");
+    panel.files.answer = {folder / "New/Damaged.vaspen"};
+    answerLater({"OK"});
     clickRow(1, 2);
+    EXPECT_THAT(questions, ElementsAre("The soundbank '" + folder / "New/Damaged.vaspen" + "' is not loadable !"));
     panel.idle(); // the panel hears of its new phrase
-    EXPECT_EQ(getNames(), "Here.vaspen Moved.vaspen ?Lost.vaspen Re\u0302ve.vaspen ");
+    EXPECT_EQ(getNames(), "Here.vaspen Moved.vaspen ?Lost.vaspen Re\u0302ve.vaspen T\u00F4t.vaspen ");
     EXPECT_EQ(textOf(registry()->getSoundbanks()->getObjectAtIndex<OVSoundbank>(1)->getSourceFilePosixPath()),
               folder / "New/Moved.vaspen");
     EXPECT_FALSE(panel.instrument.getKeyMapping(40)->hasMissingSounds());
