@@ -5,10 +5,18 @@
 
 namespace platform {
 
-std::string composedText(const std::string& text) {
-    const std::unique_ptr<char, decltype(&g_free)> composed(
-        g_utf8_normalize(text.data(), static_cast<gssize>(text.size()), G_NORMALIZE_NFC), g_free);
-    return composed ? composed.get() : text; // which isn't well-formed
+namespace {
+
+std::string normalize(const std::string& text, GNormalizeMode form) {
+    const std::unique_ptr<char, decltype(&g_free)> result(
+        g_utf8_normalize(text.data(), static_cast<gssize>(text.size()), form), g_free);
+    return result ? result.get() : text; // which isn't well-formed
 }
+
+} // namespace
+
+std::string composedText(const std::string& text) { return normalize(text, G_NORMALIZE_NFC); }
+
+std::string decomposedText(const std::string& text) { return normalize(text, G_NORMALIZE_NFD); }
 
 } // namespace platform

@@ -1,7 +1,6 @@
 #include "ZKFoundation/Files/ZKFindFile.h"
 
 #include "Platform/ComposedText.h"
-#include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Text/ZKString.h"
 
@@ -43,8 +42,10 @@ ZKFilePath* ZKFindFile(ZKFilePath* path) {
         return file;
     if (hasOnlyPlainLetters(name))
         return nullptr;
-    for (ZKFilePath* entry : ZKEach<ZKFilePath>(folder->getDirectoryContent()))
-        if (ZKIsSameName(name, entry->getLastPathComponent()))
-            return entry;
+    // No folder is listed for that: it may have ten thousand files, and lie on a slow disk.
+    const std::string text = name->getUTF8String();
+    for (const std::string& form : {platform::composedText(text), platform::decomposedText(text)})
+        if (ZKFilePath* file = folder->getPathToFileWithName(ZKString::createWithUTF8String(form)); isThere(file))
+            return file;
     return nullptr;
 }
