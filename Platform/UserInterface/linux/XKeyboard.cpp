@@ -283,15 +283,20 @@ void XKeyboard::translate(const xcb_key_press_event_t& event, InputEvent& input)
             input.text = textOf(_compose);
             xkb_compose_state_reset(_compose);
             return;
-        case XKB_COMPOSE_CANCELLED:
-            xkb_compose_state_reset(_compose);
-            if (symbol == XKB_KEY_BackSpace) // has deleted the accent
-                input.key = Key::None;
-            return;
+        case XKB_COMPOSE_CANCELLED: xkb_compose_state_reset(_compose); return;
         case XKB_COMPOSE_NOTHING: break;
         }
     }
     input.text = symbol == XKB_KEY_ISO_Left_Tab ? u"\t" : textOf(xkb_keysym_to_utf32(symbol));
+}
+
+bool XKeyboard::takesAccentBack(const xcb_key_press_event_t& event) {
+    const bool isDown = (event.response_type & 0x7F) == XCB_KEY_PRESS;
+    if (!isDown || !_state || xkb_state_key_get_one_sym(_state, event.detail) != XKB_KEY_BackSpace || !_compose ||
+        xkb_compose_state_get_status(_compose) != XKB_COMPOSE_COMPOSING)
+        return false;
+    xkb_compose_state_reset(_compose);
+    return true;
 }
 
 void XKeyboard::forgetReleasedKeys(const xcb_keymap_notify_event_t& event) {

@@ -23,6 +23,8 @@ public:
 
     /// Fills in the key, its text and whether it repeats.
     void translate(const xcb_key_press_event_t& event, InputEvent& input);
+    /// Whether the key deletes an accent that has no letter yet. Then it means nothing else, also not to a host.
+    bool takesAccentBack(const xcb_key_press_event_t& event);
     /// Another program may have had the keyboard as they were let go. They would only seem to repeat when they are
     /// pressed next.
     void forgetReleasedKeys(const xcb_keymap_notify_event_t& event);

@@ -437,7 +437,7 @@ void XWindowSystem::handleMotion(const xcb_motion_notify_event_t& event) {
 void XWindowSystem::handleKey(const xcb_key_press_event_t& event) {
     XWindow* window = find(event.event);
     _lastEventTime = event.time;
-    if (!window)
+    if (!window || _keyboard.takesAccentBack(event))
         return;
     const bool isDown = (event.response_type & 0x7F) == XCB_KEY_PRESS;
     InputEvent input{.kind = isDown ? InputEvent::Kind::KeyDown : InputEvent::Kind::KeyUp,

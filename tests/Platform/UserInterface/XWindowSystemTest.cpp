@@ -429,17 +429,22 @@ TEST_F(XWindowSystemTest, PutsTheAccentsOfTheUsersLanguageOnLetters) {
 
 TEST_F(XWindowSystemTest, TakesAnAccentBackThatIsStillToGetItsLetter) {
     constexpr const char* deadAcute = "48";
-    const auto window = open({0, 0, 50, 50}, handler);
+    Recorder innerHandler;
+    const auto host = open({0, 0, 300, 300}, handler);
+    const auto editor = open({20, 20, 100, 100}, innerHandler, host->handle());
     desktop.run("setxkbmap", {"us", "intl"});
-    window->takeKeyboard();
+    host->takeKeyboard();
     desktop.settle();
-    hand({"key", deadAcute});
-    for (const Key key : {Key::None, Key::Backspace}) { // the second one deletes a letter
-        hand({"key", "BackSpace"});
-        const InputEvent* event = handler.last(InputEvent::Kind::KeyDown);
-        ASSERT_TRUE(event);
-        EXPECT_EQ(event->key, key);
-    }
+    hand({"mousemove", "50", "50", "key", deadAcute});
+    ASSERT_TRUE(innerHandler.last(InputEvent::Kind::KeyDown));
+    innerHandler.events.clear();
+    innerHandler.isEverythingTaken = false;
+    hand({"key", "BackSpace"});
+    EXPECT_EQ(innerHandler.last(InputEvent::Kind::KeyDown), nullptr);
+    EXPECT_EQ(handler.last(InputEvent::Kind::KeyDown), nullptr) << "the host would delete what is selected";
+    hand({"key", "BackSpace"});
+    ASSERT_TRUE(innerHandler.last(InputEvent::Kind::KeyDown));
+    EXPECT_EQ(innerHandler.last(InputEvent::Kind::KeyDown)->key, Key::Backspace) << "which deletes a letter";
 }
 
 TEST_F(XWindowSystemTest, TakesAKeyForPressedAnewThatWasLetGoInAnotherProgram) {
