@@ -256,13 +256,17 @@ Key XKeyboard::keyOf(xcb_keycode_t code, bool& isKeypad) const {
     if (isKeypad)
         return key;
     const xkb_layout_index_t group = xkb_state_key_get_layout(_state, code);
+    // Greek and Hebrew keyboards have signs in the place of some letters.
+    const Key latinKey = keyOfLatinSign(_layout, code, group);
+    if (latinKey >= Key::A && latinKey <= Key::Z && !writesLatin(_layout, group))
+        return latinKey;
     const Key plainKey = keyOfSymbol(findSymbol(_layout, code, group, 0), isKeypad);
     if (const xkb_keysym_t shifted = findSymbol(_layout, code, group, 1);
         isDigit(shifted) && plainKey != Key::Plus && plainKey != Key::Minus)
         return keyOfSymbol(shifted, isKeypad);
     if (plainKey != Key::None)
         return plainKey;
-    return key == Key::None ? keyOfLatinSign(_layout, code, group) : key;
+    return key == Key::None ? latinKey : key;
 }
 
 void XKeyboard::translate(const xcb_key_press_event_t& event, InputEvent& input) {

@@ -1250,7 +1250,8 @@ TEST_F(XWindowSystemTest, KnowsShortCutsOnKeyboardsWithOtherLetters) {
     const auto window = open({0, 0, 100, 100}, handler);
     window->takeKeyboard();
     desktop.settle();
-    const std::pair<const char*, Key> keys[] = {{"52", Key::Z}, {"59", Key::Comma}, {"34", Key::LeftBracket}};
+    const std::pair<const char*, Key> keys[] = {
+        {"24", static_cast<Key>(u'Q')}, {"52", Key::Z}, {"59", Key::Comma}, {"34", Key::LeftBracket}};
     for (const char* layouts : {"us,ru", "ru,us", "ru", "gr"}) {
         desktop.run("setxkbmap", {layouts});
         for (const auto& [code, key] : keys) {
