@@ -38,6 +38,16 @@ protected:
         return gain;
     }
 
+    /// For eight beats, and up to the middle of a period.
+    ZKFilePath* writeTone() const {
+        constexpr double beat = 0.5, frequency = 221.7;
+        std::vector<float> tone(static_cast<size_t>(8 * beat * SampleRecordings::sampleRate));
+        for (size_t frame = 0; frame < tone.size(); ++frame)
+            tone[frame] = static_cast<float>(0.6 * std::sin(2 * std::numbers::pi * frequency *
+                                                            static_cast<double>(frame) / SampleRecordings::sampleRate));
+        return recordings.writeSound("tone.wav", tone);
+    }
+
     static constexpr int32_t length = 4096;
     ZKPoolScope pool;
     SampleBeats recordings;
@@ -182,12 +192,7 @@ TEST_F(OVVoiceTest, FadesFromTheMiddleOfASoundAtTheEndOfALoop) {
 
 TEST_F(OVVoiceTest, GoesRoundWithoutATick) {
     // A loop that fills its file but ends within a period, and a part of a note that is held.
-    constexpr double beat = 0.5, frequency = 221.7;
-    std::vector<float> tone(static_cast<size_t>(8 * beat * SampleRecordings::sampleRate));
-    for (size_t frame = 0; frame < tone.size(); ++frame)
-        tone[frame] = static_cast<float>(0.6 * std::sin(2 * std::numbers::pi * frequency * static_cast<double>(frame) /
-                                                        SampleRecordings::sampleRate));
-    ZKFilePath* tonePath = recordings.writeSound("tone.wav", tone);
+    ZKFilePath* tonePath = writeTone();
     for (const double start : {0.0, 2.1013})
         for (const int32_t bufferSize : {256, 512})
             for (const double tempo : {90, 100, 110, 120, 137}) {
@@ -203,6 +208,28 @@ TEST_F(OVVoiceTest, GoesRoundWithoutATick) {
                 // The old round fades under the new one, which may have the opposite phase.
                 EXPECT_LT(findGreatestStep(played, {1000, static_cast<int32_t>(played.size())}), 1.6f * ownStep);
             }
+}
+
+TEST_F(OVVoiceTest, ReturnsToTheBeatOfTheHostWithoutATick) {
+    ZKFilePath* tonePath = writeTone();
+    for (const double jump : {0.37, 0.5, 9.34}) {
+        SampleInstrument instrument;
+        instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(tonePath), 60);
+        instrument.getProgram()->setGain(0.5f);
+        instrument.setTempo(120);
+        instrument->getTimeEnvironment()->setPlaying(true);
+        const ZKRef<ZKAudioTimeStamp> timeStamp = ZKNew<ZKAudioTimeStamp>();
+        instrument->setTimeStamp(timeStamp);
+        instrument.noteOn(60);
+        std::vector<float> played;
+        while (played.size() < 100'000) {
+            const double beat = static_cast<double>(played.size()) / SampleRecordings::sampleRate * 2;
+            timeStamp->setBeat(played.size() < 50'000 ? beat : beat + jump);
+            const std::vector<float> buffer = instrument.playLeft(512);
+            played.insert(played.end(), buffer.begin(), buffer.end());
+        }
+        EXPECT_LT(findGreatestStep(played, {1000, 100'000}), 1.6f * findGreatestStep(played, {1000, 44100})) << jump;
+    }
 }
 
 TEST_F(OVVoiceTest, GoesToThePairOfOutputsThatTheKeyAsksFor) {
