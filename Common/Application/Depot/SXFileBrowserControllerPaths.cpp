@@ -243,6 +243,7 @@ void SXFileBrowserController::rescanSelectedFolder() {
     if (!path)
         return;
     SXFolderContents::forgetDirectory(path->isDirectory() ? path.get() : path->getDirectory());
+    SXFolderContents::forgetVolume(path); // a library's folders lie in it
     forgetSounds();
     reselect(path);
 }

@@ -322,6 +322,27 @@ TEST_F(SXFileBrowserControllerTest, ShowsTheSoundsOfALibraryWhoseDiskHasComeBack
     EXPECT_EQ(describeColumns(), "Drums.sbl | Kicks, Snare.wav");
 }
 
+TEST_F(SXFileBrowserControllerTest, ShowsWhatHasComeToALibraryWhenAskedTo) {
+    const std::string sound = bytesOf(ZKData::createWithContentsOfFile(writeSound("Kick.wav", {{0, 0.2, 40}})));
+    const auto write = [&](const char* soundName) {
+        return writeLibrary(folder / "Sounds/Drums.sbl",
+                            {{"/Info.plist", "{ identifier = \"com.tarvinox.drums\"; }"}, {soundName, sound}});
+    };
+    ZKFilePath* path = write("/Kicks/Deep.wav");
+    openDepot();
+    SXSoundbank::addSoundbankWithFilePath(path);
+    click("Drums.sbl");
+    passTime(0.1);
+    click("Kicks");
+    EXPECT_EQ(describeColumns(), "Drums.sbl | Kicks | Deep.wav");
+    write("/Kicks/High.wav");
+    click("Drums.sbl");
+    perform("SXFileBrowserRescanSelectedFolderAction");
+    EXPECT_EQ(getSelectedName(), "Drums.sbl");
+    click("Kicks");
+    EXPECT_EQ(describeColumns(), "Drums.sbl | Kicks | Deep.wav, High.wav");
+}
+
 TEST_F(SXFileBrowserControllerTest, LeavesSongsWithTheirLibraryWhenAnOldCopyIsLookedAt) {
     const std::string sound = bytesOf(ZKData::createWithContentsOfFile(writeSound("Kick.wav", {{0, 0.2, 40}})));
     const auto write = [&](const char* name, const char* soundName) {
