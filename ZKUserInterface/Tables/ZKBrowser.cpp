@@ -103,11 +103,13 @@ ZKList* ZKBrowser::getChildrenOfItem(ZKObject* item) {
     return copy;
 }
 
+void ZKBrowser::forgetChildrenOfItem(ZKObject* item) { _cache->removeObjectForKey(item ? item : ZKNull::getNull()); }
+
 /// What was empty may have been filled since the user last looked into it.
 void ZKBrowser::forgetIfEmpty(ZKObject* item) {
-    ZKObject* key = item ? item : ZKNull::getNull();
-    if (auto* children = _cache->getObjectForKey<ZKList>(key); children && children->getCount() == 0)
-        _cache->removeObjectForKey(key);
+    auto* children = _cache->getObjectForKey<ZKList>(item ? item : ZKNull::getNull());
+    if (children && children->getCount() == 0)
+        forgetChildrenOfItem(item);
 }
 
 ZKString* ZKBrowser::getTitleOfItem(ZKObject* item) {

@@ -92,6 +92,10 @@ public:
     void handleEvent(ZKEvent* event) override;
     void breakResponderChain() override;
 
+protected:
+    /// The data source is asked for them again. Only before the item's column is opened: what is seen stays.
+    void forgetChildrenOfItem(ZKObject* item);
+
 private:
     void clearCache();
     void forgetIfEmpty(ZKObject* item);

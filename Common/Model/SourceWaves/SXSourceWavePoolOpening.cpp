@@ -15,12 +15,14 @@
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFileArchive.h"
 #include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
+#include "ZKFoundation/Runtime/ZKLock.h"
 #include "ZKFoundation/System/ZKPreferences.h"
 #include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKNumber.h"
 
 #include <limits>
+#include <mutex>
 #include <vector>
 
 // How a sound file becomes a source wave.
@@ -97,8 +99,23 @@ bool SXSourceWavePool::canOpenSourceWave(ZKFilePath* soundFilePath) {
     return isOpened;
 }
 
+namespace {
+
+/// A sound that somebody plays has the notes of its time, and the archive may have been made anew since.
+void followArchiveOfPath(ZKFilePath* path) {
+    const auto* archivePath = ZKCast<ZKFileArchiveFilePath>(path);
+    ZKFileArchive* archive = archivePath ? archivePath->getFileArchive() : nullptr;
+    if (!archive)
+        return;
+    const std::lock_guard guard(*archive->getLock());
+    archive->followChanges();
+}
+
+} // namespace
+
 SXSourceWave* SXSourceWavePool::openSourceWave(SXDetectSoundfileParameters* parameters, ZKString* fileArchiveIdentifier,
                                                ZKFilePath* soundFilePath) {
+    followArchiveOfPath(soundFilePath);
     SXSourceWave* sourceWave = findOrMakeSourceWave(parameters, fileArchiveIdentifier, soundFilePath);
     if (sourceWave)
         askIfSoundHasChanged(sourceWave, parameters);

@@ -143,6 +143,12 @@ void OVBrowser::revealPhrase(ZKFilePath* path, ZKString* soundbankIdentifier) {
     setPath(items);
 }
 
+// The soundbank may have been made anew since somebody has looked into it.
+void OVBrowser::addColumnForItem(ZKObject* item) {
+    forgetChildrenOfItem(item);
+    Inherited::addColumnForItem(item);
+}
+
 // -- What it looks like
 
 ZKControl* OVBrowser::getDataFieldPrototype() {

@@ -69,6 +69,7 @@ public:
 
     ZKControl* getDataFieldPrototype() override;
     void willDisplayCellForItem(ZKObject* item, ZKControl* cell, ZKBrowserColumn* column) override;
+    void addColumnForItem(ZKObject* item) override;
     void tile() override;
     void drawRect(ZKRect rect) override;
     void drawSubviewsInRect(ZKRect rect) override;

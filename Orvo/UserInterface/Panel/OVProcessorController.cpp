@@ -204,8 +204,11 @@ void OVProcessorController::reloadSoundbanks() {
     for (OVSoundbank* soundbank : ZKEach<OVSoundbank>(registry->getSoundbanks()))
         if (soundbank->openFileArchive())
             _soundbanks->addObject(soundbank);
-    if (_browser)
+    if (_browser) {
+        const ZKRef<ZKList> path = _browser->getPath();
         _browser->reloadData();
+        _browser->setPath(path);
+    }
     if (getInstrument())
         getInstrument()->reviveSilentKeys(); // also those whose sounds are in no soundbank
 }

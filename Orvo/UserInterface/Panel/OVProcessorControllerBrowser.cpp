@@ -4,6 +4,7 @@
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Orvo/Engine/OVPhraseFiles.h"
 #include "Orvo/Engine/OVSoundbank.h"
+#include "Orvo/Engine/OVSoundbankRegistry.h"
 #include "Orvo/UserInterface/Browser/OVBrowser.h"
 #include "Orvo/UserInterface/Panel/OVPhraseFolder.h"
 #include "Orvo/UserInterface/Panel/OVProcessorController.h"
@@ -15,6 +16,7 @@ ZKList* OVProcessorController::browserChildrenOfItem(ZKBrowser*, ZKObject* item)
     if (!item)
         return _soundbanks;
     if (auto* soundbank = ZKCast<OVSoundbank>(item)) {
+        OVSoundbankRegistry::getSharedRegistry()->lookForSoundbanks();
         ZKFileArchive* archive = soundbank->openFileArchive();
         return archive ? OVGetFoldersAndPhrases(archive->getRootFilePath()) : nullptr;
     }

@@ -291,19 +291,16 @@ TEST_F(OVReplacedSoundbankTest, GivesNewPhrasesTheSoundThatItHasNow) {
         instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(pathInSoundbank("/Low.wav")), key);
         return play(instrument, key);
     };
-    const auto browse = [&] { pathInSoundbank("/")->getDirectoryContent(); };
     const std::vector<float> former = putOnKey(60);
     beats.writeBeats("Low.wav", 100, 300);
     pack("New");
     for (const bool isOverwritten : {false, true}) {
         SCOPED_TRACE(isOverwritten);
         place("New", isOverwritten);
-        browse();
         EXPECT_FALSE(putOnKey(61) == former);
         EXPECT_EQ(instrument.findDifferenceInReopenedSession(61), "");
         EXPECT_TRUE(play(instrument, 60) == former) << "which nobody has changed";
         place("Whole", isOverwritten);
-        browse();
         EXPECT_TRUE(putOnKey(61) == former);
     }
 }

@@ -9,6 +9,7 @@
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/ZTToneScaleCatalogue.h"
 #include "Orvo/Engine/OVAuxVoice.h"
+#include "Orvo/Engine/OVSoundbankWriter.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "ZKUserInterface/Tables/ZKTableView.h"
 #include "tests/Common/Model/Playing/SampleMeasures.h"
@@ -236,6 +237,37 @@ TEST_F(OVBrowserTest, RevealsAPhrase) {
     browser->revealPhrase(path, "org.orvo.Beats"_zk);
     EXPECT_EQ(browser->getSelectedItem(), getPhrase(2));
     EXPECT_TRUE(path->isEqual(getPhrase(2)));
+}
+
+TEST_F(OVBrowserTest, ListsWhatASoundbankHoldsNowWhenItIsClicked) {
+    const TestFolder folder;
+    const SampleBeats beats;
+    ZKFilePath* path = ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "New.vaspen"));
+    const auto pack = [&](const char* newPhrase, const char* title = "New") {
+        beats.writeBeats(newPhrase, 120);
+        OVSoundbankWriter(ZKString::createWithCString(title), ZKString::createWithCString(title), nullptr)
+            .write(beats.pathOf(), path);
+    };
+    const auto click = [&](int32_t row) {
+        ZKTableView* table = browser->getColumns()->getFirstObject<ZKBrowserColumn>()->getTableView();
+        const ZKRect rect = table->getRectOfCell(row, 0);
+        panel.desktop.click(SamplePanel::placeOf(table, rect.x + 10, rect.y + rect.height / 2));
+        panel.idle();
+        return browser->getLastColumn()->getChildren()->getCount();
+    };
+    pack("One.wav");
+    OVSoundbankRegistry::getSharedRegistry()->getSoundbanks()->addObject(OVSoundbank::createSoundbankWithPath(path));
+    open({});
+    panel.controller->reloadSoundbanks();
+    EXPECT_EQ(click(2), 1);
+    pack("Two.wav");
+    EXPECT_EQ(click(2), 2);
+    pack("Three.wav");
+    click(0);
+    EXPECT_EQ(click(2), 3);
+    pack("Four.wav", "Another one");
+    EXPECT_EQ(click(2), 4);
+    EXPECT_EQ(browser->getTitleOfItem(browser->getSelectedItem())->getUTF8String(), std::string("Another one"));
 }
 
 TEST_F(OVBrowserTest, HoldsThousandsOfPhrasesInAnyScript) {
