@@ -160,6 +160,10 @@ void OVVoice::followBeat(int32_t first, int32_t end) noexcept {
     std::optional<double> hostBeat = _hostTime.beat;
     if (hostBeat)
         *hostBeat += countBeats(first, _hostTime.tempo);
+    if (!hostBeat && !_player->getCycle().loops) {
+        _beatFollower = {}; // only loops come back to the beat: others go on from where the host starts
+        return;
+    }
     const double beatCount = countBeats(end - first, _movement.hostTempo);
     if (_hostTime.isFollowed && !_movement.isTempoChosen)
         _beatFollower.follow(hostBeat, beatCount);

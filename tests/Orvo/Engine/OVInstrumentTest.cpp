@@ -212,6 +212,26 @@ TEST_F(OVInstrumentTest, BringsHeldLoopsBackToTheBeatOfAHostThatStopsOrJumps) {
     }
 }
 
+TEST_F(OVInstrumentTest, PlaysPhrasesWithoutALoopSteadilyWhenTheHostStarts) {
+    ZKFilePath* path = recordings.writeBeats("beats.wav", 120);
+    for (const double firstBeat : {5.0, 5.3}) { // the phrase is between both
+        const ZKRef<SXArrangement> phrase = SampleBeats::newPhrase(path);
+        phrase->setLoopMode(false);
+        SampleInstrument instrument;
+        instrument.getProgram()->setPhraseForKey(phrase, 60);
+        instrument.setTempo(120);
+        const ZKRef<ZKAudioTimeStamp> timeStamp = ZKNew<ZKAudioTimeStamp>();
+        instrument->setTimeStamp(timeStamp);
+        instrument.noteOn(60);
+        for (int32_t buffer = 0; buffer < 100; ++buffer) {
+            instrument->getTimeEnvironment()->setPlaying(buffer >= 50);
+            timeStamp->setBeat(firstBeat + std::max(buffer - 50, 0) * 512 / sampleRate * 2);
+            instrument.play(512);
+        }
+        EXPECT_NEAR(instrument.getKeyMapping(60)->getPlayTime().value_or(-1), 100 * 512 / sampleRate, 0.001);
+    }
+}
+
 TEST_F(OVInstrumentTest, CatchesUpWithItsHostWhateverElseGoesOn) {
     ZKFilePath* path = recordings.writeBeats("beats.wav", 120);
     for (const int32_t bufferSize : {512, 4096}) {
