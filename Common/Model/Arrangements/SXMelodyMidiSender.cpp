@@ -42,12 +42,14 @@ double getEndBeat(const ZKAudioTimeManager& timeManager, const ZKAudioTimeStamp&
     return timeStamp.getBeat() + (end->getSongTime() - timeStamp.getSongTime()) * tempo / 60;
 }
 
-/// A machine that leads the song is some way on when the first buffer comes.
+/// A machine that leads the song is some way on when the first buffer comes. One that goes on from where it was stopped
+/// may be anywhere else than the user, who has moved the start.
 double getFirstBeat(ZKAudioTimeManager* timeManager, double beatOfBuffer) {
-    const bool isFirstBuffer = !timeManager->getLastBufferTimeStamp()->isSongTimeValid();
-    const std::optional<double> start =
-        isFirstBuffer ? ZKFindBeat(timeManager->getPlayRangeStart(), timeManager) : std::nullopt;
-    return std::min(start.value_or(beatOfBuffer), beatOfBuffer);
+    constexpr double longestWay = 4; // in quarter notes
+    if (timeManager->getLastBufferTimeStamp()->isSongTimeValid())
+        return beatOfBuffer;
+    const double start = ZKFindBeat(timeManager->getPlayRangeStart(), timeManager).value_or(beatOfBuffer);
+    return start < beatOfBuffer && beatOfBuffer - start < longestWay ? start : beatOfBuffer;
 }
 
 // Melodies have one event in each packet.

@@ -39,14 +39,17 @@ protected:
         return keys;
     }
 
-    /// Another machine goes on for half a beat until the song can follow it. The messages are sent at even intervals.
-    template <class MakeMessage>
-    void startByMachine(const char* preference, int32_t messageCount, MakeMessage makeMessage) {
+    void followMachine(const char* preference) {
         devices.plugInInput("Machine");
         SXSonopticApplication::storePreference(ZKString::createWithCString(preference), "Machine"_zk);
         ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
         application->setSyncSlave(true);
-        const double start = ZKAudioTimeManager::getCurrentSystemTime() + 1000;
+        device->now = ZKAudioTimeManager::getCurrentSystemTime() + 1000;
+    }
+    /// The machine goes on for half a beat until the song can follow it. The messages are sent at even intervals.
+    template <class MakeMessage>
+    void startByMachine(int32_t messageCount, MakeMessage makeMessage) {
+        const double start = device->now;
         for (int32_t number = 0; number < messageCount; ++number) {
             device->now = start + 0.25 * number / messageCount;
             devices.setTime(device->now);
@@ -56,6 +59,11 @@ protected:
         EXPECT_TRUE(timeManager->isPlaying());
         devices.setTime(start + 1);
         device->render(0.05);
+    }
+    void startByDrumMachine(uint8_t command) {
+        startByMachine(13, [=](int32_t number) {
+            return std::vector<uint8_t>{number == 0 ? command : static_cast<uint8_t>(ZKMidiEvent::Clock)};
+        });
     }
 
     SampleMidiDevices devices;
@@ -122,17 +130,32 @@ TEST_F(SXMidiSynthesizerTest, PlaysTheFirstNoteOfASongThatADrumMachineStarts) {
     plugIn("Keys");
     output->takeShouldSendMidi(true);
     output->rebuildMidiSendEvents();
-    startByMachine("SXMidiClockMaster", 13, [](int32_t number) {
-        return std::vector<uint8_t>{static_cast<uint8_t>(number == 0 ? ZKMidiEvent::Start : ZKMidiEvent::Clock)};
-    });
+    followMachine("SXMidiClockMaster");
+    startByDrumMachine(ZKMidiEvent::Start);
     EXPECT_EQ(takeHangingKeys("Keys"), (Keys{{0, 60}}));
+}
+
+TEST_F(SXMidiSynthesizerTest, LeavesOutANoteInWhoseMiddleADrumMachineGoesOn) {
+    document->importSoundFile(writeMelody("Long.wav", ZKSoundFileWAVE, {{0, 3, 50}}));
+    SXMelodyMidiOutput* longOutput = phrase->getTrackAtIndex(1)->getMelody()->getMidiOutput();
+    plugIn("Keys");
+    longOutput->takeShouldSendMidi(true);
+    longOutput->rebuildMidiSendEvents();
+    followMachine("SXMidiClockMaster");
+    constexpr uint8_t sixteenths = 18;
+    devices.play("Machine", {ZKMidiEvent::SongPosition, sixteenths, 0});
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    application->setCurrentPosition(0); // where the user has looked for something meanwhile
+    startByDrumMachine(ZKMidiEvent::Continue);
+    EXPECT_EQ(takeHangingKeys("Keys"), Keys());
 }
 
 TEST_F(SXMidiSynthesizerTest, PlaysTheFirstNoteOfASongThatTimeCodeStarts) {
     plugIn("Keys");
     output->takeShouldSendMidi(true);
     output->rebuildMidiSendEvents();
-    startByMachine("SXMTCMaster", 25, [](int32_t number) {
+    followMachine("SXMTCMaster");
+    startByMachine(25, [](int32_t number) {
         ZKSmpteTime frame;
         ZKAudioSecondsToSmpte(&frame, number / 8 * 0.08, ZKSmpte25);
         std::vector<uint8_t> bytes(2);
