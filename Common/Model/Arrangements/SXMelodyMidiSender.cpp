@@ -230,8 +230,9 @@ void SXMelodyMidiSender::locate(const Score& score, const Buffer& buffer) noexce
 }
 
 // Nobody hears a note that began before the song was started.
-bool SXMelodyMidiSender::isSounding(const Score::Note& note) const noexcept {
-    return note.start <= _expectedBeat && note.end > _expectedBeat && note.start >= _locatedBeat - longestLead;
+std::span<const SXMelodyMidiSender::Score::Note> SXMelodyMidiSender::findBegunNotes(const Score& score) const noexcept {
+    const auto first = std::ranges::lower_bound(score.notes, _locatedBeat - longestLead, {}, &Score::Note::start);
+    return {first, std::ranges::upper_bound(first, score.notes.end(), _expectedBeat, {}, &Score::Note::start)};
 }
 
 // What was due before this buffer has been sent. An edit elsewhere in the song is not to be heard.
@@ -244,16 +245,18 @@ void SXMelodyMidiSender::takeOver(const Score& score, double time) noexcept {
         const ZKMidiEvent* event = getEvent(score.messages[note.message].packet);
         return getKeyIndex(event->getChannel(), event->getData1());
     };
+    const auto isSounding = [this](const Score::Note& note) { return note.end > _expectedBeat; };
+    const std::span<const Score::Note> begunNotes = findBegunNotes(score);
     KeyCounts wantedCounts{};
     double earliestStart = _expectedBeat;
-    for (const Score::Note& note : score.notes)
+    for (const Score::Note& note : begunNotes)
         if (isSounding(note)) {
             ++wantedCounts[getKey(note)];
             earliestStart = std::min(earliestStart, note.start);
         }
     silenceNotesBeyond(wantedCounts, score, time);
     sendControllersSince(earliestStart - longestLead, score, time);
-    for (const Score::Note& note : score.notes)
+    for (const Score::Note& note : begunNotes)
         if (isSounding(note) && _soundingCounts[getKey(note)] < wantedCounts[getKey(note)])
             send(score.messages[note.message], time);
 }

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <atomic>
+#include <span>
 
 class SXMelody;
 
@@ -86,7 +87,7 @@ private:
     /// When the song has jumped, or the settings are others, it begins anew there.
     void goOn(const Score& score, const Buffer& buffer) noexcept;
 
-    bool isSounding(const Score::Note& note) const noexcept;
+    std::span<const Score::Note> findBegunNotes(const Score& score) const noexcept;
     void takeOver(const Score& score, double time) noexcept;
     void sendControllersSince(double beat, const Score& score, double time) noexcept;
     void locate(const Score& score, const Buffer& buffer) noexcept;
