@@ -183,12 +183,15 @@ bool SXOnlineHelp::openDocuments(SXSonopticApplication& application, ZKDictionar
         ZKFilePath* path = folder->getPathToFileWithName(name);
         if (!path->getFileType()->isEqual(SXSonopticApplication::getArrangementFileType()))
             return false;
-        document = application.getDocumentWithFilePath(path);
-        if (!document && application.openDocumentWithFilePath(path))
-            document = application.getCurrentDocument();
-        else if (document && document != application.getCurrentDocument())
-            application.showArrangementControllerOfDocument(document);
-        if (!document)
+        const ZKRef<ZKDocument> present = application.getDocumentWithFilePath(path);
+        if (!present || present != application.getCurrentDocument()) {
+            if (!application.openDocumentWithFilePath(path)) // one that is open comes to the front
+                return false;
+            if (present) // which of its windows, or none if it has only editors
+                application.showArrangementControllerOfDocument(present);
+        }
+        document = application.getCurrentDocument();
+        if (!document || (present && document != present)) // what the link changes is not meant for another song
             return false;
     }
     if (parameters->containsKey("closeDocuments"_zk))

@@ -155,6 +155,27 @@ TEST_F(SXSonopticApplicationHelpTest, OpensTheSongsThatLinksNameWhateverTheyAreC
     help->setWindow(nullptr); // it was one of this desktop
 }
 
+// As after opening a recording, which has only an editor.
+TEST_F(SXSonopticApplicationHelpTest, ChangesOnlyTheSongThatALinkNames) {
+    write("Loops/index.html");
+    ASSERT_TRUE(document->writeToFile(pathOf("Loops/Song.sar")));
+    ASSERT_TRUE(application->openDocumentWithFilePath(pathOf("Loops/Song.sar")));
+    const ZKRef<SXArrangementDocument> song = application->getCurrentDocument();
+    const ZKRef<SXZoroViewController> arrangement = application->getCurrentController();
+    ZKList* melodies = song->getArrangement()->getMelodiesWithNotes();
+    song->createEditorController(ZKList::createWithObjects(melodies->getFirstObject()))->showWindow();
+    arrangement->closeAndDetach();
+    SXArrangementDocument* other = openNewDocument();
+    ASSERT_EQ(application->getCurrentDocument(), other);
+
+    const ZKRef<SXOnlineHelp> page = ZKNew<SXOnlineHelp>();
+    page->setHomePath(pathOf("Loops/index.html"));
+    ZKAction* action = ZKAction::actionWithName("SXNullAction"_zk);
+    action->getUserInfo()->setObjectForKey("Song.sar"_zk, "arrangementName"_zk);
+    page->performLinkAction(action);
+    EXPECT_EQ(application->getCurrentDocument(), song);
+}
+
 // Pages come from strangers, too.
 TEST_F(SXSonopticApplicationHelpTest, LetsNoLinkRunAScriptOrLoseASong) {
     write("Loops/index.html");
