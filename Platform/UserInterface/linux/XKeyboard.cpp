@@ -280,18 +280,35 @@ void XKeyboard::translate(const xcb_key_press_event_t& event, InputEvent& input)
     input.isRepeat = !_codesDown.insert(event.detail).second;
     // The symbol's own text: Control changes nothing in it.
     const xkb_keysym_t symbol = xkb_state_key_get_one_sym(_state, event.detail);
+    const std::u16string ownText = symbol == XKB_KEY_ISO_Left_Tab ? u"\t" : textOf(xkb_keysym_to_utf32(symbol));
     if (_compose && xkb_compose_state_feed(_compose, symbol) == XKB_COMPOSE_FEED_ACCEPTED) {
         switch (xkb_compose_state_get_status(_compose)) {
-        case XKB_COMPOSE_COMPOSING: return;
+        case XKB_COMPOSE_COMPOSING: _accent = symbol; return;
         case XKB_COMPOSE_COMPOSED:
             input.text = textOf(_compose);
             xkb_compose_state_reset(_compose);
             return;
-        case XKB_COMPOSE_CANCELLED: xkb_compose_state_reset(_compose); return;
+        case XKB_COMPOSE_CANCELLED: {
+            const std::u16string sign = takeSignOfAccent();
+            const bool isCommand = modifiersOf(event.state) & (ControlModifier | AltModifier);
+            input.text = !ownText.empty() && ownText[0] >= u' ' && !isCommand ? sign + ownText : ownText;
+            return;
+        }
         case XKB_COMPOSE_NOTHING: break;
         }
     }
-    input.text = symbol == XKB_KEY_ISO_Left_Tab ? u"\t" : textOf(xkb_keysym_to_utf32(symbol));
+    input.text = ownText;
+}
+
+// As in "don't" on a keyboard where the apostrophe is an accent.
+std::u16string XKeyboard::takeSignOfAccent() {
+    xkb_compose_state_reset(_compose);
+    xkb_compose_state_feed(_compose, _accent);
+    xkb_compose_state_feed(_compose, XKB_KEY_space);
+    const bool isSign = xkb_compose_state_get_status(_compose) == XKB_COMPOSE_COMPOSED;
+    const std::u16string sign = isSign ? textOf(_compose) : std::u16string();
+    xkb_compose_state_reset(_compose);
+    return sign;
 }
 
 bool XKeyboard::takesAccentBack(const xcb_key_press_event_t& event) {

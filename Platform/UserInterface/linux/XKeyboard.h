@@ -37,6 +37,8 @@ public:
 private:
     void readLayout();
     Key keyOf(xcb_keycode_t code, bool& isKeypad) const;
+    /// Of the last one, which got no letter.
+    std::u16string takeSignOfAccent();
 
     XConnection& _connection;
     xkb_context* _context;
@@ -44,6 +46,7 @@ private:
     xkb_state* _state = nullptr;
     xkb_compose_table* _composeTable = nullptr;
     xkb_compose_state* _compose = nullptr;
+    uint32_t _accent = 0; ///< the symbol of its key
     int32_t _device = -1;
     uint8_t _firstEvent = 0;
     std::set<xcb_keycode_t> _codesDown;

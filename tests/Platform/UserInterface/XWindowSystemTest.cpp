@@ -427,6 +427,22 @@ TEST_F(XWindowSystemTest, PutsTheAccentsOfTheUsersLanguageOnLetters) {
     unsetenv("LC_ALL");
 }
 
+TEST_F(XWindowSystemTest, TypesAnAccentBeforeALetterThatTakesNone) {
+    constexpr const char* deadAcute = "48";
+    const auto window = open({0, 0, 50, 50}, handler);
+    desktop.run("setxkbmap", {"us", "intl"});
+    window->takeKeyboard();
+    desktop.settle();
+    const std::pair<const char*, std::u16string> rows[] = {{"28", u"'t"}, {"36", u"\r"}, {"ctrl+28", u"t"}};
+    for (const auto& [key, text] : rows) {
+        hand({"key", deadAcute});
+        hand({"key", key});
+        const InputEvent* event = handler.last(InputEvent::Kind::KeyDown);
+        ASSERT_TRUE(event) << key;
+        EXPECT_EQ(event->text, text) << key;
+    }
+}
+
 TEST_F(XWindowSystemTest, TakesAnAccentBackThatIsStillToGetItsLetter) {
     constexpr const char* deadAcute = "48";
     Recorder innerHandler;
