@@ -227,6 +227,7 @@ ZKObject* getStoredPlace(ZKString* key) {
 void ZKMoveWindowBeside(ZKWindow* window, ZKWindow* other) {
     constexpr float gap = 10;
     window->setFrameOrigin({ZKGetEndX(other->getFrame()) + gap, window->getFrame().y});
+    window->cascadeFromFrame(window->getFrame()); // another one may have been moved there before
     window->fitIntoArea(other->getMonitorWorkArea());
     getFramesAside()[window] = window->getFrame();
 }

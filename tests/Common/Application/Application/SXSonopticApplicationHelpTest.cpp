@@ -222,6 +222,9 @@ TEST_F(SXSonopticApplicationHelpTest, LetsTheTourBeReadBesideTheFirstSong) {
     const auto formerCount = countCoveringWindows();
     EXPECT_GT(formerCount, 0);
     ASSERT_TRUE(application->openDocumentWithFilePath(writeMelody("Song.wav")));
+    const ZKPoint formerPlace = application->getCurrentController()->getWindow()->getFrameOrigin();
+    ASSERT_TRUE(application->openDocumentWithFilePath(writeMelody("Next Song.wav")));
+    EXPECT_FALSE(application->getCurrentController()->getWindow()->getFrameOrigin() == formerPlace);
     EXPECT_EQ(countCoveringWindows(), formerCount) << "beside it, and what the user has left there stays";
     help->moveOtherWindowsAside();
     EXPECT_EQ(countCoveringWindows(), 0);
