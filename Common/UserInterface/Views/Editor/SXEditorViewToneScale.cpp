@@ -38,14 +38,17 @@ ZTToneScale* SXEditorView::copyEditorToneScale() {
 
 namespace {
 
-/// Notes stay where they sound then, though they would be taken for others.
-bool hasOnlyOtherTuning(ZTToneScale* toneScale, ZTToneScale* previousScale) {
-    return toneScale->hasSameKeyUsedNotes(previousScale) && previousScale->isTunedApartFrom(toneScale);
-}
-
 /// After another tuning the notes may still be in that of their recording.
 ZTToneScale* findScaleOfNotes(const ZKList* notes, ZTToneScale* toneScale) {
-    return SXGetRecordedKey(notes)->isTunedApartFrom(toneScale) ? SXFindKeyOfNotes(notes, toneScale) : toneScale;
+    return notes->getCount() > 0 && SXGetRecordedKey(notes)->isTunedApartFrom(toneScale)
+               ? SXFindKeyOfNotes(notes, toneScale)
+               : toneScale;
+}
+
+/// Notes stay where they sound then, though they would be taken for others.
+bool hasOnlyOtherTuning(const ZKList* notes, ZTToneScale* toneScale, ZTToneScale* previousScale) {
+    return toneScale->hasSameKeyUsedNotes(previousScale) &&
+           findScaleOfNotes(notes, previousScale)->isTunedApartFrom(toneScale);
 }
 
 } // namespace
@@ -62,7 +65,7 @@ void SXEditorView::toneScaleDidChange() {
     if (arrangement && arrangement->toneScaleChangesWillChangeAllNotes())
         resnapNotesIfNeeded();
     else if (isScaleSnapActive() && (!arrangement || arrangement->toneScaleMovesNotes()) &&
-             !hasOnlyOtherTuning(_toneScale, previousScale))
+             !hasOnlyOtherTuning(getSelectedNotes(), _toneScale, previousScale))
         resnapNotesToToneScale(previousScale);
     discardDrawing();
     if (_pitchSnapMode != SXPitchModeFree)

@@ -278,10 +278,12 @@ TEST_F(SXEditorViewTest, KeepsTheStepsOfSelectedNotesInAnotherTuning) {
         SCOPED_TRACE(keepsChromaticNotes);
         SXSettings::keepsChromaticNotes.set(keepsChromaticNotes);
         ZTToneScale* toneScale = sample.phrase->getToneScale();
-        toneScale->setTuningForReferenceFrequency(69, 415);
-        view->toneScaleDidChange();
+        for (const float hertz : {420.0F, 416.0F, 415.0F}) { // he listens to an old recording
+            toneScale->setTuningForReferenceFrequency(69, hertz);
+            view->toneScaleDidChange();
+            expectNotes(6000, 6200, 6400, 6500, 6700, 7100);
+        }
         endUserAction();
-        expectNotes(6000, 6200, 6400, 6500, 6700, 7100);
         toneScale->setKeyFromScale(7); // G major
         view->toneScaleDidChange();
         endUserAction();
