@@ -226,9 +226,14 @@ ZKObject* getStoredPlace(ZKString* key) {
 
 void ZKMoveWindowBeside(ZKWindow* window, ZKWindow* other) {
     constexpr float gap = 10;
+    const ZKRect area = other->getMonitorWorkArea();
     window->setFrameOrigin({ZKGetEndX(other->getFrame()) + gap, window->getFrame().y});
-    window->cascadeFromFrame(window->getFrame()); // another one may have been moved there before
-    window->fitIntoArea(other->getMonitorWorkArea());
+    window->fitIntoArea(area);
+    // Another one may have been moved there before. On a narrow screen there is room only further down.
+    ZKRect frame = window->getFrame();
+    while (hasOtherWindowAt({frame.x, frame.y}, window) && ZKGetEndY(frame) + cascadeStep <= ZKGetEndY(area))
+        frame.y += cascadeStep;
+    window->setFrameOrigin({frame.x, frame.y});
     getFramesAside()[window] = window->getFrame();
 }
 

@@ -6,6 +6,7 @@
 #include "ZKUserInterface/Documents/ZKDocument.h"
 #include "ZKUserInterface/Windows/ZKHostedEditor.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
+#include "ZKUserInterface/Windows/ZKWindowPlace.h"
 #include "tests/Platform/TestFolder.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
 
@@ -246,6 +247,19 @@ TEST_F(ZKWindowTest, NewWindowsStandBelowTheOthers) {
     EXPECT_EQ(windows[2]->getFrameOrigin(), (ZKPoint{366, 266}));
     for (const ZKRef<ZKWindow>& other : windows)
         other->close();
+}
+
+TEST_F(SongWindowTest, SongsAreSeenBesideTheHelpWhereOnlyOneFitsInARow) {
+    window->setContentRect({0, 24, 1500, 900});
+    std::vector<ZKRef<ZKWindow>> songs;
+    for (const float y : {24, 46, 68}) {
+        songs.push_back(openSong());
+        songs.back()->setFrameOrigin({0, 24});
+        ZKMoveWindowBeside(songs.back(), window);
+        EXPECT_EQ(songs.back()->getFrameOrigin(), (ZKPoint{1510, y}));
+    }
+    for (const ZKRef<ZKWindow>& song : songs)
+        song->close();
 }
 
 TEST_F(ZKWindowTest, NewPanelsComeUpInTheMiddle) {
