@@ -161,10 +161,18 @@ void OVInstrument::setHostTempo(double tempo) {
     getProgram()->setTempoForKeyMappings(tempo);
 }
 
-void OVInstrument::updateWhileIdle() {
-    const OVKeyMapping* lastKey = getProgram()->getKeyMapping(_lastNote);
-    if (lastKey && lastKey->hasMissingSounds())
+/// Once for each key that is pressed, however long it is held: their disk may be slow.
+void OVInstrument::lookForMissingSounds() {
+    const int32_t note = _lastNote;
+    if (std::exchange(_searchedNote, note) == note)
+        return;
+    const OVKeyMapping* key = getProgram()->getKeyMapping(note);
+    if (key && key->hasMissingSounds())
         OVSoundbankRegistry::getSharedRegistry()->lookForSoundbanks();
+}
+
+void OVInstrument::updateWhileIdle() {
+    lookForMissingSounds();
     if (OVSoundbankRegistry::getSharedRegistry()->getMountCount() != _knownMountCount)
         reviveSilentKeys();
     getProgram()->setTempoForKeyMappings(_hostTempo);

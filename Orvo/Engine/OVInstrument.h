@@ -123,6 +123,7 @@ public:
 
 private:
     bool takeState(ZKData* state, bool isOfSession);
+    void lookForMissingSounds();
     struct Tempo {
         double host;     ///< to which the phrases are timed
         double lastHost; ///< what the host had then
@@ -145,6 +146,7 @@ private:
     bool _hasNewUnreadableState = false; ///< nobody has told the user
     ZKRef<ZKData> _storedState;          ///< the last one of this program
     int32_t _knownMountCount = 0;        ///< of soundbanks, when silent keys have looked for their sounds
+    int32_t _searchedNote = noNote;      ///< the last one whose missing sounds were looked for
     SXMovingValue<int32_t> _lastNote = noNote;
     SXMovingValue<double> _hostTempo = 120;
     SXMovingValue<double> _lastHostTempo = 120;

@@ -117,7 +117,8 @@ public:
     bool writeSXDFileOfCopy(SXSourceWave* sourceWave, ZKFilePath* copy);
     /// Whether another program, say, has saved it.
     bool isSXDFileSavedByOthers(SXSourceWave* sourceWave);
-    /// Whether the user wants to keep it beside his own analysis. Neither has changed since he said so.
+    /// Whether the user wants to keep it beside his own analysis, and neither has changed since he said so, or since
+    /// his song was opened.
     bool isSXDFileLeftToOthers(SXSourceWave* sourceWave);
     /// The file beside the sound holds what the wave does, or may be replaced.
     void takeSXDFileVersion(SXSourceWave* sourceWave);

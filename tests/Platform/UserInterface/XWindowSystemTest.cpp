@@ -331,6 +331,8 @@ protected:
 
     void hand(std::vector<std::string> arguments) { desktop.run("xdotool", std::move(arguments)); }
 
+    static constexpr const char* deadAcute = "48"; // of American keyboards with accents
+
     TestDesktop desktop;
     Recorder handler;
 };
@@ -406,7 +408,6 @@ TEST_F(XWindowSystemTest, PutsAccentsOnTheLettersThatFollow) {
 
 TEST_F(XWindowSystemTest, PutsTheAccentsOfTheUsersLanguageOnLetters) {
     constexpr const char* keyOfC = "54";
-    constexpr const char* deadAcute = "48";
     const struct {
         const char* locale;
         std::u16string text;
@@ -428,7 +429,6 @@ TEST_F(XWindowSystemTest, PutsTheAccentsOfTheUsersLanguageOnLetters) {
 }
 
 TEST_F(XWindowSystemTest, TypesAnAccentBeforeALetterThatTakesNone) {
-    constexpr const char* deadAcute = "48";
     const auto window = open({0, 0, 50, 50}, handler);
     desktop.run("setxkbmap", {"us", "intl"});
     window->takeKeyboard();
@@ -444,7 +444,6 @@ TEST_F(XWindowSystemTest, TypesAnAccentBeforeALetterThatTakesNone) {
 }
 
 TEST_F(XWindowSystemTest, TakesAnAccentBackThatIsStillToGetItsLetter) {
-    constexpr const char* deadAcute = "48";
     Recorder innerHandler;
     const auto host = open({0, 0, 300, 300}, handler);
     const auto editor = open({20, 20, 100, 100}, innerHandler, host->handle());
