@@ -83,6 +83,40 @@ private:
 
 ZK_DESCRIBE(FileNameField);
 
+/// Shift takes all files up to the clicked one, and the command key adds or drops it, as in the panels of any desktop.
+class FileTable : public ZKTableView {
+    ZK_OBJECT(FileTable, ZKTableView)
+public:
+    void handleEvent(ZKEvent* event) override {
+        const ZKRef<FileTable> self = this; // a double click closes the panel
+        constexpr int32_t modifiers = ZKEvent::ShiftKey | ZKEvent::CommandKey;
+        const bool isClick = event->getType() == ZKEvent::MouseDown && event->getMouseButton() == ZKEvent::LeftButton;
+        const int32_t row = getRowAtY(convertPointFromScreen(event->getMouseLocation()).y);
+        if (!isClick || row == -1 || !choosesSeveral || !(event->getKeyFlags() & modifiers)) {
+            const int32_t formerRow = getSelectedRow();
+            Inherited::handleEvent(event);
+            if (getSelectedRow() != formerRow)
+                _firstRow = getSelectedRow();
+        } else if (event->getKeyFlags() & ZKEvent::ShiftKey) {
+            tellSelectionOnce([&] {
+                const int32_t first = isRowSelected(_firstRow) ? _firstRow : row;
+                deselectAll();
+                selectRows(first, row);
+            });
+        } else {
+            isRowSelected(row) ? deselectRow(row) : selectRow(row, true);
+            _firstRow = row;
+        }
+    }
+
+    bool choosesSeveral = false;
+
+private:
+    int32_t _firstRow = -1; ///< where a range begins
+};
+
+ZK_DESCRIBE(FileTable);
+
 ZKString* localized(const char* text) { return ZKLocalizedString(text, "Application"); }
 
 // Where he was the last time.
@@ -141,14 +175,16 @@ void ZKFilePanel::makeControls() {
     view->addSubview(scrollView);
     scrollView->setHasVerticalScroller(true);
     scrollView->getClipView()->setDrawsBackground(false);
-    _table = ZKNew<ZKTableView>();
+    const ZKRef<FileTable> table = ZKNew<FileTable>();
+    table->choosesSeveral = _question.kind == ZKFileQuestion::OpenFiles;
+    _table = table;
     scrollView->setDocumentView(_table);
     _table->setShowsHeaderView(true);
     _table->addColumnWithTitle(localized("Name"), 340);
     _table->addColumnWithTitle(localized("Changed"), 130);
     _table->setFillsScrollView(true);
     _table->getColumnAtIndex(0)->getDataPrototype()->setTextCropping(ZKControl::CropsMiddle);
-    _table->setMultipleSelectionAllowed(_question.kind == ZKFileQuestion::OpenFiles);
+    _table->setMultipleSelectionAllowed(table->choosesSeveral);
     ZKFitRowsToText(_table);
     _table->setDataSource(this);
     _table->setDelegate(this);

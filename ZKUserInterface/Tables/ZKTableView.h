@@ -248,6 +248,8 @@ protected:
     void renumberSelectedRows(const std::vector<int32_t>& newNumbers);
     /// Rows that were dragged away have been dropped, or not.
     virtual void rowsWereDragged() {}
+    /// Adds all rows from one to the other, which is shown.
+    void selectRows(int32_t first, int32_t last);
     /// However often the selection changes meanwhile, it is told once, at the end.
     template <class Change>
     void tellSelectionOnce(Change change);
@@ -291,7 +293,6 @@ private:
     template <class Change>
     void changeStoredRows(Change change);
     void deselectRowsFrom(int32_t firstRow);
-    void selectAllRows();
     void redrawRow(int32_t row);
     void redrawSelection();
     void redrawVisiblePart(ZKRect rect);

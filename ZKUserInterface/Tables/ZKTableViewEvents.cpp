@@ -259,7 +259,7 @@ void ZKTableView::performAction(ZKAction* action) {
         if (_selectedRow != -1 && !_editingField)
             editCell(_selectedRow, nullptr);
     } else if (isNamed("ZKSelectAll"_zk)) {
-        selectAllRows();
+        selectRows(0, _numberOfRows - 1);
         sendActionForClickCount(1);
     } else if (isNamed("ZKCopy"_zk) && _assciiExportEnabled) {
         copySelectedRows();

@@ -122,16 +122,16 @@ void ZKTableView::deselectRow(int32_t row) {
 }
 
 // Draws and tells once, however many rows there are.
-void ZKTableView::selectAllRows() {
-    const int32_t lastRow = _numberOfRows - 1;
-    if (!_selectionEnabled || lastRow < 0)
+void ZKTableView::selectRows(int32_t first, int32_t last) {
+    if (!_selectionEnabled || first < 0 || last < 0)
         return;
     if (!_selectedRows)
-        return selectRow(lastRow);
+        return selectRow(last);
     if (!_selectedColumns.isEmpty())
         deselectAllColumns();
     const int32_t formerCount = _selectedRows->getCount();
-    for (int32_t row = 0; row <= lastRow; ++row)
+    const int32_t step = first <= last ? 1 : -1;
+    for (int32_t row = first; row != last + step; row += step)
         storeSelectedRow(row);
     if (_selectedRows->getCount() == formerCount)
         return;

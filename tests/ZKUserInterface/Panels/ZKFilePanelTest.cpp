@@ -91,6 +91,26 @@ TEST_F(ZKFilePanelTest, FindsFilesInFolders) {
     EXPECT_THAT(ask({.kind = ZKFileQuestion::OpenFiles}), ElementsAre(folder / "A.aif", folder / "b.wav"));
 }
 
+TEST_F(ZKFilePanelTest, ChoosesRangesAndSingleFilesWithTheirKeys) {
+    const auto clickWith = [&](int modifiers, int32_t row) {
+        desktop.holdModifiers(modifiers);
+        clickRow(row);
+        desktop.holdModifiers(0);
+    };
+    for (const char* name : {"c.wav", "d.wav", "e.wav"})
+        folder.write(name, name);
+    desktop.later([&] { // 0 Loops, 1 Vaults, 2 A, 3 b, 4 c, 5 d, 6 e, 7 notes
+        clickRow(3);
+        clickWith(platform::ShiftModifier, 7);
+        clickWith(platform::ShiftModifier, 6);
+        clickWith(platform::ControlModifier, 4);
+        clickWith(platform::ControlModifier, 2);
+        pressButton(desktop, "Open");
+    });
+    EXPECT_THAT(ask({.kind = ZKFileQuestion::OpenFiles}),
+                UnorderedElementsAre(folder / "A.aif", folder / "b.wav", folder / "d.wav", folder / "e.wav"));
+}
+
 TEST_F(ZKFilePanelTest, BeginsBesideTheLastDocument) {
     application->noteRecentDocument(
         ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "Loops/beat.wav")));
