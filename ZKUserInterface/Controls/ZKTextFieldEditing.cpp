@@ -248,7 +248,8 @@ void ZKTextField::handleEvent(ZKEvent* event) {
     }
 }
 
-// Each step begins with the text that was there at first, so that the way back leads to it.
+// Each step begins with the text that was there at first, so that the way back leads to it. Who only clicks wants to
+// type, and his keys would else go to the song.
 void ZKTextField::dragValue(ZKPoint start) {
     const ZKRef<ZKString> startText = getTitle();
     _isDraggingValue = true;
@@ -257,10 +258,11 @@ void ZKTextField::dragValue(ZKPoint start) {
     while (const ZKRef<ZKEvent> event = getRootView() ? waitForNextEvent() : nullptr) {
         if (event->getType() == ZKEvent::MouseUp || !getRootView())
             break;
-        if (event->getType() != ZKEvent::MouseMoved)
+        const int32_t distance = ZKTruncate(start.y - convertPointFromScreen(event->getMouseLocation()).y);
+        if (event->getType() != ZKEvent::MouseMoved || (distance == 0 && !isDragged))
             continue;
         isDragged = true;
-        setTitleByDragging(startText, ZKTruncate(start.y - convertPointFromScreen(event->getMouseLocation()).y));
+        setTitleByDragging(startText, distance);
         setNeedsDisplay();
         if (getIsContinuous())
             sendAction();
@@ -268,6 +270,8 @@ void ZKTextField::dragValue(ZKPoint start) {
     _isDraggingValue = false;
     if (isDragged)
         sendAction();
+    else if (getRootView() && requestFirstResponder())
+        beginEditingWithEvent(nullptr);
 }
 
 void ZKTextField::setTitleByDragging(ZKString* start, int32_t distance) {

@@ -294,8 +294,25 @@ TEST_F(ZKTextFieldTest, DraggingBeginsWithTheTextThatWasThere) {
     desktop.later([&] { desktop.release({320, 214}); });
     desktop.press({320, 220});
     EXPECT_THAT(reader->texts, ElementsAre("20", "16", "16"));
-    desktop.click({320, 220}, platform::PointerButton::Left, 2);
+    EXPECT_FALSE(field->isEditing());
+}
+
+TEST_F(ZKTextFieldTest, IsTypedIntoAfterOneClickOrTwoAlsoWhereItCanBeDragged) {
+    const auto field = add(10, "84.5");
+    field->setDragAndEditEnabled(true);
+    desktop.later([&] { desktop.movePointer({324, 220}); }); // a hand is never quite still
+    desktop.later([&] { desktop.release({324, 220}); });
+    desktop.press({320, 220});
     EXPECT_TRUE(field->isEditing());
+    field->endEditing(false);
+    for (const int lastClick : {1, 2}) {
+        for (int count = 1; count <= lastClick; ++count)
+            desktop.click({320, 220}, platform::PointerButton::Left, count);
+        ASSERT_TRUE(field->isEditing());
+        desktop.type(u"120.5");
+        EXPECT_EQ(textOf(field), "120.5");
+        field->endEditing(false);
+    }
 }
 
 TEST_F(ZKTextFieldTest, ArrowsStepItsValue) {
