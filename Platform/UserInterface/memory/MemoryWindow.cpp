@@ -92,6 +92,8 @@ void MemoryWindow::hide() {
 void MemoryWindow::bringToFront() {
     std::erase(_system._windows, this);
     _system._windows.push_back(this);
+    if (_isVisible && _options.kind == WindowKind::Document)
+        takeKeyboard();
 }
 
 void MemoryWindow::sendToBack() {

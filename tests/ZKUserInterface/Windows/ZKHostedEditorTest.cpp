@@ -52,7 +52,7 @@ TEST_F(ZKHostedEditorTest, LeavesTheKeysToThePanelThatStillAsks) {
         application->beginModalActivity(asking);
     }
     const auto answer = [&](ZKWindow* asking) {
-        host->bringToFront(); // the desktop's next choice
+        panel->getRootView()->getPlatformWindow()->sendToBack(); // the desktop's next choice is the host
         application->endModalActivity(asking);
         asking->close();
     };
