@@ -128,6 +128,29 @@ ZKData* ZKDictionary::getXMLPropertyListData() { return XMLWriter(this).createDa
 
 // -- Reading either form
 
+namespace {
+
+/// With a failure to tell, mistakes are refused.
+ZKDictionary* readDictionary(ZKData* data, std::string* failure) {
+    ZKLockedBytes bytes(data);
+    if (ZKIsTextPropertyListData(bytes.data(), static_cast<int32_t>(bytes.size())))
+        return ZKCast<ZKDictionary>(ZKPropertyListParser::parseData(data));
+    try {
+        ZKXMLPropertyListReader reader(ZKGetPropertyListText(data));
+        if (!failure)
+            return reader.createDictionary();
+        reader.refuseMistakes();
+        ZKDictionary* dictionary = reader.createDictionary();
+        *failure = reader.getFailure();
+        return dictionary;
+    } catch (const std::bad_alloc&) {
+        ZKLog("XML Parser out of memory");
+        return nullptr;
+    }
+}
+
+} // namespace
+
 ZKDictionary* ZKDictionary::createWithContentsOfFile(ZKFilePath* path) {
     ZKData* data = ZKData::createWithContentsOfFile(path);
     return data ? createWithPropertyListData(data) : nullptr;
@@ -135,15 +158,12 @@ ZKDictionary* ZKDictionary::createWithContentsOfFile(ZKFilePath* path) {
 
 ZKDictionary* ZKDictionary::createWithPropertyListData(ZKData* data) {
     ZKAssert(data);
-    ZKLockedBytes bytes(data);
-    if (ZKIsTextPropertyListData(bytes.data(), static_cast<int32_t>(bytes.size())))
-        return ZKCast<ZKDictionary>(ZKPropertyListParser::parseData(data));
-    try {
-        return ZKXMLPropertyListReader(ZKGetPropertyListText(data)).createDictionary();
-    } catch (const std::bad_alloc&) {
-        ZKLog("XML Parser out of memory");
-        return nullptr;
-    }
+    return readDictionary(data, nullptr);
+}
+
+ZKDictionary* ZKDictionary::createWithHandwrittenFile(ZKFilePath* path, std::string& failure) {
+    ZKData* data = ZKData::createWithContentsOfFile(path);
+    return data ? readDictionary(data, &failure) : nullptr;
 }
 
 void ZKDictionary::setKeepsXMLWhiteSpace(bool keepsWhiteSpace) {

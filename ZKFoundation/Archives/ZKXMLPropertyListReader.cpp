@@ -131,7 +131,7 @@ ZKDictionary* ZKXMLPropertyListReader::createDictionary() {
             skipContent(element);
         }
     }
-    if (_hasFailed)
+    if (!_failure.empty())
         return nullptr;
     raiseForMistake();
     return dictionary.autorelease();
@@ -151,9 +151,15 @@ ZKRef<ZKDictionary> ZKXMLPropertyListReader::readPropertyList(const Element& ele
 }
 
 ZKRef<ZKObject> ZKXMLPropertyListReader::readValue(const Element& element) {
-    for (const auto& simpleElement : simpleElements)
-        if (element.name == simpleElement.name)
-            return simpleElement.create(readText(element));
+    for (const auto& simpleElement : simpleElements) {
+        if (element.name != simpleElement.name)
+            continue;
+        const std::string_view text = readText(element);
+        ZKRef<ZKObject> value = simpleElement.create(text);
+        if (_refusesMistakes && (element.name == "integer" || element.name == "real"))
+            checkNumber(text, *ZKCast<ZKNumber>(value));
+        return value;
+    }
     if (element.name == "dict")
         return readDictionary(element);
     if (element.name == "array")
@@ -196,8 +202,22 @@ ZKRef<ZKString> ZKXMLPropertyListReader::readKey(const Element& element) {
     return key;
 }
 
+void ZKXMLPropertyListReader::checkNumber(std::string_view text, const ZKNumber& number) {
+    std::string_view rest = text.substr(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
+    if (rest.starts_with('+'))
+        rest.remove_prefix(1);
+    rest = rest.substr(0, rest.find_last_not_of(" \t\r\n") + 1);
+    double value = 0;
+    const auto [end, error] = std::from_chars(rest.data(), rest.data() + rest.size(), value);
+    if (end != rest.data() + rest.size() || error != std::errc() || static_cast<float>(value) != number.getFloatValue())
+        fail(TiXmlBase::TIXML_ERROR, "\"" + std::string(text) + "\" is no number.");
+}
+
 // The first mistake is reported, but only for a text that is XML to its end.
 void ZKXMLPropertyListReader::notice(Mistake mistake) {
+    if (_refusesMistakes)
+        return fail(TiXmlBase::TIXML_ERROR,
+                    mistake == Mistake::UnknownElement ? "There is no such kind of value." : "There is no key.");
     if (_mistake == Mistake::None)
         _mistake = mistake;
 }
@@ -402,13 +422,13 @@ void ZKXMLPropertyListReader::takeUpTo(const char* position) {
     _rest.remove_prefix(static_cast<size_t>(position - _rest.data()));
 }
 
-void ZKXMLPropertyListReader::fail(int error, const char* description) {
-    if (!_hasFailed) {
+void ZKXMLPropertyListReader::fail(int error, const std::string& description) {
+    if (_failure.empty()) {
         std::string_view textBefore(_text.data(), _rest.data());
-        auto row = std::ranges::count(textBefore, '\n') + 1;
-        ZKLog("XML Parser Error ID %d Row %d - %s", error, row,
-              description ? description : TinyXML::errorString[error]);
+        const auto row = std::ranges::count(textBefore, '\n') + 1;
+        const std::string reason = description.empty() ? TinyXML::errorString[error] : description;
+        ZKLog("XML Parser Error ID %d Row %d - %@", error, row, ZKString::createWithUTF8String(reason));
+        _failure = "Row " + std::to_string(row) + ": " + reason;
     }
-    _hasFailed = true;
     _rest.remove_prefix(_rest.size());
 }

@@ -19,6 +19,12 @@ public:
     /// XML that is no property list.
     ZKDictionary* createDictionary();
 
+    /// For texts that people write by hand: what is no property list is refused like what is no XML, and so is a number
+    /// that is one only in part, as "1,5".
+    void refuseMistakes() { _refusesMistakes = true; }
+    /// Why the text was refused, and in which row; empty where it wasn't.
+    const std::string& getFailure() const { return _failure; }
+
     /// For the whole process: whether runs of white space in texts stay as they are.
     static void setKeepsWhiteSpace(bool keepsWhiteSpace);
 
@@ -36,6 +42,7 @@ private:
     ZKRef<ZKDictionary> readDictionary(const Element& element);
     ZKRef<ZKList> readList(const Element& element);
     ZKRef<ZKString> readKey(const Element& element);
+    void checkNumber(std::string_view text, const ZKNumber& number);
     void notice(Mistake mistake);
     void raiseForMistake() const;
 
@@ -63,12 +70,13 @@ private:
     bool takePast(std::string_view text);
     void takeUpTo(const char* position);
     /// Writes the error to the log and ends the reading.
-    void fail(int error, const char* description = nullptr);
+    void fail(int error, const std::string& description = {});
 
     std::string _text;
     std::string_view _rest; ///< of the text; empty after a failure
     int32_t _depth = 0;
-    bool _hasFailed = false;
+    std::string _failure;
+    bool _refusesMistakes = false;
     Mistake _mistake = Mistake::None;
     std::string _textOfElement;
     /// The keys read last, by their hash: most dictionaries have the keys of the one before.

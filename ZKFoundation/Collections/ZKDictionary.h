@@ -71,6 +71,9 @@ public:
     /// Reads XML and text alike; null when the content is neither.
     static ZKDictionary* createWithContentsOfFile(ZKFilePath* path);
     static ZKDictionary* createWithPropertyListData(ZKData* data);
+    /// The same for what people write by hand, where XML with a number such as "1,5" is refused, too. The failure gets
+    /// what is wrong, and in which row, if that is known.
+    static ZKDictionary* createWithHandwrittenFile(ZKFilePath* path, std::string& failure);
     ZKData* getXMLPropertyListData();
     ZKData* getTextPropertyListData();
     /// For every XML text that is read from now on: whether runs of white space stay as they are.

@@ -107,6 +107,8 @@ void ZKErrorWithArguments(const char* format, ZKFormatArguments arguments) {
     ZKHandleFatalError();
 }
 
+bool ZKHasFatalError() { return fatalErrorWasReported; }
+
 void ZKHandleFatalError() {
     if (fatalErrorsReturn)
         return;

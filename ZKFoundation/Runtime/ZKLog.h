@@ -15,6 +15,8 @@ void ZKSetLogFilePath(ZKFilePath* path);
 /// A fatal error: it is logged and ends the process. Where fatal errors return, each of them is logged.
 template <class... Arguments>
 void ZKError(const char* format, const Arguments&... arguments);
+/// Whether one was reported.
+bool ZKHasFatalError();
 /// Ends the process, or returns where fatal errors may return.
 void ZKHandleFatalError();
 /// From now on ZKError returns to its caller, as it must inside a host.

@@ -15,7 +15,12 @@ void ZKApplication::runActionScript(ZKFilePath* filePath) {
         filePath->getDirectory()->getPathToFileWithNameAndType(ZKString::createWithFormat("%@.log", name), "txt"_zk);
     const ZKRef<ZKActionQueue> queue = ZKNew<ZKActionQueue>();
     queue->setLogFilePath(ZKOwnFilePath::createWithPosixPath(log->getPosixPath(), filePath));
-    queue->readScript(filePath);
+    try {
+        queue->readScript(filePath);
+    } catch (ZKException* exception) {
+        queue->fail(exception->getReason());
+        throw;
+    }
     queue->run();
 }
 
@@ -39,12 +44,11 @@ bool ZKApplication::reportUnhandledScriptAction(ZKAction* action) {
     if (!queue || !queue->isRunning())
         return false;
     enum { Continue, Stop };
-    const int32_t answer =
-        runAlertPanel(ZKLocalizedString("Scripting", "Application"),
-                      ZKString::createWithFormatString(ZKLocalizedString("Action '%@' was not handled.", "Application"),
-                                                       action->getName() ? action->getName() : ""_zk),
-                      ZKLocalizedString("Continue", "Application"), ZKLocalizedString("Stop", "Application"));
-    if (answer == Stop)
-        queue->stop();
+    ZKString* message =
+        ZKString::createWithFormatString(ZKLocalizedString("Action '%@' was not handled.", "Application"),
+                                         action->getName() ? action->getName() : ""_zk);
+    if (runAlertPanel(ZKLocalizedString("Scripting", "Application"), message,
+                      ZKLocalizedString("Continue", "Application"), ZKLocalizedString("Stop", "Application")) == Stop)
+        queue->fail(message);
     return true;
 }

@@ -6,6 +6,7 @@
 #include "ZKUserInterface/Application/ZKPostEventProcessing.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 ZK_DESCRIBE(ZKActionQueue);
 
@@ -72,9 +73,13 @@ ZKRef<ZKAction> createAction(ZKDictionary* entry, ZKList* defaults) {
 } // namespace
 
 void ZKActionQueue::readScript(ZKFilePath* path) {
-    ZKDictionary* script = ZKDictionary::createWithContentsOfFile(path);
+    std::string failure;
+    ZKDictionary* script = ZKDictionary::createWithHandwrittenFile(path, failure);
+    if (!script && isList(path))
+        raise("The root entry has to be a 'dict'");
     if (!script)
-        raise(isList(path) ? "The root entry has to be a 'dict'" : "Parsing XML property list failed.");
+        ZKRaiseException("ScriptingException", "Parsing XML property list failed.%s%@", failure.empty() ? "" : "\n\n",
+                         ZKString::createWithUTF8String(failure));
     ZKObject* entries = script->getObjectForKey("actions"_zk);
     if (!entries)
         raise("No 'actions' found.");
@@ -115,13 +120,13 @@ void ZKActionQueue::run() {
         while (_isRunning && !_isWaitingForModal)
             runNextAction();
     } catch (ZKException* exception) {
-        stop();
         ZKString* reason = exception->getReason();
-        ZKApplication::getApplication()->runAlertPanel(
-            ZKLocalizedString("Scripting", "Scripting"),
+        ZKString* message =
             reason
                 ? ZKString::createWithFormatString(ZKLocalizedString("Running script failed: %@", "Scripting"), reason)
-                : ZKLocalizedString("Running script failed.", "Scripting"));
+                : ZKLocalizedString("Running script failed.", "Scripting");
+        fail(message);
+        ZKApplication::getApplication()->runAlertPanel(ZKLocalizedString("Scripting", "Scripting"), message);
     }
 }
 
@@ -162,6 +167,13 @@ void ZKActionQueue::stop() {
     runningQueue() = nullptr;
     if (ZKApplication* application = ZKApplication::getApplication())
         application->scriptDidEnd();
+}
+
+void ZKActionQueue::fail(ZKString* reason) {
+    if (reason)
+        log("%@", reason);
+    ZKTask::getCurrentTask()->setTerminationStatus(EXIT_FAILURE);
+    stop();
 }
 
 // -- The log

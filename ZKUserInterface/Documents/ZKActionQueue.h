@@ -21,6 +21,9 @@ public:
     void run();
     void performNextAction();
     void stop();
+    /// Ends before all is done, and tells why in the log. The program ends with 1 then: it may have been started for
+    /// the script, by somebody who goes on only after a success.
+    void fail(ZKString* reason);
     bool isRunning() const { return _isRunning; }
     bool isWaitingForUser() const { return _isRunning && _isWaitingForModal; }
     ZKList* getActions() const;

@@ -74,5 +74,5 @@ int main(int argumentCount, char** arguments) {
     SXProgram program;
     program.open(files);
     program.run();
-    return EXIT_SUCCESS;
+    return ZKTask::getCurrentTask()->getTerminationStatus(); // a script may have failed
 }

@@ -167,7 +167,7 @@ bool takeNewCrashRecord(ZKPreferences* preferences) {
 bool holdsCrashFlag = false; ///< and not another run that began before this one
 
 void endRun(void*) {
-    if (ZKTask::getCurrentTask()->getTerminationStatus() == 0) // and not after a fatal error
+    if (!ZKHasFatalError())
         ZKExpectEnd(true);
 }
 

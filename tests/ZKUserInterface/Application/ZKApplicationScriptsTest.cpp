@@ -4,6 +4,7 @@
 #include "tests/ZKUserInterface/Application/SampleProduct.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
 
+#include <cstdlib>
 #include <gtest/gtest.h>
 
 namespace {
@@ -49,7 +50,7 @@ TEST_F(ZKApplicationScriptsTest, AsksWhenNobodyKnowsAnAction) {
     const std::string script = "{ actions = ({ action = nobodyKnowsThis; }, { action = sampleLog; text = after; }); }";
     desktop.later([&] { pressButton(desktop, "Stop"); });
     openScript("Batch.xml", script);
-    EXPECT_FALSE(product.pathOf("Batch.log.txt")->isFile());
+    EXPECT_EQ(product.folder.read("Batch.log.txt"), "Action 'nobodyKnowsThis' was not handled.\n");
     desktop.later([&] { pressButton(desktop, "Continue"); });
     openScript("Batch.xml", script);
     EXPECT_EQ(product.folder.read("Batch.log.txt"), "after\n");
@@ -58,8 +59,10 @@ TEST_F(ZKApplicationScriptsTest, AsksWhenNobodyKnowsAnAction) {
 
 TEST_F(ZKApplicationScriptsTest, SaysThatAFileIsNoScript) {
     desktop.later([&] { pressButton(desktop, "OK"); });
-    openScript("Batch.xml", "no script");
+    openScript("Batch.xml", "{ }");
     EXPECT_FALSE(desktop.hasStepsLeft());
+    EXPECT_EQ(product.folder.read("Batch.log.txt"), "No 'actions' found.\n");
+    EXPECT_EQ(ZKTask::getCurrentTask()->getTerminationStatus(), EXIT_FAILURE);
 }
 
 } // namespace

@@ -5,7 +5,8 @@
 #include "tests/ZKUserInterface/Application/SampleProduct.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
 
-#include <gtest/gtest.h>
+#include <cstdlib>
+#include <gmock/gmock.h>
 
 using namespace testing;
 
@@ -104,6 +105,8 @@ TEST_F(ZKActionQueueTest, EndsWhenAnActionFails) {
     EXPECT_TRUE(isTold);
     EXPECT_EQ(application->take(), "fail ");
     EXPECT_EQ(ZKActionQueue::getRunningQueue(), nullptr);
+    EXPECT_EQ(folder.read("Batch.log"), "fail\nRunning script failed: It is late.\n");
+    EXPECT_EQ(ZKTask::getCurrentTask()->getTerminationStatus(), EXIT_FAILURE);
 }
 
 TEST_F(ZKActionQueueTest, SaysWhatIsWrongWithAScript) {
@@ -125,6 +128,32 @@ TEST_F(ZKActionQueueTest, SaysWhatIsWrongWithAScript) {
         }
     }
     EXPECT_THROW(read("{ actions = ({ file = a; }); }"), ZKException*);
+}
+
+// What can be read of "1,5" is 1, and nobody would hear of it before he hears the sounds.
+TEST_F(ZKActionQueueTest, SaysInWhichRowOfAScriptAMistakeIs) {
+    const auto findMistake = [this](const std::string& parameter) {
+        try {
+            read("<plist>\n<dict><key>actions</key><array><dict><key>action</key><string>open</string>\n" + parameter +
+                 "\n</dict></array></dict></plist>");
+            return std::string();
+        } catch (ZKException* exception) {
+            const std::string reason = exception->getReason()->getUTF8String();
+            EXPECT_THAT(reason, StartsWith("Parsing XML property list failed.\n\n"));
+            return reason.substr(reason.rfind('\n') + 1);
+        }
+    };
+    for (const char* number : {"1,5", "3oo", "abc", "−300", ""})
+        EXPECT_EQ(findMistake(std::string("<key>a</key><real>") + number + "</real>"),
+                  std::string("Row 3: \"") + number + "\" is no number.");
+    EXPECT_EQ(findMistake("<key>a</key><integer>1.5</integer>"), "Row 3: \"1.5\" is no number.");
+    EXPECT_EQ(findMistake("<real>1</real>"), "Row 3: There is no key.");
+    EXPECT_EQ(findMistake("<key>a</key><reel>1</reel>"), "Row 3: There is no such kind of value.");
+    EXPECT_EQ(findMistake("</array>"), "Row 3: Error reading end tag.");
+    for (const char* value :
+         {"<real>-0.1</real>", "<real> +1.5e3\n</real>", "<real>2</real>", "<integer>-300</integer>",
+          "<integer>4294967296</integer>", "<true/>", "<string>1,5</string>"})
+        EXPECT_EQ(findMistake(std::string("<key>a</key>") + value), "");
 }
 
 } // namespace

@@ -248,6 +248,7 @@ TEST_F(ZKReportCommandsTest, ReportTheLastCrash) {
     EXPECT_THAT(document->getReport()->getCrashLog()->getUTF8String(), HasSubstr("Writing succeeded\r"));
     EXPECT_EQ(getSetting("applicationCrashed"), "YES");
     closeDocuments();
+    ZKTask::getCurrentTask()->setTerminationStatus(EXIT_FAILURE); // a script has failed
     program = nullptr;
     EXPECT_EQ(getSetting("applicationCrashed"), "NO");
 }
