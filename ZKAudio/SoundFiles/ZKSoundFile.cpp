@@ -214,6 +214,8 @@ int32_t ZKSoundFile::getSampleCount() const {
 
 double ZKSoundFile::getDuration() const { return getSampleCount() / _sampleRate; }
 
+bool ZKSoundFile::isCutOff() const { return _reader && _reader->isCutOff(); }
+
 ZKString* ZKSoundFile::getFormatDescription() {
     return ZKString::createWithFormat("%@, %@, %@", getFileFormatDescription(_fileFormat),
                                       ZKAudioGetSampleFormatName(_sampleFormat),

@@ -107,6 +107,8 @@ public:
     int32_t getSampleCount() const;
     /// In seconds.
     double getDuration() const;
+    /// Whether it was read from a file that lacks its end.
+    bool isCutOff() const;
     /// In the machine's byte order.
     int32_t getSampleFormat() const { return ZKAudioGetCanonicalSampleFormat(_sampleFormat); }
     int32_t getBytesPerSample() const { return ZKAudioGetBytesPerSample(_sampleFormat); }

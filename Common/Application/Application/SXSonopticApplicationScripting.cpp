@@ -7,6 +7,7 @@
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Documents/ZKActionQueue.h"
@@ -14,6 +15,8 @@
 #include "ZKUserInterface/Documents/ZKWindowController.h"
 #include "ZKUserInterface/Monitors/ZKProgressPanel.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
+
+#include <cstdlib>
 
 namespace {
 
@@ -107,6 +110,17 @@ ZKList* SXSonopticApplication::getScriptSourceSoundfiles() {
     return files.autorelease();
 }
 
+namespace {
+
+/// It can be worked with as far as it goes, but nobody would look for what is missing.
+void logIfCutOff(ZKFilePath* path) {
+    const ZKPoolScope pool; // closes it at once
+    if (const ZKSoundFile* soundFile = ZKSoundFile::soundFileWithPath(path); soundFile && soundFile->isCutOff())
+        log("Sound File %@ is shorter than its header says.", path);
+}
+
+} // namespace
+
 void SXSonopticApplication::checkSoundfiles(ZKList* paths, ZKList* invalid, ZKList* undetected, ZKList* unchecked) {
     if (!paths || !invalid || !undetected || !unchecked)
         return;
@@ -123,6 +137,8 @@ void SXSonopticApplication::checkSoundfiles(ZKList* paths, ZKList* invalid, ZKLi
             undetected->addObject(path);
         else if (needsChecking)
             unchecked->addObject(path);
+        if (path)
+            logIfCutOff(path);
     }
 }
 
@@ -146,6 +162,7 @@ bool quitForFiles(ZKList* files, const char* logFormat, const char* title, const
         return false;
     for (ZKObject* file : *files)
         log(logFormat, file);
+    ZKTask::getCurrentTask()->setTerminationStatus(EXIT_FAILURE);
     SXSonopticApplication* application = SXSonopticApplication::getApplication();
     application->runAlertPanel(textOf(title), textOf(message), textOf("Quit"));
     quit(application);

@@ -152,7 +152,8 @@ void ZKSoundFileAIFFReader::countFrames() {
     const int64_t available = std::max<int64_t>(_dataEnd - _dataOffset, 0) / frameLength;
     if (_isUnfinished)
         _storedFrameCount = available;
-    if (_storedFrameCount > available)
+    _isCutOff = _storedFrameCount > available;
+    if (_isCutOff)
         ZKLog("File %s does not store %i samples. Limiting number of samples to file's size: %i. (%i-%i)",
               _file->getFilePath()->getPosixPath(), _storedFrameCount, available, _dataOffset, _dataEnd);
     _frameCount = limitFrameCount(std::min(_storedFrameCount, available), _file);

@@ -24,6 +24,8 @@ public:
     virtual double getSampleRate();
     /// In frames.
     virtual int32_t getSampleCount();
+    /// Whether the header tells of more sound than there is, as after a copy that has broken off.
+    bool isCutOff() const { return _isCutOff; }
     /// What the file tells beside its sound, or null.
     virtual ZKDictionary* getChunkDictionary();
     virtual void copyChunks(ZKDictionary* dictionary);
@@ -60,6 +62,7 @@ protected:
     static void clearSamples(float* const* channelBuffers, int32_t channelCount, int32_t firstFrame, int32_t endFrame);
 
     ZKRef<ZKFile> _file;
+    bool _isCutOff = false;
 
 private:
     ZKSoundFileReader* getPresentReader();

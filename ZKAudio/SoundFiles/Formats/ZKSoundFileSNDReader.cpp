@@ -64,7 +64,8 @@ void ZKSoundFileSNDReader::readHeader() {
 void ZKSoundFileSNDReader::countFrames() {
     constexpr int64_t unknownLength = 0xFFFFFFFF; // of a file that was written into a pipe
     const int64_t available = std::max<int64_t>(_file->seekToEnd() - _dataOffset, 0);
-    if (_dataLength > available && _dataLength != unknownLength)
+    _isCutOff = _dataLength > available && _dataLength != unknownLength;
+    if (_isCutOff)
         ZKLog("SND: File '%s' seems to be damaged. dataSize only %d expected %d ", _file->getFilePath()->getPosixPath(),
               available, _dataLength);
     const int64_t length =
