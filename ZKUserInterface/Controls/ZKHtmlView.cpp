@@ -3,6 +3,7 @@
 #include "Platform/Shell.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKWorkspace.h"
 #include "ZKUserInterface/Graphics/ZKImage.h"
 #include "ZKUserInterface/Text/ZKHtmlPageView.h"
@@ -67,6 +68,13 @@ ZKHtmlText readPage(const std::string& path) {
         return ZKImage::createWithResourceFilePath(
             ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder + decodeLink(name))));
     });
+}
+
+/// What the program opens in windows of its own, such as songs. Scripts aren't: the page may be a stranger's.
+bool isDocument(ZKFilePath* file) {
+    const ZKRef<ZKFileType> type = file->getFileType();
+    return !type->isEqual(ZKApplication::getHTMLFileType()) && !type->isEqual(ZKApplication::getXMLFileType()) &&
+           ZKApplication::getApplication()->getDocumentFileTypes()->containsObject(type);
 }
 
 } // namespace
@@ -144,12 +152,16 @@ void ZKHtmlView::moveInHistory(int32_t distance) {
     showPage(_url);
 }
 
-// False for a page that was left to the desktop.
+// False for a page that was left to the desktop, and for a document.
 bool ZKHtmlView::showPage(ZKURL* url) {
     const auto [page, anchor] = splitAtAnchor(getText(url));
     const std::string path = getLocalPath(page);
     if (path.empty()) {
         ZKWorkspace::getSharedWorkspace()->openPage(getText(url));
+        return false;
+    }
+    if (const ZKRef<ZKFilePath> file = findFile(path); file && isDocument(file)) {
+        ZKApplication::getApplication()->openDocumentWithFilePath(file);
         return false;
     }
     _pageView->showPage(readPage(path));

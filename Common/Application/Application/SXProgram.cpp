@@ -1,7 +1,6 @@
 #include "Common/Application/Application/SXProgram.h"
 
 #include "Common/Application/Application/SXSonopticApplication.h"
-#include "Common/Application/Help/SXOnlineHelp.h"
 #include "Common/Application/Reports/ZKReportCommands.h"
 #include "Platform/CrashedThreads.h"
 #include "Platform/OpenFileLimit.h"
@@ -144,7 +143,7 @@ void SXProgram::open(const std::vector<std::string>& files) {
         _application->openDocumentWithFilePath(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(file)));
     if (_application->getDocuments()->getCount() == 0)
         _application->beginWithEmptyDocument();
-    SXOnlineHelp::getSharedOnlineHelp()->moveOtherWindowsAside(); // the songs came after it
+    _application->keepHelpReadable(ZKSharedList()); // it came before the songs
 }
 
 void SXProgram::run() {

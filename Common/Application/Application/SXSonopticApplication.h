@@ -138,6 +138,8 @@ public:
     ZKDocument* getDocumentForFilePath(ZKFilePath* path) override;
     /// Help pages open in a window of their own, and scripts run.
     bool openDocumentWithFilePath(ZKFilePath* path) override;
+    /// Not of the many sounds that a script opens: they would leave no room for the user's songs.
+    void noteRecentDocument(ZKFilePath* path) override;
     void chooseAndOpenDocuments() override { openDocumentsWithPanel(); }
     void openDocumentsWithPanel();
     void openFiles(ZKList* paths);
@@ -273,6 +275,8 @@ public:
     virtual bool hasOnlineHelp();
     virtual void showOnlineHelp();
     virtual void showOnlineHelpInFrame(ZKRect frame);
+    /// Who follows the tour or another page reads on: windows that have opened since the former ones don't cover it.
+    void keepHelpReadable(ZKList* formerWindows);
     /// The actions that help pages may offer.
     ZKList* getOnlineHelpActionNames();
     ZKList* getTutorials();
@@ -339,6 +343,7 @@ private:
     ZKRef<SXDefArrangementDocument> readDefinitionDocument(ZKFilePath* soundFilePath);
     void showDefinitionDocument(SXDefArrangementDocument* document, ZKFilePath* definitionPath,
                                 SXMelody* referenceMelody);
+    bool openSourceOfScript(ZKFilePath* path);
     void letUserEditProcessedSound(ZKDocument* document);
     void noteUnsavedDocuments();
     void updateUnsavedDocuments();
@@ -365,6 +370,7 @@ private:
         ZKRef<ZKDocument> arrangement;       ///< which the script has begun, or null
         bool skipsArrangement = false;       ///< it was made before
         bool soundsAdaptTempo = false;
+        bool opensSource = false; ///< and not the user
     };
     Scripting _scripting;
 

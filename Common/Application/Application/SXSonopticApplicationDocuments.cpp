@@ -2,7 +2,6 @@
 
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
-#include "Common/Application/Help/SXOnlineHelp.h"
 #include "Common/Application/Windows/SXEditorController.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Preferences/SXSettings.h"
@@ -96,10 +95,15 @@ bool SXSonopticApplication::openDocumentWithFilePath(ZKFilePath* path) {
     const ZKRef<ZKList> formerWindows = ZKList::createWithList(ZKWindow::getOpenWindows());
     if (!Inherited::openDocumentWithFilePath(findSongItself(path)))
         return false;
-    SXOnlineHelp::getSharedOnlineHelp()->moveOtherWindowsAside(formerWindows); // who follows the tour reads on
+    keepHelpReadable(formerWindows);
     if (startupDocument)
         startupDocument->closeWindows();
     return true;
+}
+
+void SXSonopticApplication::noteRecentDocument(ZKFilePath* path) {
+    if (!_scripting.opensSource)
+        Inherited::noteRecentDocument(path);
 }
 
 bool SXSonopticApplication::isOnlyStartupDocumentOpen() {
@@ -108,7 +112,9 @@ bool SXSonopticApplication::isOnlyStartupDocumentOpen() {
 }
 
 void SXSonopticApplication::newDocument() {
+    const ZKRef<ZKList> formerWindows = ZKList::createWithList(ZKWindow::getOpenWindows());
     Inherited::newDocument();
+    keepHelpReadable(formerWindows);
     if (auto* document = getArrangementDocuments()->getLastObject<SXArrangementDocument>())
         takeTempoFromHost(document);
 }

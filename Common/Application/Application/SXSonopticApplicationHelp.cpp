@@ -9,6 +9,7 @@
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Application/ZKWorkspace.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
 
 namespace {
 
@@ -54,6 +55,19 @@ void SXSonopticApplication::showOnlineHelpInFrame(ZKRect frame) {
     SXOnlineHelp* help = SXOnlineHelp::getSharedOnlineHelp();
     help->setHomePath(getOnlineHelpIndexFile());
     help->showWindowWithRect(frame);
+}
+
+// The pages stand beside the tour, and what else there is beside both.
+void SXSonopticApplication::keepHelpReadable(ZKList* formerWindows) {
+    const ZKRef<ZKList> placedWindows = ZKList::createWithList(formerWindows);
+    const auto makeRoomFor = [&placedWindows](SXOnlineHelp* help) {
+        help->moveOtherWindowsAside(placedWindows);
+        if (ZKWindow* window = help->getWindow())
+            placedWindows->addObject(window);
+    };
+    makeRoomFor(SXOnlineHelp::getSharedOnlineHelp());
+    for (SXOnlineHelp* page : ZKEach<SXOnlineHelp>(_tutorialWindows))
+        makeRoomFor(page);
 }
 
 ZKList* SXSonopticApplication::getOnlineHelpActionNames() {

@@ -93,7 +93,7 @@ void SXOnlineHelp::moveOtherWindowsAside(ZKList* formerWindows) {
     const ZKRect help = getWindow()->getFrame();
     for (ZKWindow* window : ZKEach<ZKWindow>(ZKWindow::getOpenWindows())) {
         const ZKRect frame = window->getFrame();
-        if (window == getWindow() || (formerWindows && formerWindows->containsObjectIdenticalTo(window)) ||
+        if (window == getWindow() || formerWindows->containsObjectIdenticalTo(window) ||
             ZKIsWindowPlacedByUser(window) || !ZKRectsIntersect(frame, help))
             continue;
         ZKMoveWindowBeside(window, getWindow());
@@ -206,7 +206,9 @@ void SXOnlineHelp::changePhrase(SXSonopticApplication& application, ZKDictionary
     withNumber(parameters, "selectTrack"_zk,
                [&](double track) { application.selectTrackInArrangementWindow(ZKTruncate(track) - 1); });
     withNumber(parameters, "openEditorForTrack"_zk, [&](double track) {
+        const ZKRef<ZKList> formerWindows = ZKList::createWithList(ZKWindow::getOpenWindows());
         application.openEditorForTrack(ZKTruncate(track) - 1, getText(parameters, "displayPosition"_zk));
+        application.keepHelpReadable(formerWindows);
     });
     withNumber(parameters, "globalPitchCent"_zk, [&](double cents) {
         application.setArrangementPitch(getRatio(cents));

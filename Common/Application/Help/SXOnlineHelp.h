@@ -24,7 +24,7 @@ public:
     void showWindowWithRect(ZKRect rect);
     /// Those that would cover it, and that the user hasn't placed yet, go to its right as far as there is room. The
     /// former ones stay where they are.
-    void moveOtherWindowsAside(ZKList* formerWindows = nullptr);
+    void moveOtherWindowsAside(ZKList* formerWindows);
     /// What a link asks for.
     void performLinkAction(ZKAction* action);
 

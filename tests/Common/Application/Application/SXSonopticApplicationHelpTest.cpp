@@ -155,6 +155,28 @@ TEST_F(SXSonopticApplicationHelpTest, OpensTheSongsThatLinksNameWhateverTheyAreC
     help->setWindow(nullptr); // it was one of this desktop
 }
 
+TEST_F(SXSonopticApplicationHelpTest, OpensTheSongsAndSoundsBesideAPageButNoScript) {
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    writeMelody("My Voice.wav");
+    write("next.xml", "{ actions = ({ action = SXEmptyAllTracksAction; }); }");
+    SXOnlineHelp* help = SXOnlineHelp::getSharedOnlineHelp();
+    for (const auto& [link, name] :
+         {std::pair("Song.sar", "Song.sar"), {"My%20Voice.wav", "My Voice.wav"}, {"next.xml", "My Voice.wav"}}) {
+        const std::string page = std::string(link) + ".html";
+        write(page, std::string("<a href='") + link + "'>Open it</a>");
+        help->setHomePath(pathOf(page));
+        help->showWindowWithRect({0, 0, 400, 300});
+        help->getWindow()->makeKeyAndOrderFront();
+        ZKView* view = help->getWindow()->getRootView()->getSubviews()->getLastObject<ZKView>();
+        const ZKPoint place = view->convertPointToScreen({18, 19});
+        desktop.click({static_cast<int>(place.x), static_cast<int>(place.y)});
+        EXPECT_TRUE(application->getCurrentDocument()->getFilePath()->isEqual(pathOf(name))) << link;
+    }
+    EXPECT_EQ(phrase->getMelodiesWithNotes()->getCount(), 1);
+    help->closeWindow();
+    help->setWindow(nullptr); // it was one of this desktop
+}
+
 // As after opening a recording, which has only an editor.
 TEST_F(SXSonopticApplicationHelpTest, ChangesOnlyTheSongThatALinkNames) {
     write("Loops/index.html");
@@ -209,6 +231,29 @@ TEST_F(SXSonopticApplicationHelpTest, OpensWhereItIsToldAndShowsItsMenus) {
     SXOnlineHelp::getSharedOnlineHelp()->setWindow(nullptr); // it was one of this desktop
 }
 
+TEST_F(SXSonopticApplicationHelpTest, LetsTheTourAndAPageBeReadBesideANewSong) {
+    write("Tour/index.html");
+    write("Page.html");
+    application->showOnlineHelp();
+    ASSERT_TRUE(application->openDocumentWithFilePath(pathOf("Page.html")));
+    application->keepHelpReadable(ZKSharedList()); // as at the start
+    application->newDocument();
+    const auto getController = [](const ZKWindow* window) {
+        return ZKCast<SXOnlineHelp>(window->getWindowController());
+    };
+    int32_t pageCount = 0;
+    for (const ZKWindow* page : ZKEach<ZKWindow>(ZKWindow::getOpenWindows())) {
+        if (!getController(page))
+            continue;
+        ++pageCount;
+        for (const ZKWindow* other : ZKEach<ZKWindow>(ZKWindow::getOpenWindows()))
+            EXPECT_TRUE(other == page || !ZKRectsIntersect(page->getFrame(), other->getFrame()));
+    }
+    EXPECT_EQ(pageCount, 2);
+    SXOnlineHelp::getSharedOnlineHelp()->closeWindow();
+    SXOnlineHelp::getSharedOnlineHelp()->setWindow(nullptr); // it was one of this desktop
+}
+
 TEST_F(SXSonopticApplicationHelpTest, LetsTheTourBeReadBesideTheFirstSong) {
     write("Tour/index.html");
     application->showOnlineHelp();
@@ -226,7 +271,7 @@ TEST_F(SXSonopticApplicationHelpTest, LetsTheTourBeReadBesideTheFirstSong) {
     ASSERT_TRUE(application->openDocumentWithFilePath(writeMelody("Next Song.wav")));
     EXPECT_FALSE(application->getCurrentController()->getWindow()->getFrameOrigin() == formerPlace);
     EXPECT_EQ(countCoveringWindows(), formerCount) << "beside it, and what the user has left there stays";
-    help->moveOtherWindowsAside();
+    application->keepHelpReadable(ZKSharedList());
     EXPECT_EQ(countCoveringWindows(), 0);
 
     // Later it may stand where it would without the tour, unless the user has moved it.
