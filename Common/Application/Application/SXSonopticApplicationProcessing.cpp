@@ -18,6 +18,7 @@
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "Platform/Files.h"
 #include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/Files/ZKWritingFailure.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Documents/ZKActionQueue.h"
@@ -58,10 +59,13 @@ ZKFilePath* requireDestination(ZKString* text, ZKFileType* type, bool mustBeWrit
     ZKFilePath* directory = ZKFilePath::createWithPosixPath(directoryText);
     if (!directory)
         SXRaiseScriptingException("%s: directory %@ is invalid.", processCommand, directoryText);
-    if (mustBeWritable &&
-        (!directory->isDirectory() || platform::isReadOnly(directory->getPosixPath()->getUTF8String())))
-        SXRaiseScriptingException("%s: directory %@ cannot be written.", processCommand, directoryText);
     ZKFilePath* path = directory->getPathToFileWithNameAndFileType(text->getLastPathComponent(), type);
+    if (mustBeWritable &&
+        (!directory->isDirectory() || platform::isReadOnly(directory->getPosixPath()->getUTF8String()))) {
+        ZKString* message =
+            ZKString::createWithFormat("%s: directory %@ cannot be written.", processCommand, directoryText);
+        SXRaiseScriptingException("%@", ZKExplainWritingFailure(message, path));
+    }
     if (!path)
         SXRaiseScriptingException("%s: %@ is invalid.", processCommand, text);
     return path;
@@ -171,20 +175,24 @@ ZKRef<SXDetectSoundfileParameters> readDetectionParameters(const SXScriptParamet
     return detection;
 }
 
+/// The log tells of one that is.
+bool isDetected(ZKFilePath* path, ZKString* text) {
+    bool isDetected = false;
+    if (SXSourceWavePool::getSharedPool()->readSXDInfo(nullptr, path, &isDetected, nullptr) != 0)
+        SXRaiseScriptingException("%s: %@ is invalid.", detectCommand, text);
+    if (ZKActionQueue* queue = ZKActionQueue::getRunningQueue(); queue && isDetected)
+        queue->log("Sound File %@ has already been detected.", text);
+    return isDetected;
+}
+
 } // namespace
 
 void SXSonopticApplication::detectSoundfile(ZKAction* action) {
     const SXScriptParameters script(action);
     ZKString* text = requireString(script, detectCommand, "sourceSoundfile");
     ZKFilePath* path = requireFile(text, detectCommand);
-    bool isDetected = false;
-    if (SXSourceWavePool::getSharedPool()->readSXDInfo(nullptr, path, &isDetected, nullptr) != 0)
-        SXRaiseScriptingException("%s: %@ is invalid.", detectCommand, text);
-    if (isDetected) {
-        if (ZKActionQueue* queue = ZKActionQueue::getRunningQueue())
-            queue->log("Sound File %@ has already been detected.", text);
+    if (isDetected(path, text))
         return;
-    }
     const ZKRef<SXMelody> melody = ZKNew<SXMelody>();
     const ZKScopeExit end([&] { ZKCallWithoutRaising([&] { melody->removeAllWaveSegments(); }); });
     if (!melody->takeNotesFromSoundFile(nullptr, path, readDetectionParameters(script), nullptr, nullptr, nullptr))
@@ -192,7 +200,8 @@ void SXSonopticApplication::detectSoundfile(ZKAction* action) {
             "%s: %@", detectCommand,
             ZKString::createWithFormatString(ZKLocalizedString("Sound File %@ cannot be opened.", "Application"),
                                              path->getLastPathComponent()));
-    saveMelodyDefinition(melody->getWaveSegmentOfFirstNote()->getSourceWave());
+    if (!isDetected(path, text)) // by a script that runs beside this one
+        saveMelodyDefinition(melody->getWaveSegmentOfFirstNote()->getSourceWave());
 }
 
 // -- Rendering
@@ -283,6 +292,12 @@ void logExistingTarget(ZKFilePath* target) {
 
 } // namespace
 
+bool SXSonopticApplication::openSourceOfScript(ZKFilePath* path) {
+    _scripting.opensSource = true;
+    const ZKScopeExit end([this] { _scripting.opensSource = false; });
+    return openDocumentWithFilePath(path);
+}
+
 // What it opens is its own, and closed in the end. A song, a page or another script would leave it the user's song.
 void SXSonopticApplication::processSoundfile(ZKAction* action) {
     const SXScriptParameters script(action);
@@ -292,8 +307,7 @@ void SXSonopticApplication::processSoundfile(ZKAction* action) {
     const ZKRef<ZKFilePath> destination = getDestinationSoundfilePath(action, parameters, true);
     if (destination->isFile() && parameters->_skipIfTargetExists)
         return logExistingTarget(destination);
-    if (!SXArrangementDocument::isImportable(source) || getDocumentForFilePath(source) ||
-        !openDocumentWithFilePath(source))
+    if (!SXArrangementDocument::isImportable(source) || getDocumentForFilePath(source) || !openSourceOfScript(source))
         SXRaiseScriptingException("%s: %@ cannot be opened.", processCommand, source->getPosixPath());
     const ZKRef<SXArrangementDocument> document = getArrangementDocuments()->getLastObject<SXArrangementDocument>();
     bool isForUser = false;
@@ -322,8 +336,11 @@ void SXSonopticApplication::processSoundfile(ZKAction* action) {
     }
     if (SXAudioExport::isPlayedBySong(destination))
         SXRaiseScriptingException("%s: %@ is played by an open song.", processCommand, destination->getPosixPath());
-    if (!exportFirstTrack(arrangement, destination, *parameters))
-        SXRaiseScriptingException("%s: %@ cannot be written.", processCommand, destination->getPosixPath());
+    if (!exportFirstTrack(arrangement, destination, *parameters)) {
+        ZKString* reason = SXExportPanel::getSharedPanel()->getFailure();
+        SXRaiseScriptingException("%s: %@ cannot be written.%s%@", processCommand, destination->getPosixPath(),
+                                  reason ? "\n\n" : "", reason ? reason : ZKString::getEmptyString());
+    }
 }
 
 // -- An arrangement of several files

@@ -49,6 +49,8 @@ public:
     /// a user who stops it gets what is there.
     bool exportAudio(SXArrangement* arrangement, const SXAudioExportRequest& request,
                      SXAudioExportPeaks* peaks = nullptr);
+    /// Why a file could not be written the last time; null where nobody knows.
+    ZKString* getFailure() const { return _failure; }
 
     // -- Settings of the present phrase, in seconds of the song
 
@@ -157,7 +159,7 @@ private:
     bool _isRealtime = false;
     bool _isSampleRateLimited = false;
     bool _isCancelled = false;
-    ZKRef<ZKString> _failure; ///< of the last export that had one, since its command began
+    ZKRef<ZKString> _failure; ///< of the last export; null where it had none
     float _lastProgress = 0;
     double _lastInputTime = 0;
     SXAudioExport* _export = nullptr; ///< while it runs

@@ -180,7 +180,6 @@ void SXExportPanel::exportAudioCommand() {
         request.parts = findPartsForMarkers(request);
     else if (_settings.getTimeRange() == FileForEachNote)
         request.parts = findPartsForNotes(request);
-    _failure = nullptr;
     SXAudioExportPeaks peaks;
     if (!exportAudio(_arrangement, request, &peaks))
         return tell("Export failed.", _failure);

@@ -25,6 +25,7 @@
 bool SXExportPanel::exportAudio(SXArrangement* arrangement, const SXAudioExportRequest& request,
                                 SXAudioExportPeaks* peaks) {
     _isCancelled = false;
+    _failure = nullptr;
     if (!arrangement || !arrangement->getAudioMixer())
         return false;
     const ZKScopeExit putBack([this, own = std::exchange(_arrangement, arrangement)] { _arrangement = own; });
@@ -48,8 +49,7 @@ bool SXExportPanel::exportAudio(SXArrangement* arrangement, const SXAudioExportR
                                                                        ZKPostNow);
         });
         isWritten = run.run();
-        if (run.getFailure())
-            _failure = run.getFailure();
+        _failure = run.getFailure();
         if (peaks)
             peaks->add(run.getPeaks());
     }

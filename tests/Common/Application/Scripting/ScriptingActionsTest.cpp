@@ -42,6 +42,36 @@ TEST_F(ScriptingActionsTest, AnalyseSoundFiles) {
               "Sound File " + folder / "Voice.wav" + " has already been detected.\n");
 }
 
+/// What another program does as soon as a detection has begun.
+class Meanwhile : public ZKObject {
+public:
+    explicit Meanwhile(std::function<void()> work) : _work(std::move(work)) {
+        ZKNotificationCenter::getDefaultCenter()->addObserver(this, "ZKSourceWaveWillStartDetectionNotification"_zk);
+    }
+    void handleNotification(ZKNotification*) override {
+        ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
+        _work();
+    }
+
+private:
+    const std::function<void()> _work;
+};
+
+TEST_F(ScriptingActionsTest, LeaveAnAnalysisThatAnotherOneHasSavedMeanwhile) {
+    writeMelody("Voice.wav");
+    constexpr char detect[] = R"({ action = DetectSoundfile; sourceSoundfile = "@/Voice.wav"; })";
+    Child other([&] {
+        run(detect);
+        return true;
+    });
+    ASSERT_TRUE(other.succeeds());
+    const std::string analysis = folder.read("Voice.wav.sxd");
+    std::filesystem::remove(folder / "Voice.wav.sxd");
+    const ZKRef<Meanwhile> meanwhile = ZKNew<Meanwhile>([&] { folder.write("Voice.wav.sxd", analysis); });
+    EXPECT_THAT(run(detect), HasSubstr("has already been detected."));
+    EXPECT_TRUE(folder.read("Voice.wav.sxd") == analysis);
+}
+
 TEST_F(ScriptingActionsTest, CloseSoundFilesOnceTheyAreAnalysed) {
     for (const char* name : {"One.wav", "Two.wav"})
         writeMelody(name);
@@ -88,6 +118,7 @@ TEST_F(ScriptingActionsTest, RenderSoundFilesAnew) {
     };
     for (const char* name : {"One.wav", "Two.wav"})
         writeMelody(name);
+    const int32_t recentCount = application->getRecentDocuments()->getCount();
     run(R"({ action = ProcessSoundfile; sourceSoundfile = "@/One.wav"; destinationSoundfile = "@/Slow.wav";
              durationFactor = 2; },
            { action = ProcessSoundfile; sourceSoundfile = "@/Two.wav"; destinationSoundfile = "@/High.wav";
@@ -95,6 +126,7 @@ TEST_F(ScriptingActionsTest, RenderSoundFilesAnew) {
     EXPECT_NEAR(getDuration("Slow.wav"), 2 * getDuration("One.wav"), 0.3);
     EXPECT_NEAR(getDuration("High.wav"), getDuration("Two.wav"), 0.15);
     EXPECT_EQ(application->getDocuments()->getCount(), 1); // the user's own
+    EXPECT_EQ(application->getRecentDocuments()->getCount(), recentCount) << "they would drive out his songs";
 }
 
 TEST_F(ScriptingActionsTest, TellWhatTheySkipBecauseItIsThere) {
@@ -130,7 +162,7 @@ TEST_F(ScriptingActionsTest, TellWhatIsWrong) {
         {R"({ action = DetectSoundfile; sourceSoundfile = "@/Voice.wav"; lowPitchName = "H 3"; })",
          "Parameter 'lowPitchName' has invalid data!"},
         {R"({ action = ProcessSoundfile; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "@/Lost/New.wav"; })",
-         "cannot be written."},
+         "No such file or directory"},
         {R"({ action = ProcessSoundfile; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "@/Voice.wav";
              skipIfTargetExists = 0; })",
          "is played by an open song."},
@@ -140,6 +172,9 @@ TEST_F(ScriptingActionsTest, TellWhatIsWrong) {
         {R"({ action = ProcessSoundfile; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "@/New.wav";
              soundFormatsFromSource = 0; soundFileFormat = WAVE; })",
          "Parameter 'soundFileFormat' has invalid string!"},
+        {R"({ action = ProcessSoundfile; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "@/New.wav";
+             soundFormatsFromSource = 0; soundFileFormat = SND; sampleFormat = PCMFloat; })",
+         "A file of this kind cannot hold samples as"},
     };
     for (const auto& [actions, fault] : faults)
         EXPECT_THAT(getFault(actions), HasSubstr(fault)) << actions;
@@ -191,10 +226,23 @@ TEST_F(ScriptingActionsTest, StopBeforeTheyTouchFilesThatAreNotReady) {
             answer("Quit");
             run(std::string("{ action = ") + check + R"(; }, { action = nothing; sourceSoundfile = "@/)" + file +
                 R"("; })");
-            return false; // else the program has ended
+            return true; // else the program has ended
         });
-        EXPECT_TRUE(child.succeeds()) << file;
+        EXPECT_EQ(child.wait(), EXIT_FAILURE) << file;
         EXPECT_THAT(folder.read("Batch.log"), HasSubstr(fault));
+    }
+}
+
+TEST_F(ScriptingActionsTest, TellOfSoundsThatLackTheirEnd) {
+    for (const auto& [name, format] :
+         {std::pair("Voice.wav", ZKSoundFileWAVE), {"Voice.aif", ZKSoundFileAIFF}, {"Voice.snd", ZKSoundFileSND}}) {
+        writeMelody(name, format);
+        const std::string check = std::string(R"({ action = CheckIfAllSoundfilePathsAreValid; shouldShowPanel = 0; },
+                                                 { action = SetConfigurationParameters; sourceSoundfile = "@/)") +
+                                  name + R"("; })";
+        EXPECT_EQ(run(check), "");
+        std::filesystem::resize_file(folder / name, std::filesystem::file_size(folder / name) / 2);
+        EXPECT_EQ(run(check), std::string("Sound File ") + name + " is shorter than its header says.\n");
     }
 }
 
@@ -212,9 +260,9 @@ TEST_F(ScriptingActionsTest, AskForTheNotesOfAnotherTakeBeforeTheWorkBegins) {
         answer("Quit");
         run(R"({ action = CheckIfAllSoundfilesAreReadyToProcess; },
                { action = nothing; sourceSoundfile = "@/Voice.wav"; })");
-        return false; // else the program has ended
+        return true; // else the program has ended
     });
-    EXPECT_TRUE(child.succeeds());
+    EXPECT_EQ(child.wait(), EXIT_FAILURE);
     EXPECT_THAT(folder.read("Batch.log"), HasSubstr("Voice.wav has to be checked first!")) << "nobody has seen them";
 
     folder.write("Voice.wav.sxd", analysis);
