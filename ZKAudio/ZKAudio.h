@@ -41,6 +41,7 @@
 #include "ZKAudio/PlugIns/ZKAudioPlugInDescription.h"
 
 #include "ZKAudio/Processing/ZKAudioFilePlayer.h"
+#include "ZKAudio/Processing/ZKAudioJoint.h"
 #include "ZKAudio/Processing/ZKAudioLevels.h"
 #include "ZKAudio/Processing/ZKAudioParameter.h"
 #include "ZKAudio/Processing/ZKAudioProcessor.h"

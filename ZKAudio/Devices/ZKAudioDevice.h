@@ -159,6 +159,10 @@ protected:
     /// Null for no channels.
     ZKAudioChannels makeDeviceBuffers(int32_t channelCount);
 
+    /// Whether the last buffer doesn't go on from the one before, since the song has stopped, begun or gone elsewhere.
+    /// Loudspeakers need a joint there; hosts and files get the sound as it is.
+    bool isCut() const { return _playback != _playbackBefore; }
+
     static ZKList* createNumberList(std::initializer_list<double> numbers);
     static ZKList* createNumberList(std::initializer_list<int32_t> numbers);
 
@@ -182,4 +186,6 @@ private:
     void recoverFromException();
 
     int32_t _overloadCount = 0; ///< buffers in a row that took too long
+    double _playback = 0;       ///< of the last buffer: when that playback has begun, or 0 while the song stands
+    double _playbackBefore = 0;
 };

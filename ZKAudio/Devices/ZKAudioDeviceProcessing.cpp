@@ -44,6 +44,11 @@ ZKException* getCaughtException() {
     }
 }
 
+double findPlayback(const ZKAudioTimeManager& timeManager) {
+    const ZKAudioTimeStamp* start = timeManager.getStartReferenceTimeStamp();
+    return timeManager.isPlaying() && start->isSystemTimeValid() ? start->getSystemTime() : 0;
+}
+
 void silence(const ZKAudioChannels& buffers, int32_t channelCount, int32_t frames) {
     if (buffers)
         ZKAudioClearChannels(buffers.get(), ZKAudioFloat32, frames, ZKAudioBus | channelCount);
@@ -96,6 +101,7 @@ bool ZKAudioDevice::isInChangeSection() { return *changeSectionDepth.read() > 0;
 
 void ZKAudioDevice::processDeviceBuffer() {
     const platform::FlushToZero mode;
+    _playbackBefore = _playback;
     const auto sectionDepth = changeSectionDepth.read(); // no section opens while this is read
     if (*sectionDepth > 0)
         return silenceOutput();
@@ -130,6 +136,7 @@ void ZKAudioDevice::runProcessors() {
     if (!*source || _isOverloaded)
         return silenceOutput();
     (*source)->renderOutput(_deviceOutputBuffers.get(), frames);
+    _playback = findPlayback(*ZKAudioTimeManager::getDefaultTimeManager());
     if (_deviceOutputBuffers)
         ZKAudioSilenceInvalidSamples(_deviceOutputBuffers.get(), _outputChannelCount, frames);
 }
@@ -139,7 +146,10 @@ void ZKAudioDevice::updateOverload(float load) {
     _isOverloaded = _overloadCount > 1;
 }
 
-void ZKAudioDevice::silenceOutput() { silence(_deviceOutputBuffers, _outputChannelCount, getBufferSize()); }
+void ZKAudioDevice::silenceOutput() {
+    silence(_deviceOutputBuffers, _outputChannelCount, getBufferSize());
+    _playback = 0;
+}
 
 // The buffer is lost, but the next one is processed as usual.
 void ZKAudioDevice::recoverFromException() {

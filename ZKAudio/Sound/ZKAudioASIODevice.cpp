@@ -101,7 +101,7 @@ void ZKAudioASIODevice::open() {
     _nextPosition = 0;
     _clock.restart();
     _isResetPending = false;
-    _lastSamples.assign(_outputs.size(), 0);
+    _joints.assign(_outputs.size(), {});
     if (!_card->start())
         fail("Cannot Start ASIO Driver");
 }

@@ -2,6 +2,7 @@
 
 #include "Platform/Sound/SoundCard.h"
 #include "ZKAudio/Devices/ZKAudioDevice.h"
+#include "ZKAudio/Processing/ZKAudioJoint.h"
 #include "ZKAudio/Sound/ZKSoundCardClock.h"
 
 /// Records and plays by a sound card, with little delay. There is one for each card of the machine.
@@ -71,7 +72,6 @@ private:
     void placeBuffer(std::optional<int64_t> position);
     void processInputsAndOutputs(size_t half);
     void playSilence(size_t half);
-    void softenStop(size_t frames);
 
     ZKRef<ZKString> _driverName;
     ZKRef<ZKList> _sampleRates; ///< null until somebody asks for them
@@ -87,10 +87,9 @@ private:
 
     ZKPublished<bool> _isProcessing;
     std::atomic<bool> _isResetPending{false}; ///< the card's buffers are left alone
-    int64_t _nextPosition = 0;                ///< of the card's thread, as are the next three
+    int64_t _nextPosition = 0;                ///< of the card's thread, as are the next two
     ZKSoundCardClock _clock;
-    int32_t _buffersToSoften = 0;
-    std::vector<float> _lastSamples;         ///< of each output, in the last buffer
+    std::vector<ZKAudioJoint> _joints;       ///< of each output
     ZKRef<ZKAudioTimeStamp> _timeStamp;      ///< when the buffer's output is heard
     ZKRef<ZKAudioTimeStamp> _inputTimeStamp; ///< when its input was played
 

@@ -44,37 +44,25 @@ void ZKAudioASIODevice::processInputsAndOutputs(size_t half) {
     timeManager->setCurrentTimeStamp(_timeStamp);
     timeManager->setStartReferenceSource(_inputTimeStamp);
     processDeviceBuffer();
-    softenStop(frames);
-    for (size_t index = 0; index < static_cast<size_t>(_outputChannelCount); ++index)
-        ZKWriteSoundCardSamples(_outputs[index].sampleType, {_deviceOutputBuffers[index], frames},
-                                _outputs[index].halves[half]);
-}
-
-// A song that is stopped ends between two samples, and what comes next would begin with a click: it begins where the
-// sound was, and goes over to its own within a moment. The transport may have stopped during the buffer before.
-void ZKAudioASIODevice::softenStop(size_t frames) {
-    constexpr size_t longest = 128;
-    constexpr int32_t softenedBuffers = 2;
-    const bool isPlaying = ZKAudioTimeManager::getDefaultTimeManager()->isPlaying();
-    const bool isSoftened = !isPlaying && _buffersToSoften > 0;
-    if (isPlaying)
-        _buffersToSoften = softenedBuffers;
-    else if (isSoftened)
-        --_buffersToSoften;
-    const size_t length = std::min(frames, longest);
     for (size_t index = 0; index < static_cast<size_t>(_outputChannelCount); ++index) {
-        float* samples = _deviceOutputBuffers[index];
-        const float jump = _lastSamples[index] - samples[0];
-        for (size_t frame = 0; isSoftened && frame < length; ++frame)
-            samples[frame] += jump * static_cast<float>(length - frame) / static_cast<float>(length);
-        _lastSamples[index] = samples[frames - 1];
+        const std::span<float> samples(_deviceOutputBuffers[index], frames);
+        _joints[index].join(samples, isCut());
+        ZKWriteSoundCardSamples(_outputs[index].sampleType, samples, _outputs[index].halves[half]);
     }
 }
 
+// Whoever opens another song stops the device before a buffer can end the one that plays.
 void ZKAudioASIODevice::playSilence(size_t half) {
-    for (const platform::SoundCard::Channel& output : _outputs)
-        ZKSilenceSoundCardSamples(output.sampleType, output.halves[half], static_cast<size_t>(getBufferSize()));
-    std::ranges::fill(_lastSamples, 0.0F);
+    std::array<float, ZKAudioJoint::length> rest;
+    const size_t frames = std::min(rest.size(), static_cast<size_t>(getBufferSize()));
+    for (size_t index = 0; index < _outputs.size(); ++index) {
+        const auto& [sampleType, halves] = _outputs[index];
+        rest.fill(0);
+        const bool isCut = !_joints[index].isJoining(); // or else it goes on in the next buffer
+        _joints[index].join({rest.data(), frames}, isCut);
+        ZKSilenceSoundCardSamples(sampleType, halves[half], static_cast<size_t>(getBufferSize()));
+        ZKWriteSoundCardSamples(sampleType, {rest.data(), frames}, halves[half]);
+    }
 }
 
 // The main thread opens the card anew.

@@ -1,6 +1,7 @@
 #include "ZKAudio/Sound/ZKDirectSoundDevice.h"
 
 #include "Platform/Sound/SoundOutput.h"
+#include "ZKAudio/Processing/ZKAudioJoint.h"
 #include "ZKAudio/Sound/ZKSoundClock.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -25,10 +26,25 @@ int32_t getPreferredBlockCount() {
     return count;
 }
 
-void interleave(const ZKAudioChannels& channels, size_t channelCount, std::vector<float>& samples) {
-    for (size_t index = 0; index < samples.size(); ++index)
-        samples[index] = std::clamp(channels[index % channelCount][index / channelCount], -1.0f, 1.0f);
-}
+/// The device's buffers as loudspeakers take them.
+class JoinedSamples {
+public:
+    JoinedSamples(int32_t channelCount, int32_t frames)
+        : _joints(static_cast<size_t>(channelCount)), _samples(static_cast<size_t>(channelCount * frames)) {}
+
+    std::span<const float> take(const ZKAudioChannels& channels, bool isCut) noexcept {
+        const size_t channelCount = _joints.size();
+        for (size_t channel = 0; channel < channelCount; ++channel)
+            _joints[channel].join({channels[channel], _samples.size() / channelCount}, isCut);
+        for (size_t index = 0; index < _samples.size(); ++index)
+            _samples[index] = std::clamp(channels[index % channelCount][index / channelCount], -1.0f, 1.0f);
+        return _samples;
+    }
+
+private:
+    std::vector<ZKAudioJoint> _joints;
+    std::vector<float> _samples;
+};
 
 // Loudspeakers that raise are gone, as those that say so: the thread's exceptions would end the program.
 template <class Work>
@@ -38,6 +54,16 @@ auto tryWithLoudspeakers(Work&& work) noexcept -> std::invoke_result_t<Work> {
     } catch (...) {
         return {};
     }
+}
+
+// Whoever opens another song stops the device while the one that plays is still on its way to the ear.
+bool playToEnd(platform::SoundOutput& output, std::span<const float> samples, double sampleRate) {
+    constexpr double longestWait = 0.5;
+    if (!output.play(samples))
+        return false;
+    const double rest = std::min(output.delay().value_or(0) / sampleRate, longestWait);
+    platform::sleepFor(platform::Milliseconds(static_cast<int>(rest * 1000)));
+    return true;
 }
 
 // Loudspeakers of one moment: they tell whether they still play, and are looked for again each second.
@@ -133,7 +159,7 @@ void ZKDirectSoundDevice::stop() {
 // The device's thread.
 void ZKDirectSoundDevice::playUntilEnd(std::unique_ptr<platform::SoundOutput> output) {
     const double duration = getBufferSize() / getSampleRate();
-    std::vector<float> samples(static_cast<size_t>(getBufferSize() * _outputChannelCount));
+    JoinedSamples samples(_outputChannelCount, getBufferSize());
     LoudspeakerWatch watch;
     ZKSoundClock clock;
     while (!_isEnding) {
@@ -143,8 +169,8 @@ void ZKDirectSoundDevice::playUntilEnd(std::unique_ptr<platform::SoundOutput> ou
         renderBuffer(waitingFrames ? *waitingFrames / getSampleRate()
                      : output      ? getOutputLatency()
                                    : getOutputLatency() + clock.getTimeUntilNextSound());
-        interleave(_deviceOutputBuffers, static_cast<size_t>(_outputChannelCount), samples);
-        if (output && tryWithLoudspeakers([&] { return output->play(samples); }))
+        const std::span<const float> sound = samples.take(_deviceOutputBuffers, isCut());
+        if (output && tryWithLoudspeakers([&] { return output->play(sound); }))
             continue;
         if (std::exchange(output, nullptr))
             clock = {};
@@ -153,6 +179,10 @@ void ZKDirectSoundDevice::playUntilEnd(std::unique_ptr<platform::SoundOutput> ou
         if (watch.isDue())
             output = openOutput();
     }
+    ZKAudioClearChannels(_deviceOutputBuffers.get(), ZKAudioFloat32, getBufferSize(), ZKAudioBus | _outputChannelCount);
+    const std::span<const float> end = samples.take(_deviceOutputBuffers, true);
+    if (output)
+        tryWithLoudspeakers([&] { return playToEnd(*output, end, getSampleRate()); });
 }
 
 void ZKDirectSoundDevice::renderBuffer(double delay) {

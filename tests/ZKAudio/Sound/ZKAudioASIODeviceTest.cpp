@@ -284,35 +284,29 @@ TEST_F(ZKAudioASIODeviceTest, UsesAllChannelsOfTheCard) {
     EXPECT_EQ(device->getDeviceOutputChannelCount(), 2);
 }
 
-TEST_F(ZKAudioASIODeviceTest, EndsWithoutAClickWhereTheSongIsStopped) {
+TEST_F(ZKAudioASIODeviceTest, EndsWithoutAClickWhereTheSongOrTheDeviceIsStopped) {
     constexpr int32_t loud = 1 << 30;
     int32_t sample = loud;
     setup.play = [&](int, std::span<std::byte> half) {
         for (size_t offset = 0; offset < half.size(); offset += 4)
             std::memcpy(&half[offset], &sample, 4);
     };
-    device->open();
-    device->run();
     ZKAudioTimeManager* transport = ZKAudioTimeManager::getDefaultTimeManager();
-    transport->setIsPlaying(true);
-    cards.run("Studio", 2);
-    transport->setIsPlaying(false);
-    sample = 0;
-    heard.clear();
-    cards.run("Studio", 3);
-    EXPECT_THAT(heard, ElementsAre(Gt(loud / 100 * 95), _, 0));
-
-    sample = loud;
-    transport->setIsPlaying(true);
-    cards.run("Studio", 2);
-    transport->setIsPlaying(false);
-    device->stop(); // as before a file is opened
-    sample = 0;
-    cards.run("Studio", 1);
-    device->run();
-    heard.clear();
-    cards.run("Studio", 2);
-    EXPECT_THAT(heard, Each(0)) << "nothing was heard any more";
+    transport->setPlayRange(ZKAudioTimeStamp::createWithSongTime(0), nullptr);
+    device->open();
+    for (const bool stopsDevice : {false, true}) {
+        device->run();
+        sample = loud;
+        transport->play(ZKAudioTimeManager::Asynchronous);
+        cards.run("Studio", 4);
+        transport->stop();
+        if (stopsDevice)
+            device->stop();
+        sample = 0;
+        heard.clear();
+        cards.run("Studio", 3);
+        EXPECT_THAT(heard, ElementsAre(Gt(loud / 100 * 95), _, 0)) << stopsDevice;
+    }
 }
 
 TEST_F(ZKAudioASIODeviceTest, OpensACardAnewThatAsksForIt) {

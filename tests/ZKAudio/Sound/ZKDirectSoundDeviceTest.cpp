@@ -19,12 +19,15 @@ struct Ears {
     std::atomic<bool> isBroken{false}; ///< whoever uses them gets an exception
     std::atomic<int> waitingFrames{-1};
     std::vector<float> firstSamples;
+    std::vector<float> leftSamples;     ///< all of them
+    std::atomic<double> silenceTime{0}; ///< from the last samples until the loudspeakers were let go
     platform::SoundOutput::Format format;
 };
 
 class Loudspeakers : public platform::SoundOutput {
 public:
     explicit Loudspeakers(Ears& ears) : _ears(ears) {}
+    ~Loudspeakers() override { _ears.silenceTime = platform::monotonicSeconds() - _lastTime; }
     bool play(std::span<const float> samples) override {
         if (_ears.isBroken)
             throw std::bad_alloc();
@@ -32,7 +35,10 @@ public:
             return false;
         if (_ears.heardCount == 0)
             _ears.firstSamples = {samples.begin(), samples.begin() + 4};
+        for (size_t index = 0; index < samples.size(); index += static_cast<size_t>(_ears.format.channelCount))
+            _ears.leftSamples.push_back(samples[index]);
         ++_ears.heardCount;
+        _lastTime = platform::monotonicSeconds();
         platform::sleepFor(platform::Milliseconds(1));
         return true;
     }
@@ -42,6 +48,7 @@ public:
 
 private:
     Ears& _ears;
+    double _lastTime = 0;
 };
 
 // As loud as a mixer that somebody has turned up too far.
@@ -141,6 +148,52 @@ TEST_F(ZKDirectSoundDeviceTest, PlaysOneChannel) {
     device->stop();
     EXPECT_EQ(ears.format.channelCount, 1);
     EXPECT_THAT(ears.firstSamples, ElementsAre(0, 1 / 1024.0f, 2 / 1024.0f, 3 / 1024.0f));
+}
+
+TEST_F(ZKDirectSoundDeviceTest, StopsAndMovesTheSongWithoutAClick) {
+    class Song : public ZKAudioProcessor {
+    public:
+        void renderOutput(float** out, int32_t frames) override {
+            const float sample = ZKAudioTimeManager::getDefaultTimeManager()->isPlaying() ? level.load() : 0;
+            std::fill_n(out[0], frames, sample);
+            std::fill_n(out[1], frames, sample);
+        }
+        std::atomic<float> level{0};
+    };
+    const ZKRef<Song> song = ZKNew<Song>();
+    ZKAudioTimeManager* transport = ZKAudioTimeManager::getDefaultTimeManager();
+    transport->setPlayRange(ZKAudioTimeStamp::createWithSongTime(0), nullptr);
+    device->setSourceProcessor(song);
+    device->open();
+    device->run();
+    const auto listen = [this] {
+        const int count = ears.heardCount;
+        waitUntil([&] { return ears.heardCount > count + 4; });
+    };
+    const auto playAt = [&](float level) {
+        song->level = level;
+        transport->play(ZKAudioTimeManager::Asynchronous);
+        listen();
+    };
+    playAt(0.5f);
+    transport->stop(); // and goes elsewhere at once
+    playAt(-0.5f);
+    transport->stop();
+    listen();
+    playAt(0.25f);
+    ears.waitingFrames = 4410;
+    transport->stop();
+    device->stop();
+
+    const std::vector<float>& samples = ears.leftSamples;
+    for (const float level : {0.5f, -0.5f, 0.0f, 0.25f})
+        EXPECT_THAT(samples, testing::Contains(level));
+    float greatestStep = 0;
+    for (size_t index = 1; index < samples.size(); ++index)
+        greatestStep = std::max(greatestStep, std::abs(samples[index] - samples[index - 1]));
+    EXPECT_LT(greatestStep, 0.01f);
+    EXPECT_EQ(samples.back(), 0);
+    EXPECT_GE(ears.silenceTime, 0.1) << "until all is heard";
 }
 
 TEST_F(ZKDirectSoundDeviceTest, SaysThatThereAreNoLoudspeakers) {
