@@ -98,6 +98,7 @@ ZKAudioMixerBuffer ZKAudioMixerPicture::makeBuffer(int32_t frames) const {
         timeManager->isPlaying() && songTime && !(isPunchRecording && punchRange.contains(*songTime));
     if (recordedFrames && buffer.canPlay)
         buffer.framesToRecord = countFramesToRecord(frames);
+    buffer.isOnlyHeard = device && !device->isOffline() && buffer.framesToRecord == 0;
     return buffer;
 }
 

@@ -48,10 +48,27 @@ void ZKAudioMixerStrip::process(const ZKAudioMixerBuffer& buffer) const {
             source->reset();
         resetEffects();
     }
+    if (signal->soundingFrames == 0 || !buffer.isOnlyHeard)
+        signal->joints = {};
     signal->soundingFrames = isAudible ? play(buffer) : 0;
+    if (buffer.isOnlyHeard)
+        softenMuting(buffer.frames);
+    signal->wasAudible = isAudible;
     if (midiInput && !isAudible)
         midiInput->dropEvents(); // or they would all sound at once later
     signal->hasInput = false;
+}
+
+// Who mutes a track in the middle of a note, or another one by a solo, hears no click, and none when it comes back.
+void ZKAudioMixerStrip::softenMuting(int32_t frames) const {
+    const bool isCut = signal->wasAudible != isAudible;
+    if (!isAudible && (isCut || signal->joints[0].isJoining())) {
+        clear(frames);
+        signal->soundingFrames = frames;
+    }
+    for (int32_t channel = 0; channel < channelFormat; ++channel)
+        signal->joints[static_cast<size_t>(channel)].join(
+            {signal->channels[channel], static_cast<size_t>(signal->soundingFrames)}, isCut);
 }
 
 // Answers how many frames sound, like those that it calls: 0 when nobody would hear the track.

@@ -3,9 +3,11 @@
 #include "ZKAudio/Mixer/ZKAudioMixing.h"
 #include "ZKAudio/Mixer/ZKAudioRunningProcessor.h"
 #include "ZKAudio/Mixer/ZKReWireSource.h"
+#include "ZKAudio/Processing/ZKAudioJoint.h"
 #include "ZKAudio/Processing/ZKAudioSampleFormat.h"
 #include "ZKFoundation/Runtime/ZKRef.h"
 
+#include <array>
 #include <memory>
 #include <vector>
 
@@ -24,6 +26,7 @@ struct ZKAudioMixerBuffer {
     ZKAudioTimeEnvironment* timeEnvironment = nullptr;
     bool canPlay = false;         ///< whether the processors of audio tracks sound
     bool armedTracksPlay = false; ///< whether those of armed tracks do
+    bool isOnlyHeard = false;     ///< and not written into files, which get the sound as it is
 };
 
 /// The sound of a track, and how far its effects still ring. It goes on from one picture of the mixer to the next, and
@@ -39,6 +42,8 @@ struct ZKAudioMixerSignal {
     int32_t ringingFrames = 0;        ///< that the effects still have after the source has ended
     bool hasInput = false;            ///< for this buffer, from the device
     int32_t resetCount;
+    bool wasAudible = true;             ///< in the last buffer
+    std::array<ZKAudioJoint, 2> joints; ///< where the track is muted, or heard again
 };
 
 /// A mixer track in a picture for the audio thread.
@@ -103,6 +108,7 @@ public:
 
 private:
     int32_t play(const ZKAudioMixerBuffer& buffer) const;
+    void softenMuting(int32_t frames) const;
     int32_t playSource(const ZKAudioMixerBuffer& buffer) const;
     int32_t playInput(const ZKAudioMixerBuffer& buffer) const;
     int32_t playAudio(const ZKAudioMixerBuffer& buffer) const;

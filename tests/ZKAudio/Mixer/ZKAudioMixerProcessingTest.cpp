@@ -228,6 +228,36 @@ public:
 };
 ZK_DESCRIBE(OtherApplication);
 
+class LiveDevice : public ZKAudioNullDevice {
+    ZK_OBJECT(LiveDevice, ZKAudioNullDevice)
+public:
+    bool isOffline() override { return false; }
+};
+ZK_DESCRIBE(LiveDevice);
+
+TEST(ZKAudioMixerProcessing, MutesTracksWithoutAClick) {
+    ZKPoolScope pool;
+    const ZKRef<LiveDevice> device = ZKNew<LiveDevice>();
+    SampleMixer mixer(2, device->getBufferSize());
+    ZKAudioMixerTrack* track = mixer.addSource(0.5f);
+    device->open();
+    device->run();
+    mixer->setDevice(device);
+    std::vector<float> samples = mixer.renderChannel(0, 10);
+    for (const bool isMuted : {true, false}) {
+        track->setIsMuted(isMuted);
+        for (int32_t count = 0; count < 10; ++count) {
+            const std::vector<float> next = mixer.renderChannel(0, 30);
+            samples.insert(samples.end(), next.begin(), next.end());
+        }
+        EXPECT_EQ(samples.back(), isMuted ? 0 : 0.5f);
+    }
+    for (size_t index = 1; index < samples.size(); ++index)
+        EXPECT_NEAR(samples[index], samples[index - 1], 0.01f) << index;
+    mixer->setDevice(nullptr);
+    device->stop();
+}
+
 TEST(ZKAudioMixerProcessing, PlaysOtherApplications) {
     ZKPoolScope pool;
     static OtherApplication* application = nullptr;
