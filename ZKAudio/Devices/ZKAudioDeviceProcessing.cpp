@@ -64,6 +64,7 @@ void ZKAudioDevice::runConnectedProcessors(ZKAudioProcessor* model, ZKAudioProce
     _underrunOccurred = false;
     _isOverloaded = false;
     _overloadCount = 0;
+    _playback = 0;
     getIgnoresBufferUnderrunsPreference(); // read now, since the audio thread asks for it
     allocateDeviceBuffers();
     Inherited::runConnectedProcessors(model, caller);

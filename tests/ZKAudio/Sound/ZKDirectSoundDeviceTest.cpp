@@ -181,6 +181,9 @@ TEST_F(ZKDirectSoundDeviceTest, StopsAndMovesTheSongWithoutAClick) {
     transport->stop();
     listen();
     playAt(0.25f);
+    device->stop(); // as for another sample rate
+    device->run();
+    listen();
     ears.waitingFrames = 4410;
     transport->stop();
     device->stop();
