@@ -1,6 +1,7 @@
 #include "ZKAudio/Sound/ZKDirectSoundDevice.h"
 
 #include "Platform/Sound/SoundOutput.h"
+#include "ZKAudio/Mixer/ZKAudioMixing.h"
 #include "ZKAudio/Processing/ZKAudioJoint.h"
 #include "ZKAudio/Sound/ZKSoundClock.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
@@ -56,12 +57,24 @@ auto tryWithLoudspeakers(Work&& work) noexcept -> std::invoke_result_t<Work> {
     }
 }
 
-// Whoever opens another song stops the device while the one that plays is still on its way to the ear.
-bool playToEnd(platform::SoundOutput& output, std::span<const float> samples, double sampleRate) {
+bool isHeard(std::span<const float> samples) {
+    constexpr float quietestLevel = 1.0f / 32768;
+    return ZKAudioGetPeakLevel(samples.data(), static_cast<int32_t>(samples.size())) > quietestLevel;
+}
+
+// Whoever opens another song stops the device while the one that plays is still on its way to the ear. He waits for its
+// end, but not where nothing sounds any more, nor too long.
+bool isWorthWaitingFor(double soundEnd) {
     constexpr double longestWait = 0.5;
+    const double rest = soundEnd - ZKGetTime();
+    return rest > 0 && rest < longestWait;
+}
+
+// Returns when the samples have been heard.
+bool playToEnd(platform::SoundOutput& output, std::span<const float> samples, double endTime) {
     if (!output.play(samples))
         return false;
-    const double rest = std::min(output.delay().value_or(0) / sampleRate, longestWait);
+    const double rest = std::max(endTime - ZKGetTime(), 0.0);
     platform::sleepFor(platform::Milliseconds(static_cast<int>(rest * 1000)));
     return true;
 }
@@ -162,6 +175,7 @@ void ZKDirectSoundDevice::playUntilEnd(std::unique_ptr<platform::SoundOutput> ou
     JoinedSamples samples(_outputChannelCount, getBufferSize());
     LoudspeakerWatch watch;
     ZKSoundClock clock;
+    double soundEnd = 0; // when all that sounds will have been heard
     while (!_isEnding) {
         // Who was woken late finds less that waits, and the sound goes on evenly: so does its time.
         const std::optional<int> waitingFrames =
@@ -170,6 +184,8 @@ void ZKDirectSoundDevice::playUntilEnd(std::unique_ptr<platform::SoundOutput> ou
                      : output      ? getOutputLatency()
                                    : getOutputLatency() + clock.getTimeUntilNextSound());
         const std::span<const float> sound = samples.take(_deviceOutputBuffers, isCut());
+        if (isHeard(sound))
+            soundEnd = _timeStamp->getSystemTime() + duration;
         if (output && tryWithLoudspeakers([&] { return output->play(sound); }))
             continue;
         if (std::exchange(output, nullptr))
@@ -179,10 +195,11 @@ void ZKDirectSoundDevice::playUntilEnd(std::unique_ptr<platform::SoundOutput> ou
         if (watch.isDue())
             output = openOutput();
     }
+    if (!output || !isWorthWaitingFor(soundEnd))
+        return;
     ZKAudioClearChannels(_deviceOutputBuffers.get(), ZKAudioFloat32, getBufferSize(), ZKAudioBus | _outputChannelCount);
     const std::span<const float> end = samples.take(_deviceOutputBuffers, true);
-    if (output)
-        tryWithLoudspeakers([&] { return playToEnd(*output, end, getSampleRate()); });
+    tryWithLoudspeakers([&] { return playToEnd(*output, end, soundEnd + duration); });
 }
 
 void ZKDirectSoundDevice::renderBuffer(double delay) {

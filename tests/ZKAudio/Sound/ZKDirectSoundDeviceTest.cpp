@@ -183,8 +183,8 @@ TEST_F(ZKDirectSoundDeviceTest, StopsAndMovesTheSongWithoutAClick) {
     playAt(0.25f);
     device->stop(); // as for another sample rate
     device->run();
+    ears.waitingFrames = 11025;
     listen();
-    ears.waitingFrames = 4410;
     transport->stop();
     device->stop();
 
@@ -197,6 +197,16 @@ TEST_F(ZKDirectSoundDeviceTest, StopsAndMovesTheSongWithoutAClick) {
     EXPECT_LT(greatestStep, 0.01f);
     EXPECT_EQ(samples.back(), 0);
     EXPECT_GE(ears.silenceTime, 0.1) << "until all is heard";
+}
+
+TEST_F(ZKDirectSoundDeviceTest, StopsAtOnceWhereNothingSounds) {
+    device->setSourceProcessor(nullptr);
+    device->open();
+    ears.waitingFrames = 17640;
+    device->run();
+    waitUntil([this] { return ears.heardCount > 3; });
+    device->stop();
+    EXPECT_LT(ears.silenceTime, 0.2);
 }
 
 TEST_F(ZKDirectSoundDeviceTest, SaysThatThereAreNoLoudspeakers) {
