@@ -88,6 +88,7 @@ public:
     void stopPlaying();
 
     bool isPlaying() const;
+    bool isScrubbing() const { return isPlaying() && _syncMode == Scrubbing; }
     bool isGoingToPlay() const { return _isGoingToPlay; }
     bool isGoingToStop() const { return _isGoingToStop; }
     /// Only for managers that are driven by hand.
@@ -270,6 +271,8 @@ private:
     bool isExporting() const;
     ZKRef<ZKAudioTimeManagerRequest> takeRequest();
     void execute(const ZKAudioTimeManagerRequest& request);
+    /// The user's hand gives way to a machine that starts.
+    void endScrubbing();
     void followHostStart(int32_t syncMode);
     void applyTrackMasks(const ZKAudioTimeManagerRequest& request);
 

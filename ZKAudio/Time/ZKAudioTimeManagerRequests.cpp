@@ -121,7 +121,10 @@ void ZKAudioTimeManager::executeRequests() {
 void ZKAudioTimeManager::execute(const ZKAudioTimeManagerRequest& request) {
     const bool isReWire = _clientMode == ReWireClient || _clientMode == ReWire2Client;
     switch (request.kind) {
-    case Request::Play: return isReWire ? followHostStart(request.syncMode) : play(request.syncMode);
+    case Request::Play:
+        if (request.syncMode == Synchronous)
+            endScrubbing();
+        return isReWire ? followHostStart(request.syncMode) : play(request.syncMode);
     case Request::Stop: return isReWire ? stopPlaying() : stop();
     case Request::SetCycle:
         _setCycleRange(request.start, request.end);
@@ -140,6 +143,15 @@ void ZKAudioTimeManager::execute(const ZKAudioTimeManagerRequest& request) {
     case Request::SetExclusiveProcessor: return setExclusiveProcessor(request.tempoMap);
     case Request::SetSampleRate: return applySampleRate(request.sampleRate);
     }
+}
+
+// Who hears of the stop may go to where that was, and the machine has said already where it starts.
+void ZKAudioTimeManager::endScrubbing() {
+    if (!isScrubbing())
+        return;
+    const ZKRef<ZKAudioTimeStamp> start = getPlayRangeStart();
+    stop();
+    setPlayRange(start, nullptr);
 }
 
 void ZKAudioTimeManager::followHostStart(int32_t syncMode) {

@@ -95,6 +95,7 @@ public:
     // -- Scrubbing: the song follows the user's hand
 
     void startScrubbing() override;
+    void stopScrubbing() override;
     void setScrubbing(bool scrubs);
     bool isScrubbing() const;
     void setScrubTarget(double time) override;

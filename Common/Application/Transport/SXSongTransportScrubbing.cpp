@@ -19,6 +19,11 @@ ZKAudioTimeManager* getTimeManager() { return ZKAudioTimeManager::getDefaultTime
 
 void SXSongTransport::startScrubbing() { startPlayingWithMode(ZKAudioTimeManager::Scrubbing); }
 
+void SXSongTransport::stopScrubbing() {
+    if (getTimeManager()->isScrubbing())
+        stopPlaying();
+}
+
 bool SXSongTransport::isScrubbing() const { return SXPlaySettings::get().drivesPosition; }
 
 void SXSongTransport::setScrubbing(bool scrubs) {
@@ -36,8 +41,7 @@ void SXSongTransport::moveScrubTarget(double difference) { setScrubTarget(_songC
 void SXSongTransport::toggleScrubPlayback() {
     if (isRecordingSound())
         return;
-    const bool scrubs =
-        getTimeManager()->isPlaying() && getTimeManager()->getSyncMode() == ZKAudioTimeManager::Scrubbing;
+    const bool scrubs = getTimeManager()->isScrubbing();
     if (getTimeManager()->isPlaying())
         stopPlaying();
     const SXArrangement* arrangement = getArrangement();

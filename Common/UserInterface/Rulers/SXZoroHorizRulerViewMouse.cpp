@@ -254,8 +254,8 @@ void SXZoroHorizRulerView::mouseUp(ZKPoint point, int32_t flags) {
     SXArrangement* arrangement = getShownArrangement();
     if (!arrangement)
         return;
-    if (drag == Drag::Scrub && SXTransportServices::get()->isPlaying())
-        SXTransportServices::get()->stopPlaying();
+    if (drag == Drag::Scrub && _scrubStarted)
+        SXTransportServices::get()->stopScrubbing();
     if (std::abs(point.x - _mouseDownPoint.x) > 1 && snapsPlayRangeAtRelease() &&
         view->isBeatSnapActiveForModifiers(flags))
         snapPlayRange(drag);

@@ -21,13 +21,15 @@ public:
     /// Whether it may be sent to another place just now.
     virtual bool canLocate() { return true; }
     virtual void locateToTime(double seconds) {}
-    /// Plays towards the target, wherever the pointer takes that, until somebody stops it.
+    /// Plays towards the target, wherever the pointer takes that, until somebody stops it or a machine starts.
     virtual void startScrubbing() {}
+    /// Leaves a song alone that a machine has started meanwhile.
+    virtual void stopScrubbing() {}
     virtual void setScrubTarget(double seconds) {}
     /// Until somebody plays otherwise: the sound as it was recorded, or the pitch that was detected in it.
     virtual void setPlaysOriginal(bool playsOriginal) {}
     virtual void setPlaysDetectedPitch(bool playsDetectedPitch) {}
-    /// Lets what sounds at one moment be heard, until somebody stops playing.
+    /// Lets what sounds at one moment be heard, until the scrubbing is stopped.
     virtual void startNotePreview() {}
     virtual void setNotePreviewTime(double seconds) {}
     virtual bool isExporting() { return false; }

@@ -79,8 +79,8 @@ void SXEditorView::previewNotesAtTime(double seconds) {
 }
 
 void SXEditorView::stopNotePreview() {
-    if (std::exchange(_isPreviewPlaying, false) && getTimeManager()->isPlaying())
-        SXTransportServices::get()->stopPlaying();
+    if (std::exchange(_isPreviewPlaying, false))
+        SXTransportServices::get()->stopScrubbing();
 }
 
 ZKAudioTimeManager* SXEditorView::getTimeManager() { return ZKAudioTimeManager::getDefaultTimeManager(); }

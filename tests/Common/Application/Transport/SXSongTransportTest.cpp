@@ -1,3 +1,6 @@
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
+#include "Common/Model/Preferences/SXSettings.h"
+#include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "tests/Common/Application/Application/SampleStudio.h"
 
 #include <gmock/gmock.h>
@@ -130,6 +133,35 @@ TEST_F(SXSongTransportTest, FollowsTheHand) {
     EXPECT_FALSE(timeManager->isPlaying());
     application->setScrubbing(true); // of what?
     EXPECT_FALSE(application->isScrubbing());
+}
+
+TEST_F(SXSongTransportTest, FollowsAMachineThatStartsWhileANoteIsDragged) {
+    SXSettings::playsEditedNotes.set(true);
+    editFirstTrack();
+    auto* editor = ZKCast<SXEditorView>(application->getCurrentZoroView());
+    ASSERT_TRUE(editor);
+    SXMelodyNote* note = phrase->getTrackAtIndex(0)->getMelody()->getMelodyNotes()->getLastObject<SXMelodyNote>();
+    const ZKRect place =
+        editor->getCurrentRepresentation()->findSubRepresentation(note, SXEditorNoteRepType)->getHitRect();
+    const ZKPoint start{place.x + place.width / 2, place.y + place.height / 2};
+    const ZKPoint higher{start.x, start.y - 50};
+    const auto drag = [&](ZKPoint from, ZKPoint to) { editor->mouseDragged(to, from, 0); };
+    editor->mouseDown(start, 0, 1);
+    drag(start, higher);
+    ASSERT_EQ(timeManager->getSyncMode(), ZKAudioTimeManager::Scrubbing);
+    ASSERT_TRUE(timeManager->isPlaying());
+    device->render(0.1);
+
+    timeManager->enqueueSetPlayRange(ZKAudioTimeStamp::createWithSongTime(0.5), nullptr);
+    timeManager->enqueuePlay(ZKAudioTimeManager::Synchronous);
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    EXPECT_TRUE(timeManager->isPlaying());
+    EXPECT_EQ(timeManager->getSyncMode(), ZKAudioTimeManager::Synchronous);
+    EXPECT_EQ(timeManager->getPlayRangeStart()->getSongTime(), 0.5);
+    drag(higher, start);
+    editor->mouseUp(start, 0);
+    EXPECT_TRUE(timeManager->isPlaying());
+    EXPECT_EQ(timeManager->getSyncMode(), ZKAudioTimeManager::Synchronous);
 }
 
 TEST_F(SXSongTransportTest, TellsEffectsTheTempoAlsoWhileItStands) {

@@ -37,6 +37,10 @@ public:
         plays = true;
         log += "scrub; ";
     }
+    void stopScrubbing() override {
+        plays = false;
+        log += "end; ";
+    }
     void setScrubTarget(double seconds) override { log += std::to_string(std::lround(seconds)) + "; "; }
 
     bool plays = false;
@@ -201,7 +205,7 @@ TEST_F(SXZoroHorizRulerViewTest, PlaysWhileTheButtonIsHeld) {
         desktop.release(atTime(4, 5));
     });
     desktop.press(atTime(4, 5));
-    EXPECT_EQ(transport.log, "4; scrub; stop; ");
+    EXPECT_EQ(transport.log, "4; scrub; end; ");
     EXPECT_NEAR(arrangement->getArrCurrentPos(), 4, 0.001);
 
     transport.log.clear();
@@ -209,7 +213,7 @@ TEST_F(SXZoroHorizRulerViewTest, PlaysWhileTheButtonIsHeld) {
     passTime(1);
     EXPECT_EQ(transport.log, "") << "after a short press";
     desktop.dragPointer(atTime(2, 5), atTime(6, 5));
-    EXPECT_EQ(transport.log, "2; scrub; 3; 4; 5; 6; stop; ");
+    EXPECT_EQ(transport.log, "2; scrub; 3; 4; 5; 6; end; ");
 }
 
 TEST_F(SXZoroHorizRulerViewTest, MovesTheMapByItsAnchorAndChangesTheTempoByABarLine) {

@@ -157,6 +157,7 @@ TEST_F(SXEditorViewTools, LetNotesBeHeardWhileTheyAreDragged) {
     struct Transport : SampleTransport {
         void startNotePreview() override { log += "preview; "; }
         void setNotePreviewTime(double seconds) override { log += std::to_string(std::lround(seconds)) + "; "; }
+        void stopScrubbing() override { log += "end; "; }
     } transport;
     view->previewNotesAtTime(1);
     EXPECT_EQ(transport.takeLog(), "");
@@ -165,5 +166,5 @@ TEST_F(SXEditorViewTools, LetNotesBeHeardWhileTheyAreDragged) {
     view->previewNotesAtTime(2);
     view->stopNotePreview();
     view->stopNotePreview();
-    EXPECT_EQ(transport.takeLog(), "1; preview; 2; ");
+    EXPECT_EQ(transport.takeLog(), "1; preview; 2; end; ");
 }
