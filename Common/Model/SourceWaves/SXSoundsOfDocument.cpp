@@ -225,8 +225,8 @@ void SXSourceWavePool::askForNewNotes(SXSourceWave* sourceWave, ZKString* path, 
     ZKFilePath* soundFilePath = sourceWave->getSoundFilePath(); // by which another song may have opened it
     const char* format = isChosen ? "Sound File %@ differs from the one that this arrangement was saved with."
                                   : "Sound File %@ has changed since this arrangement was saved.";
-    const ZKRef<ZKString> message = ZKString::createWithFormatString(ZKLocalizedString(format, "SourceWave"),
-                                                                     soundFilePath->getLastPathComponent());
+    const ZKRef<ZKString> message = tellWhatNewNotesLose(ZKString::createWithFormatString(
+        ZKLocalizedString(format, "SourceWave"), soundFilePath->getLastPathComponent()));
     const auto ask = [this, file = ZKRef<ZKFilePath>(soundFilePath), stored = ZKRef<ZKString>(path), message] {
         enum { KeepNotes, TakeNewNotes };
         ZKList* buttons = ZKList::createWithObjects(ZKLocalizedString("Keep Notes", "SourceWave"),

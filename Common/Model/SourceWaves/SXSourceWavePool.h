@@ -270,6 +270,7 @@ private:
     void readWithoutFile(ZKFilePath* soundFilePath, ZKString* path, const std::function<void()>& note);
     static std::string getKeyOfRefusal(ZKFilePath* soundFilePath, ZKString* path);
     static std::string getKeyOfChange(ZKFilePath* soundFilePath);
+    static ZKString* tellWhatNewNotesLose(ZKString* message);
     MissingSoundAnswer decideOnMissingSoundFile(ZKString* path);
     MissingSoundAnswer askForMissingSoundFile(ZKString* path, ZKString* title, ZKString* message);
     ZKRef<ZKString> getTitleOfQuestions() const;

@@ -175,6 +175,8 @@ void SXSourceWavePool::askIfSoundHasChanged(SXSourceWave* sourceWave, SXDetectSo
     ZKString* message = ZKString::createWithFormatString(
         ZKLocalizedString("Sound File %@ has changed since its notes were detected.", "SourceWave"),
         sourceWave->getSoundFilePath()->getLastPathComponent());
+    if (_readingQuestions.isReading())
+        message = tellWhatNewNotesLose(message);
     const auto ask = [this, message = ZKRef<ZKString>(message), wave = ZKRef<SXSourceWave>(sourceWave),
                       parameters = ZKRef<SXDetectSoundfileParameters>(parameters)] {
         enum { KeepNotes, Redetect };
@@ -192,6 +194,13 @@ void SXSourceWavePool::askIfSoundHasChanged(SXSourceWave* sourceWave, SXDetectSo
         return answer;
     };
     _readingQuestions.ask(getKeyOfChange(sourceWave->getSoundFilePath()), ask);
+}
+
+/// What was changed in all notes of a phrase goes over to the new ones.
+ZKString* SXSourceWavePool::tellWhatNewNotesLose(ZKString* message) {
+    return ZKString::createWithFormat(
+        "%@ %@", message,
+        ZKLocalizedString("With new notes, changes that you made to single notes are lost.", "SourceWave"));
 }
 
 std::string SXSourceWavePool::getKeyOfChange(ZKFilePath* soundFilePath) {

@@ -450,8 +450,10 @@ TEST_F(SXMissingSoundsTest, MayBeReplacedByTheirNextVersions) {
             EXPECT_TRUE(document->readFromFile(pathOf("Song.sar")));
             EXPECT_THAT(
                 std::exchange(services.questions, {}),
-                ElementsAre("Cannot locate sound file Bass.wav.",
-                            "Sound File Bass v2.wav differs from the one that this arrangement was saved with."));
+                ElementsAre(
+                    "Cannot locate sound file Bass.wav.",
+                    "Sound File Bass v2.wav differs from the one that this arrangement was saved with. With new "
+                    "notes, changes that you made to single notes are lost."));
             if (answer == KeepNotes) {
                 EXPECT_EQ(countNotes(document), 4);
             } else {
@@ -484,7 +486,8 @@ TEST_F(SXMissingSoundsTest, MayHaveBeenWrittenAnewSinceTheSongWasSaved) {
         writeMelody("Bass.wav", ZKSoundFileWAVE,
                     answer == KeepNotes ? others : std::vector{others[0], SampleTone{1, 2, 62}});
         EXPECT_THAT(open("Song.sar", static_cast<Button>(answer)),
-                    ElementsAre("Sound File Bass.wav has changed since its notes were detected."));
+                    ElementsAre("Sound File Bass.wav has changed since its notes were detected. With new notes, "
+                                "changes that you made to single notes are lost."));
         EXPECT_EQ(document->getArrangement()->getNumberOfTracksWithNotes(), 2);
         if (answer == KeepNotes) {
             EXPECT_EQ(notes(), before);
@@ -514,7 +517,7 @@ TEST_F(SXMissingSoundsTest, MayHaveBecomeLongerSinceSongsWereSaved) {
     const ZKRef<SXArrangementDocument> first = document;
     for (const auto& [song, answer] : {std::pair{"Kept.sar", KeepNotes}, {"Other.sar", TakeNewNotes}}) {
         EXPECT_THAT(open(song, static_cast<Button>(answer)),
-                    ElementsAre("Sound File Bass.wav has changed since this arrangement was saved."));
+                    ElementsAre(StartsWith("Sound File Bass.wav has changed since this arrangement was saved.")));
         EXPECT_EQ(countNotes(document), answer == KeepNotes ? 4 : 2);
         EXPECT_TRUE(document->isDocumentEdited());
         ASSERT_TRUE(document->writeToFile(pathOf(song)));
@@ -543,7 +546,7 @@ TEST_F(SXMissingSoundsTest, MayHaveBecomeLongerInSeveralFoldersUnderTheSameName)
         services.answers = {answer, answer};
         document = ZKNew<SXArrangementDocument>();
         EXPECT_TRUE(document->readFromFile(pathOf("Song.sar")));
-        EXPECT_THAT(std::exchange(services.questions, {}), ElementsAre(question, question));
+        EXPECT_THAT(std::exchange(services.questions, {}), ElementsAre(StartsWith(question), StartsWith(question)));
         EXPECT_EQ(document->getArrangement()->getNumberOfTracksWithNotes(), 2);
         for (SXMelody* melody : ZKEach<SXMelody>(document->getArrangement()->getMelodiesWithNotes()))
             EXPECT_EQ(melody->getMelodyNotes()->getCount(), 2) << question;
@@ -570,7 +573,7 @@ TEST_F(SXMissingSoundsTest, AreHeardWhereTheirFormerVersionsWere) {
     closeSong();
     writeMelody("Lead.wav", ZKSoundFileWAVE, {{0, 0.5, 62}, {0.5, 1, 65}, {1, 1.5, 69}, {1.5, 2, 74}});
     EXPECT_THAT(open("Song.sar", redetect),
-                ElementsAre("Sound File Lead.wav has changed since its notes were detected."));
+                ElementsAre(StartsWith("Sound File Lead.wav has changed since its notes were detected.")));
     EXPECT_THAT(getTimes(), Pointwise(DoubleNear(0.01), times));
 }
 
@@ -629,7 +632,7 @@ TEST_F(SXMissingSoundsTest, StayInTheKeyOfASongThatWasTransposed) {
     closeSong();
     writeMelody("Lead.wav", ZKSoundFileWAVE, {{0, 0.5, 61}, {0.5, 1, 65}, {1, 1.5, 68}, {1.5, 2, 73}});
     EXPECT_THAT(open("Song.sar", redetect),
-                ElementsAre("Sound File Lead.wav has changed since its notes were detected."));
+                ElementsAre(StartsWith("Sound File Lead.wav has changed since its notes were detected.")));
     for (float& pitch : pitches)
         pitch += 300; // by which the new sound is higher, and the song
     EXPECT_THAT(getPitches(), Pointwise(FloatNear(5), pitches));
@@ -726,7 +729,7 @@ TEST_F(SXMissingSoundsTest, MayHaveBecomeLongerThanASongKnowsThatALinkLeadsToThe
     const ZKRef<SXArrangementDocument> other = ZKNew<SXArrangementDocument>();
     ASSERT_TRUE(other->importSoundFile(writeMelody("Bass.wav", ZKSoundFileWAVE, {{0, 1, 50}, {1, 3, 53}})));
     EXPECT_THAT(open("Song.sar", takeNewNotes),
-                ElementsAre("Sound File Bass.wav has changed since this arrangement was saved."));
+                ElementsAre(StartsWith("Sound File Bass.wav has changed since this arrangement was saved.")));
     EXPECT_EQ(countNotes(document), 2);
     other->closeDocument();
 }
@@ -739,7 +742,7 @@ TEST_F(SXMissingSoundsTest, MayHaveBeenWrittenAnewWhileAnotherSongIsOpen) {
     for (const int32_t answer : {KeepNotes, Redetect}) {
         writeMelody("Bass.wav", ZKSoundFileWAVE, {{0, 0.5, answer == KeepNotes ? 50.0 : 53.0}});
         EXPECT_THAT(open("Song.sar", static_cast<Button>(answer)),
-                    ElementsAre("Sound File Bass.wav has changed since its notes were detected."));
+                    ElementsAre(StartsWith("Sound File Bass.wav has changed since its notes were detected.")));
         EXPECT_EQ(countNotes(document), answer == KeepNotes ? 4 : 1);
         document->closeDocument();
     }
@@ -805,7 +808,7 @@ TEST_F(SXLibrarySoundsTest, MayHaveChangedInANewEdition) {
     std::filesystem::rename(folder / "New", folder / "Drums");
     for (const auto& [song, answer] : {std::pair{"Song.sar", KeepNotes}, {"Other.sar", TakeNewNotes}}) {
         EXPECT_THAT(open(song, static_cast<Button>(answer)),
-                    ElementsAre("Sound File Lead.wav has changed since this arrangement was saved."));
+                    ElementsAre(StartsWith("Sound File Lead.wav has changed since this arrangement was saved.")));
         EXPECT_EQ(countNotes(document), answer == KeepNotes ? count : 2);
         EXPECT_TRUE(document->isDocumentEdited());
         ASSERT_TRUE(document->writeToFile(pathOf(song)));
