@@ -14,6 +14,8 @@ public:
 
     /// Opened at the first call; null when that fails. What follows is known from then on.
     ZKFileArchive* openFileArchive();
+    /// One that was moved or deleted stays open all the same.
+    bool isFileThere() const { return findFileVersion().has_value(); }
     /// Takes over what has been written to its path since, which may be another soundbank. Who plays from the former
     /// one keeps that.
     void followFile();

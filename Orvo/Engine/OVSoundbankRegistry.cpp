@@ -16,6 +16,8 @@
 #include "ZKFoundation/System/ZKTask.h"
 #include "ZKFoundation/Text/ZKString.h"
 
+#include <algorithm>
+
 ZK_DESCRIBE(OVSoundbankRegistry);
 
 namespace {
@@ -48,6 +50,10 @@ OVSoundbank* findSoundbankWithPath(const ZKListOf<OVSoundbank>& soundbanks, ZKSt
         if (ZKObjectsAreEqual(soundbank->getSourceFilePosixPath(), path))
             return soundbank;
     return nullptr;
+}
+
+bool hasIdentifier(const OVSoundbank* soundbank, ZKString* identifier) {
+    return soundbank->getIdentifier() && soundbank->getIdentifier()->isEqual(identifier);
 }
 
 ZKRef<OVSoundbank> newSoundbank(ZKString* path) {
@@ -127,6 +133,9 @@ void OVSoundbankRegistry::readStoredSoundbanks() {
 
 void OVSoundbankRegistry::addSoundbank(OVSoundbank* soundbank) {
     readStoredSoundbanks();
+    for (OVSoundbank* former : _soundbanks)
+        if (hasIdentifier(former, soundbank->getIdentifier()) && !former->isFileThere())
+            former->setSourceFilePosixPath(former->getSourceFilePosixPath()); // missing from now on
     _soundbanks.add(soundbank);
     _newSoundbanks.add(soundbank);
     writeSoundbankRegistry();
@@ -165,9 +174,15 @@ void OVSoundbankRegistry::lookForSoundbanks() {
 
 OVSoundbank* OVSoundbankRegistry::getSoundbankWithIdentifier(ZKString* identifier) const {
     for (OVSoundbank* soundbank : _soundbanks)
-        if (soundbank->openFileArchive() && soundbank->getIdentifier()->isEqual(identifier))
+        if (soundbank->openFileArchive() && hasIdentifier(soundbank, identifier))
             return soundbank;
     return nullptr;
+}
+
+bool OVSoundbankRegistry::isRegistered(ZKString* identifier) const {
+    return std::ranges::any_of(_soundbanks, [identifier](OVSoundbank* soundbank) {
+        return soundbank->openFileArchive() && hasIdentifier(soundbank, identifier) && soundbank->isFileThere();
+    });
 }
 
 void OVSoundbankRegistry::reportNewerSoundbank(ZKFilePath* sxdFilePath) const {

@@ -36,6 +36,8 @@ public:
 
     /// Null when no soundbank that can be opened has the identifier.
     OVSoundbank* getSoundbankWithIdentifier(ZKString* identifier) const;
+    /// Whether a soundbank with the identifier lies where it was registered. One that was moved can be added anew.
+    bool isRegistered(ZKString* identifier) const;
     bool hasOpenableSoundbank() const;
     /// Tells the user that an analysis in a soundbank is from a newer version, whose notes may play otherwise here.
     void reportNewerSoundbank(ZKFilePath* sxdFilePath) const;

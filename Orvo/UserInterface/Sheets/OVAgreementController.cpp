@@ -53,7 +53,7 @@ void OVAgreementController::answer(bool isAccepted) {
 // Another panel may have registered it meanwhile.
 void OVAgreementController::registerSoundbank(OVSoundbank* soundbank) {
     OVSoundbankRegistry* registry = OVSoundbankRegistry::getSharedRegistry();
-    if (registry->getSoundbankWithIdentifier(soundbank->getIdentifier()))
+    if (registry->isRegistered(soundbank->getIdentifier()))
         return;
     registry->addSoundbank(soundbank);
     registry->soundbanksDidChange(this);

@@ -114,7 +114,7 @@ void OVSetupController::addSoundbankFile(ZKFilePath* filePath) {
     if (!soundbank || !panel)
         return;
     ZKList* pendingSoundbanks = panel->getAgreementController()->getPendingSoundbanks();
-    if (getRegistry()->getSoundbankWithIdentifier(soundbank->getIdentifier()) ||
+    if (getRegistry()->isRegistered(soundbank->getIdentifier()) ||
         containsIdentifier(pendingSoundbanks, soundbank->getIdentifier()))
         ask(ZKString::createWithFormatString(
                 ZKLocalizedString("The soundbank '%@' is already registered !", "Preferences"),

@@ -293,6 +293,26 @@ TEST_F(OVSheetsTest, FindsSoundbanksThatHaveMoved) {
     EXPECT_GT(std::ranges::max(panel.play(20480)), 0.05f);
 }
 
+TEST_F(OVSheetsTest, TakesSoundbanksAnewThatWereMovedSinceTheyWereOpened) {
+    std::filesystem::create_directories(folder / "New");
+    showSetup();
+    for (const char* terms : {static_cast<const char*>(nullptr), "Be quiet."}) {
+        const std::string name = terms ? "Bound" : "Free";
+        const std::string path = writeSoundbank(name, terms);
+        const std::string newPath = folder / ("New/" + name + ".vaspen");
+        const auto addAndAccept = [&](const std::string& file) {
+            add({file});
+            if (terms)
+                press("Accept");
+        };
+        addAndAccept(path);
+        std::filesystem::rename(path, newPath);
+        addAndAccept(newPath);
+    }
+    EXPECT_EQ(getNames(), "?Free.vaspen Free.vaspen ?Bound.vaspen Bound.vaspen ");
+    EXPECT_EQ(getNames(panel.controller->getSoundbanks()), "Free.vaspen Bound.vaspen ");
+}
+
 TEST_F(OVSheetsTest, FindsSoundbanksWhoseDiskComesLate) {
     showSetup();
     add({writeSoundbank("Late")});
