@@ -235,15 +235,16 @@ SXAudioFolderPanel::CopiedFiles SXAudioFolderPanel::copyFiles(ZKList* paths, SXA
     progress->setTitle(textOf("Audio Files"));
     progress->setCancelable(true);
     progress->begin();
+    // Who cancels the progress goes on with the sounds that the arrangement plays from the folder by then.
     for (int32_t index = 0; index < paths->getCount() && !copied.isCancelled; ++index) {
         const ZKPoolScope pool;
         CopiedSound sound{.formerPath = paths->getObjectAtIndex<ZKFilePath>(index)};
         ZKString* name = sound.formerPath->getLastPathComponent();
         progress->setMessage(name);
         progress->setProgress(static_cast<float>(index) / static_cast<float>(paths->getCount()));
-        if (progress->isCancelled()) {
-            copied.isCancelled = true;
-        } else if (const char* refusal = copySound(sound, document, folder)) {
+        if (progress->isCancelled())
+            break;
+        if (const char* refusal = copySound(sound, document, folder)) {
             progress->closeAndDetach();
             copied.isCancelled = !confirm(ZKString::createWithFormatString(textOf(refusal), name), "Continue");
             if (!copied.isCancelled)

@@ -467,6 +467,28 @@ TEST_F(SXAudioFolderPanelTest, ReadsTheFolderOnceForAllFilesThatAreCopied) {
     EXPECT_THAT(names(elsewhere()->getDisplayedObjects()), IsEmpty());
 }
 
+TEST_F(SXAudioFolderPanelTest, MovesTheSoundsThatWereCopiedWhenTheProgressIsCancelled) {
+    document->importSoundFile(writeMelody("Bass.wav"));
+    document->importSoundFile(writeMelody("Voice.wav"));
+    show();
+    select(elsewhere(), {0, 1, 2});
+    const std::function<void()> cancelLater = [&] {
+        if (!exists("Song.sar Audio/Lead.wav"))
+            return desktop.later(cancelLater);
+        ZKWindow* progress = ZKProgressPanel::getSharedProgressPanel()->getWindow();
+        desktop.pressCloseButton(*progress->getRootView()->getPlatformWindow());
+        answer("Save");
+    };
+    desktop.later(cancelLater);
+    EXPECT_THAT(press("Move to Audio Folder", {"OK"}),
+                ElementsAre(HasSubstr("want to move"), HasSubstr("save the arrangement now")));
+    EXPECT_TRUE(exists("Song.sar Audio/Lead.wav"));
+    EXPECT_TRUE(isInTrash("Lead.wav"));
+    EXPECT_TRUE(exists("Voice.wav"));
+    EXPECT_FALSE(exists("Song.sar Audio/Voice.wav"));
+    EXPECT_FALSE(document->isDocumentEdited());
+}
+
 TEST_F(SXAudioFolderPanelTest, LeavesTheSoundsOfLibrariesWhereTheyAre) {
     const auto read = [&](const char* name) { return bytesOf(ZKData::createWithContentsOfFile(pathOf(name))); };
     SXSoundbank* soundbank = SXSoundbank::addSoundbankWithFilePath(
