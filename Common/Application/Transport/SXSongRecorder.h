@@ -101,6 +101,7 @@ private:
     void finishRecordingFromClock();
     void finishTempoTapping();
     void tellThatTapsDoNotFit();
+    void tellThatTapsHaveNoKey();
 
     bool _isPunchIn = false;
     bool _isPunchOut = false;

@@ -13,10 +13,13 @@
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Actions/ZKShortCutHandler.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKDeviceSteps.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -265,6 +268,24 @@ void SXSongRecorder::tellThatTapsDoNotFit() {
     ZKRecordingProblem{message}.post(getArrangement());
 }
 
+void SXSongRecorder::tellThatTapsHaveNoKey() {
+    ZKString* message = ZKLocalizedString("Nothing was tapped, as there is no key for it. Please choose one for \"Tap "
+                                          "Quarter Note\" in the preferences, under \"Short Cuts\".",
+                                          "Application");
+    ZKRecordingProblem{message}.post(getArrangement());
+}
+
+namespace {
+
+bool hasKeyForTapping() {
+    return std::ranges::any_of(
+        std::initializer_list<ZKString*>{"SXTempoTappingHalfBeatAction"_zk, "SXTempoTappingQuarterBeatAction"_zk,
+                                         "SXTempoTappingEighthBeatAction"_zk, "SXTempoTappingSixteenthBeatAction"_zk},
+        [](ZKString* name) { return ZKShortCutHandler::getSharedShortCutHandler()->getKeyForAction(name); });
+}
+
+} // namespace
+
 void SXSongRecorder::finishTempoTapping() {
     const ZKRef<ZKList> beats = endTapping();
     if (!beats || !getArrangement())
@@ -278,6 +299,8 @@ void SXSongRecorder::finishTempoTapping() {
             tellThatTapsDoNotFit();
         if (!followsScrubbing)
             _tempoRecording.lastAppliedBeats = beats;
+    } else if (!followsScrubbing && !hasKeyForTapping()) {
+        tellThatTapsHaveNoKey();
     }
     _tempoRecording.isTapping = false;
     postTempoRecordingDidChange(ZKPostWhenIdle);

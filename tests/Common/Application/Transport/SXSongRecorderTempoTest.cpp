@@ -3,6 +3,8 @@
 #include "Common/Model/Midi/SXMidiFile.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "ZKUserInterface/Actions/ZKShortCutHandler.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
@@ -144,6 +146,26 @@ TEST_F(SXSongRecorderTempoTest, TellsThatTappedBeatsDoNotFitTheBarsThatFollow) {
     EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("The tempo that you tapped was not taken")));
     EXPECT_EQ(takeUndoTitle(), "");
     EXPECT_FALSE(undoManager->isEdited());
+}
+
+TEST_F(SXSongRecorderTempoTest, TellsWhyNothingWasTappedWhereThereIsNoKeyForIt) {
+    ZKShortCutHandler* shortCuts = ZKShortCutHandler::getSharedShortCutHandler();
+    ZKString* const tap = "SXTempoTappingQuarterBeatAction"_zk;
+    const ZKScopeExit end([&] { shortCuts->setKeyForAction(nullptr, tap); });
+    const auto playWithoutTaps = [this] {
+        perform("SXTakeTimeFromTempoTappingAction");
+        perform("SXStartPlayingAction");
+        device->render(1);
+        perform("SXStopPlayingAction");
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        desktop.passTime(0.2);
+        ZKEventLoop::getMainLoop().processWaiting();
+        return takeQuestions();
+    };
+    answer("OK");
+    EXPECT_THAT(playWithoutTaps(), ElementsAre(HasSubstr("Nothing was tapped, as there is no key for it")));
+    shortCuts->setKeyForAction(ZKEvent::createKeyEventWithKeyDescription("t"_zk), tap);
+    EXPECT_THAT(playWithoutTaps(), IsEmpty());
 }
 
 TEST_F(SXSongRecorderTempoTest, PlaysStraightOnWhileTheUserTaps) {
