@@ -69,8 +69,10 @@ bool OVProcessorController::browserWriteItemsToPasteboard(ZKBrowser*, ZKList* it
     if (path->isDirectory())
         return writeFolder(path, pasteboard);
     SXArrangement* phrase = _browser ? _browser->loadPhrase(path) : nullptr;
-    if (!phrase)
+    if (!phrase) {
+        tellThatFileWasNotRead(path);
         return false;
+    }
     pasteboard->clearContents();
     pasteboard->setObjectReferenceForType(phrase, "OVArrangementPboardType"_zk);
     return true;

@@ -212,6 +212,30 @@ TEST_F(OVProcessorControllerTest, TakesPhrasesAndFoldersFromTheBrowser) {
     EXPECT_FALSE(program()->getKeyMapping(40));
 }
 
+TEST_F(OVProcessorControllerTest, TellsThatADamagedPhraseCannotBeDragged) {
+    const TestFolder folder;
+    const std::string soundbank = folder / "Beats.vaspen";
+    std::filesystem::copy(SampleSoundbanks::get().pathOf("Beats")->getPosixPath()->getUTF8String(), soundbank);
+    OVSoundbankRegistry* registry = OVSoundbankRegistry::getSharedRegistry();
+    registry->getSoundbanks()->setList(ZKList::createWithObjects(OVSoundbank::createSoundbankWithPath(
+        ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(soundbank)))));
+    registry->mountSoundbanks();
+    controller()->reloadSoundbanks();
+    showFolder("/Riffs");
+    const auto size = std::filesystem::file_size(soundbank);
+    std::filesystem::resize_file(soundbank, 0);
+    std::filesystem::resize_file(soundbank, size); // all zeros
+    std::string message;
+    drag(placeOfItem("High.wav"), placeOfKey(50), [&] {
+        panel.desktop.later([&] {
+            message = findText(ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->getRootView());
+            pressButton(panel.desktop, "OK");
+        });
+    });
+    EXPECT_EQ(message, "High.wav can't be read: it is damaged, or no file of this kind.");
+    EXPECT_EQ(getKeys(), "");
+}
+
 TEST_F(OVProcessorControllerTest, TakesPhrasesInTheTempoToWhichTheSongHasGoneMeanwhile) {
     panel.instrument.setTempo(120);
     panel.play();
