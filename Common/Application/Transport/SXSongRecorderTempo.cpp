@@ -11,6 +11,7 @@
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Views/Melody/SXLocatorHold.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "ZKAudio/UserInterface/Midi/ZKMidiControllerDevice.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Actions/ZKShortCutHandler.h"
@@ -277,11 +278,20 @@ void SXSongRecorder::tellThatTapsHaveNoKey() {
 
 namespace {
 
+/// On the keyboard, or on a controller that is in use.
+bool hasKeyForAction(ZKString* name) {
+    return ZKShortCutHandler::getSharedShortCutHandler()->getKeyForAction(name) ||
+           std::ranges::any_of(ZKEach<ZKMidiDevice>(ZKMidiDevice::getLoadedDevices()), [name](ZKMidiDevice* device) {
+               const auto* controller = ZKCast<ZKMidiControllerDevice>(device);
+               return controller && ZKMidiDevice::isDeviceEnabled(device) && controller->hasRowForAction(name);
+           });
+}
+
 bool hasKeyForTapping() {
     return std::ranges::any_of(
         std::initializer_list<ZKString*>{"SXTempoTappingHalfBeatAction"_zk, "SXTempoTappingQuarterBeatAction"_zk,
                                          "SXTempoTappingEighthBeatAction"_zk, "SXTempoTappingSixteenthBeatAction"_zk},
-        [](ZKString* name) { return ZKShortCutHandler::getSharedShortCutHandler()->getKeyForAction(name); });
+        hasKeyForAction);
 }
 
 } // namespace

@@ -9,6 +9,7 @@
 #include "ZKAudio/UserInterface/Midi/ZKMidiMixerActions.h"
 #include "ZKFoundation/Archives/ZKCoder.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Collections/ZKEquality.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/System/ZKNotificationCenter.h"
 #include "ZKFoundation/System/ZKNotificationTable.h"
@@ -223,6 +224,14 @@ ZKMidiControllerMapping* ZKMidiControllerDevice::findMapping(const ZKMidiEvent* 
 ZKAction* ZKMidiControllerDevice::createActionForEvent(ZKMidiEvent* event) {
     ZKMidiControllerMapping* mapping = findMapping(event);
     return mapping ? mapping->createAction(event) : nullptr;
+}
+
+bool ZKMidiControllerDevice::hasRowForAction(ZKString* actionName) const {
+    return std::ranges::any_of(_banks, [actionName](ZKMidiControllerBank* bank) {
+        return std::ranges::any_of(bank->getMappings(), [actionName](ZKMidiControllerMapping* mapping) {
+            return ZKObjectsAreEqual(mapping->getActionName(), actionName);
+        });
+    });
 }
 
 void ZKMidiControllerDevice::performAction(ZKAction* action) {

@@ -73,6 +73,8 @@ public:
     /// Null when the event performs nothing.
     ZKAction* createActionForEvent(ZKMidiEvent* event);
     void performAction(ZKAction* action);
+    /// Whether a row does so, in any bank.
+    bool hasRowForAction(ZKString* actionName) const;
 
 private:
     static const ZKNotificationTable<ZKMidiControllerDevice>& getNotifications();

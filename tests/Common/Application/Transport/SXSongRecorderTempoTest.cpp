@@ -3,6 +3,9 @@
 #include "Common/Model/Midi/SXMidiFile.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "ZKAudio/UserInterface/Midi/ZKMidiControllerBank.h"
+#include "ZKAudio/UserInterface/Midi/ZKMidiControllerDevice.h"
+#include "ZKAudio/UserInterface/Midi/ZKMidiControllerMapping.h"
 #include "ZKUserInterface/Actions/ZKShortCutHandler.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
@@ -166,6 +169,15 @@ TEST_F(SXSongRecorderTempoTest, TellsWhyNothingWasTappedWhereThereIsNoKeyForIt) 
     EXPECT_THAT(playWithoutTaps(), ElementsAre(HasSubstr("Nothing was tapped, as there is no key for it")));
     shortCuts->setKeyForAction(ZKEvent::createKeyEventWithKeyDescription("t"_zk), tap);
     EXPECT_THAT(playWithoutTaps(), IsEmpty());
+
+    shortCuts->setKeyForAction(nullptr, tap);
+    const ZKRef<ZKMidiControllerDevice> pads = ZKNew<ZKMidiControllerDevice>();
+    pads->addMappingRow();
+    pads->getCurrentBank()->getMappings().getLast()->setActionName(tap);
+    ZKMidiDevice::addLoadedDevice(pads);
+    const ZKScopeExit unplug([&] { ZKMidiDevice::removeLoadedDevice(pads); });
+    ZKMidiDevice::setDeviceEnabled(pads, true);
+    EXPECT_THAT(playWithoutTaps(), IsEmpty()) << "with a pad for it";
 }
 
 TEST_F(SXSongRecorderTempoTest, PlaysStraightOnWhileTheUserTaps) {
