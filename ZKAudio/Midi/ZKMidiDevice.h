@@ -38,6 +38,9 @@ public:
     virtual void stop();
     /// Whether the device has a use for the event, so that nobody else gets it.
     virtual bool handleMidiEvent(ZKMidiEvent* event) { return false; }
+    /// Called before a ZKMidiDevicePause ends, to take what still waits, which is dropped, too. Meanwhile keys may have
+    /// been let go, and faders moved away from where the mixer has them.
+    virtual void pauseWillEnd() {}
     /// The class of the window in which the user sets up the device.
     virtual ZKString* getConfigurationControllerClassName();
 

@@ -1,11 +1,15 @@
 #include "ZKAudio/Midi/ZKMidiDeviceInput.h"
 
+#include "ZKAudio/Midi/ZKMidiDevice.h"
 #include "ZKAudio/Midi/ZKMidiEvent.h"
 #include "ZKAudio/Midi/ZKMidiQueue.h"
+#include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Runtime/ZKEntry.h"
 #include "ZKFoundation/Runtime/ZKScopeExit.h"
 
 #include <algorithm>
 #include <tuple>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -30,6 +34,8 @@ void ZKTakeMidiDeviceInput(const ZKRef<ZKMidiQueue>& queue,
         const ZKRef<ZKMidiEvent> event = first->getNextEvent(&time);
         if (!event)
             return;
+        if (ZKMidiDevicePause::isActive() && !event->isSystemExclusive())
+            continue;
         const Press press = getPress(first, event);
         if (std::ranges::find(pressesInHand, press) != pressesInHand.end())
             continue;
@@ -37,4 +43,19 @@ void ZKTakeMidiDeviceInput(const ZKRef<ZKMidiQueue>& queue,
         const ZKScopeExit end([] { pressesInHand.pop_back(); });
         handle(event, time);
     }
+}
+
+// -- Pauses
+
+bool ZKMidiDevicePause::_isActive = false;
+
+ZKMidiDevicePause::ZKMidiDevicePause() : _isOutermost(!std::exchange(_isActive, true)) {}
+
+ZKMidiDevicePause::~ZKMidiDevicePause() {
+    if (!_isOutermost)
+        return;
+    for (ZKMidiDevice* device : ZKEach<ZKMidiDevice>(ZKMidiDevice::getLoadedDevices()))
+        if (device->isRunning())
+            ZKEnter([device] { device->pauseWillEnd(); });
+    _isActive = false;
 }

@@ -14,3 +14,20 @@ class ZKMidiQueue;
 /// it is answered.
 void ZKTakeMidiDeviceInput(const ZKRef<ZKMidiQueue>& queue,
                            const std::function<void(ZKMidiEvent* event, double time)>& handle);
+
+/// While one lives, whatever is done on devices is dropped, as nothing may change then. They are heard only when they
+/// tell of themselves.
+class ZKMidiDevicePause {
+public:
+    ZKMidiDevicePause();
+    ~ZKMidiDevicePause();
+    ZKMidiDevicePause(const ZKMidiDevicePause&) = delete;
+    ZKMidiDevicePause& operator=(const ZKMidiDevicePause&) = delete;
+
+    static bool isActive() { return _isActive; }
+
+private:
+    static bool _isActive;
+
+    const bool _isOutermost;
+};

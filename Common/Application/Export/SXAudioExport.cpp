@@ -3,6 +3,7 @@
 #include "Common/Model/CommonModel.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "ZKAudio/Devices/Clients/ZKAudioClientDevice.h"
+#include "ZKAudio/Midi/ZKMidiDeviceInput.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -67,7 +68,8 @@ bool SXAudioExport::run() {
         _transport->stop();
         _transport->stopPlaying(); // a host would take its time
     }
-    const ZKUndoPause pause(_arrangement->getUndoManager());
+    const ZKMidiDevicePause devicePause; // a fader would be heard in the file
+    const ZKUndoPause undoPause(_arrangement->getUndoManager());
     const double position = _arrangement->getArrCurrentPos();
     const int32_t cycleMode = _transport->getCycleMode();
     const int32_t clientMode = _transport->getClientMode();
@@ -96,7 +98,7 @@ bool SXAudioExport::run() {
 
     SXPlaySettings::get().isExporting = true;
     if (wasIdle)
-        _transport->setBusy(true); // control surfaces are heard meanwhile, and would stop the song
+        _transport->setBusy(true); // machines are heard meanwhile, and would stop the song
     _mixer->setRecordingFailure(nullptr);
     _transport->setCycleMode(0);
     click->setIsMuted(true);

@@ -146,6 +146,14 @@ void SXRemoteMixerCtrl::processQueuedEvents() {
     ZKTakeMidiDeviceInput(_sourceQueue, [this](ZKMidiEvent* event, double time) { handleMidiEvent(event, time); });
 }
 
+void SXRemoteMixerCtrl::pauseWillEnd() {
+    processQueuedEvents();
+    releaseTransportButtons();
+    for (int32_t fader = 0; fader < _faderCount; ++fader)
+        if (_faders[fader].sentPosition >= 0)
+            sendFaderPosition(fader, _faders[fader].sentPosition);
+}
+
 bool SXRemoteMixerCtrl::arePortsThere() const {
     return ZKMidiPort::getInputPortWithName(getMidiSourceIdentifier()) &&
            ZKMidiPort::getOutputPortWithName(getMidiDestinationIdentifier());

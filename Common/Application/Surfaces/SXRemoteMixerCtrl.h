@@ -36,6 +36,7 @@ public:
     void start() override;
     void stop() override;
     bool handleMidiEvent(ZKMidiEvent* event) override { return true; }
+    void pauseWillEnd() override;
     void handleNotification(ZKNotification* notification) override;
     void observedObjectDidChange(ZKModelObject* sender, ZKModelObjectChangeKind* kind) override;
 

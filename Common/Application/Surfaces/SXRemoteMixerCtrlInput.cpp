@@ -2,6 +2,7 @@
 
 #include "Common/Application/Surfaces/SXRemoteMixerCtrl.h"
 #include "Common/Application/Transport/SXSongRecorder.h"
+#include "ZKAudio/Midi/ZKMidiDeviceInput.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKDeviceSteps.h"
@@ -76,7 +77,10 @@ void SXRemoteMixerCtrl::deferFaderValue(int32_t fader) {
     startTimer(_faderTimer, call<&SXRemoteMixerCtrl::applyDeferredFaderValues>, delay);
 }
 
-void SXRemoteMixerCtrl::applyDeferredFaderValues() { applyFaderValuesDueBy(getNow()); }
+void SXRemoteMixerCtrl::applyDeferredFaderValues() {
+    if (!ZKMidiDevicePause::isActive())
+        applyFaderValuesDueBy(getNow());
+}
 
 void SXRemoteMixerCtrl::applyFaderValuesDueBy(double time) {
     for (int32_t fader = 0; fader < _faderCount; ++fader)

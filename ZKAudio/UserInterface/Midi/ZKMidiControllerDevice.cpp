@@ -78,6 +78,11 @@ void ZKMidiControllerDevice::reopenPorts() {
         start();
 }
 
+void ZKMidiControllerDevice::pauseWillEnd() {
+    processQueuedEvents();
+    releaseHeldKeys();
+}
+
 // One that isn't enabled runs only to be set up.
 bool ZKMidiControllerDevice::handleMidiEvent(ZKMidiEvent* event) {
     return (_delegate && _delegate->midiControllerDeviceIsLearning(this)) ||

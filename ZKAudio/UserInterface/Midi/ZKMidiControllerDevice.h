@@ -37,6 +37,7 @@ public:
     void start() override;
     void stop() override;
     bool handleMidiEvent(ZKMidiEvent* event) override;
+    void pauseWillEnd() override;
     ZKString* getConfigurationControllerClassName() override;
     void handleNotification(ZKNotification* notification) override;
     /// Not retained.

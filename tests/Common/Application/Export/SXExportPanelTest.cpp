@@ -1046,7 +1046,6 @@ TEST_F(SXExportPanelTest, WritesTheLastSampleOfARange) {
     }
 }
 
-// As at a control surface, which is heard meanwhile.
 TEST_F(SXExportPanelTest, ExportsAllOfASongThatSomebodyWantsToStopWindOrRecord) {
     ZKPreferences::getDefaultPreferences()->setObjectForKey(pathOf("."), "SXDefaultRecordingDirectory"_zk);
     const auto useDesk = [] {

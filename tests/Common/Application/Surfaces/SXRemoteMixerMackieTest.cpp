@@ -1,6 +1,10 @@
 #include "Common/Application/Surfaces/SXRemoteMixerMackie.h"
+#include "Common/Application/Export/SXAudioExport.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "SampleSurface.h"
+#include "ZKAudio/UserInterface/Midi/ZKMidiControllerBank.h"
+#include "ZKAudio/UserInterface/Midi/ZKMidiControllerDevice.h"
+#include "ZKAudio/UserInterface/Midi/ZKMidiControllerMapping.h"
 #include "ZKUserInterface/Actions/ZKShortCutHandler.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 
@@ -405,6 +409,60 @@ TEST_F(SXRemoteMixerMackieTest, ZoomsWhileTheZoomKeyIsHeld) {
     send({0x90, 98, 127, 98, 0});
     EXPECT_NEAR(getScale(), scale, 1e-3);
     EXPECT_EQ(send({0x90, 100, 0}), "90 64 00");
+}
+
+// A fader would be heard in the file, and nobody could take it back.
+TEST_F(SXRemoteMixerMackieTest, ChangesNothingWhileTheSongIsExported) {
+    devices.plugInInput("Knobs");
+    const ZKRef<ZKMidiControllerDevice> knobs = ZKNew<ZKMidiControllerDevice>();
+    knobs->addMappingRow();
+    ZKMidiControllerMapping* knob = knobs->getCurrentBank()->getMappings().getFirst();
+    knob->setMidiEventClass(ZKMidiControllerMapping::Controller);
+    knob->setNoteOrControllerNumber(20);
+    knob->setChannelIndex(1);
+    knob->setActionName("ZKMixerSetTrackGainAction"_zk);
+    knobs->setMidiSourceIdentifier("Knobs"_zk);
+    ZKMidiDevice::addLoadedDevice(knobs);
+    const ZKScopeExit removeKnobs([&] { ZKMidiDevice::removeLoadedDevice(knobs); });
+    ZKMidiDevice::setDeviceEnabled(knobs, true);
+    const auto useDevices = [&] {
+        devices.play("Knobs", {0xB0, 20, 0});
+        return send({0xE0, 0, 10, 0xB0, 18, 5, 0x90, 18, 127, 18, 0});
+    };
+
+    getMixer()->setDevice(device);
+    undoManager->removeAllActions();
+    send({0x90, 92, 127}); // fast forward, which is let go meanwhile
+    ASSERT_TRUE(timeManager->isWindingForward());
+    std::string answer;
+    SXAudioExport song(phrase,
+                       {.mixerTracks = getMixer()->getVisibleTracks(),
+                        .path = pathOf("Song.wav"),
+                        .fileFormat = ZKSoundFileWAVE,
+                        .sampleFormat = ZKAudioFloat32,
+                        .isMixdown = true,
+                        .end = 1},
+                       false, [&](float) {
+                           send({0x90, 92, 0});
+                           answer += useDevices();
+                           return true;
+                       });
+    EXPECT_TRUE(song.run());
+    EXPECT_EQ(answer.find("e0"), std::string::npos);
+    EXPECT_THAT(takeSent(), HasSubstr("e0 60 64\ne1 60 64\ne2 60 64\n")) << "the faders go back";
+    EXPECT_FALSE(timeManager->isWindingForward());
+    passTime(1);
+    const auto isAsBefore = [this] {
+        return getTrack(0)->getGainFloatValue() == 1 && getTrack(1)->getGainFloatValue() == 1 &&
+               getTrack(2)->getPanFloatValue() == 0 && !getTrack(2)->isMuted();
+    };
+    EXPECT_TRUE(isAsBefore());
+    useDevices();
+    EXPECT_TRUE(getTrack(0)->getGainFloatValue() < 1 && getTrack(1)->getGainFloatValue() < 1 && getTrack(2)->isMuted());
+    passTime(2);
+    while (undoManager->canUndo())
+        undoManager->undo();
+    EXPECT_TRUE(isAsBefore());
 }
 
 // -- The connection
