@@ -58,6 +58,8 @@ void SXRemoteMixerCtrl::start() {
     if (!getMidiSourceIdentifier() || !getMidiDestinationIdentifier())
         return;
     _isRunning = true;
+    for (SXRemoteMixerCtrl* other : findOthersForDesk())
+        other->stop();
     getNotifications().observe(this);
     readTimeDisplayMode();
     connect();
@@ -81,6 +83,25 @@ void SXRemoteMixerCtrl::stop() {
     _isRunning = false;
     getNotificationCenter()->removeObserver(this);
     closePorts();
+    const std::vector<SXRemoteMixerCtrl*> others = findOthersForDesk();
+    if (!others.empty() && std::ranges::none_of(others, &SXRemoteMixerCtrl::isRunning))
+        others.back()->start();
+}
+
+// Several desks of a kind may share a port, if each has a channel of its own.
+bool SXRemoteMixerCtrl::isForSameDesk(const SXRemoteMixerCtrl* other) const {
+    return getMidiSourceIdentifier()->isEqual(other->getMidiSourceIdentifier()) &&
+           (&getClassTable() != &other->getClassTable() || _midiChannel == other->_midiChannel);
+}
+
+std::vector<SXRemoteMixerCtrl*> SXRemoteMixerCtrl::findOthersForDesk() const {
+    std::vector<SXRemoteMixerCtrl*> others;
+    for (ZKMidiDevice* device : ZKEach<ZKMidiDevice>(getLoadedDevices()))
+        if (auto* other = ZKCast<SXRemoteMixerCtrl>(device); other && other != this && isDeviceEnabled(other) &&
+                                                             other->getMidiDestinationIdentifier() &&
+                                                             isForSameDesk(other))
+            others.push_back(other);
+    return others;
 }
 
 // -- What it is connected with

@@ -32,7 +32,8 @@ public:
 
     // -- As a device
 
-    /// Does nothing until both ports are chosen.
+    /// Does nothing until both ports are chosen. Two that are set up for the same desk, by somebody who doesn't know
+    /// its kind, would do everything twice: the one that was there before rests until this one stops.
     void start() override;
     void stop() override;
     bool handleMidiEvent(ZKMidiEvent* event) override { return true; }
@@ -192,6 +193,9 @@ private:
     static const ZKNotificationTable<SXRemoteMixerCtrl>& getNotifications();
 
     void completeUserActions();
+    bool isForSameDesk(const SXRemoteMixerCtrl* other) const;
+    /// That the user has enabled.
+    std::vector<SXRemoteMixerCtrl*> findOthersForDesk() const;
     void connect();
     bool arePortsThere() const;
     void portsDidChange();

@@ -1,6 +1,7 @@
 #include "Common/Application/Assistants/SXEditAssistantPanel.h"
 #include "Common/Application/Documents/SXDefArrangementDocument.h"
 #include "Common/Application/Surfaces/SXRemoteMixerLogic.h"
+#include "Common/Application/Surfaces/SXRemoteMixerMackie.h"
 #include "Common/Application/Surfaces/SXRemoteMixerSAC.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "SampleSurface.h"
@@ -93,6 +94,26 @@ TEST_F(SXRemoteMixerCtrlTest, CorrectsNothingOfASoundWhoseDefinitionIsInFront) {
         answer("Don't save");
     definition->closeWindows();
     EXPECT_THAT(takeQuestions(), IsEmpty());
+}
+
+// Somebody who doesn't know his desk tries all kinds.
+TEST_F(SXRemoteMixerCtrlTest, LeavesADeskToTheKindThatWasEnabledLast) {
+    start();
+    const ZKRef<SXRemoteMixerMackie> other = ZKNew<SXRemoteMixerMackie>();
+    other->setMidiSourceIdentifier("Desk"_zk);
+    other->setMidiDestinationIdentifier("Desk"_zk);
+    ZKMidiDevice::addLoadedDevice(other);
+    ZKMidiDevice::setDeviceEnabled(other, true);
+    takeSent();
+    EXPECT_EQ(send({0x90, 16, 127, 16, 0}), "90 10 7f");
+    EXPECT_TRUE(getTrack(0)->isMuted());
+    getTrack(1)->setGainFloatValue(0);
+    takeSent();
+    ZKMidiDevice::removeLoadedDevice(other);
+    const std::string sent = takeSent();
+    EXPECT_EQ(sent.substr(sent.rfind("\ne1 "), 9), "\ne1 00 00") << "it shows the song and isn't left blank";
+    EXPECT_EQ(sent.substr(sent.rfind(", 10 "), 7), ", 10 7f");
+    EXPECT_EQ(send({0x90, 16, 127, 16, 0}), "90 10 00");
 }
 
 TEST_F(SXRemoteMixerCtrlTest, NeedsBothPorts) {
