@@ -163,6 +163,9 @@ void SXRemoteMixerCtrl::updateTransportLeds() {
     showLed(_playButton, isPlaying);
     showLed(_scrubButton, isPlaying && transport->getSyncMode() == ZKAudioTimeManager::Scrubbing);
     showLed(_recordButton, isMixerRecording());
+    for (const int32_t button : {_rewindButton, _fastForwardButton, _stopButton}) // lit while they are held
+        if (_ledStates[button] < 0)
+            showLed(button, false);
 }
 
 // -- Names and values

@@ -74,7 +74,7 @@ TEST_F(SXRemoteMixerMackieTest, ShowsTheMixerWhenItStarts) {
                writes(0x40, " Pan") + '\n' + writes(14, "  T3   ") + '\n' + writes(0x48, "Pan");
     for (const int32_t emptyStrip : {3, 4, 5, 6, 7})
         picture += '\n' + writes(7 * emptyStrip, "       ");
-    picture += "\n90 5e 00, 65 00, 5f 00\nb0 49 ";
+    picture += "\n90 5e 00, 65 00, 5f 00, 5b 00, 5c 00, 5d 00\nb0 49 ";
     surface->start();
     const std::string sent = takeSent();
     EXPECT_EQ(sent.substr(sent.find("f0 7e"), picture.size()), picture);
@@ -482,7 +482,8 @@ TEST_F(SXRemoteMixerMackieTest, SendsEverythingToASurfaceThatComesBack) {
     devices.plugInInput("Desk");
     devices.plugInOutput("Desk");
     ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
-    EXPECT_THAT(takeSent(), AllOf(StartsWith(identityRequest + "\ne0"), HasSubstr("10 7f")));
+    EXPECT_THAT(takeSent(), AllOf(StartsWith(identityRequest + "\ne0"), HasSubstr("10 7f"), HasSubstr("5b 00")))
+        << "it may have kept its lights";
     EXPECT_EQ(send({0x90, 16, 127}), "90 10 00");
 }
 

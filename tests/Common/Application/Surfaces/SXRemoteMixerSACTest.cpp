@@ -28,7 +28,7 @@ TEST_F(SXRemoteMixerSACTest, ShowsTheMixerWhenItStarts) {
         "00 00, 00 01, 00 02, 00 03, 00 04, 00 05, 00 06, 00 07, 00 08, 00 09, 00 0a, 00 0b, 00 0c, 00 0d, 00 0e, "
         "00 0f, 00 10, ",
         "70 14, 71 20, 71 20, 71 20, 71 20, 71 54, 71 33, 71 20, 71 20, 71 20, 71 20, ", // the name of track 3
-        "00 34, 00 30, 00 35, 67 00, 68 ",                                               // transport and time
+        "00 34, 00 30, 00 35, 00 31, 00 32, 00 33, 67 00, 68 ",                          // transport and time
     };
     size_t place = 0;
     for (const char* part : parts) {
