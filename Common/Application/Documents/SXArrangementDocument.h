@@ -189,6 +189,7 @@ private:
     void exportArrangement(int32_t kind);
     void showTrackInArrangementWindow(const SXTrack* track);
     void insertTracks();
+    static bool confirmRemoval(const SXTrack* track);
     void removeCurrentTrack();
     void showEditorWindow();
 

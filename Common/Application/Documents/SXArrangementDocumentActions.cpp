@@ -134,6 +134,13 @@ void SXArrangementDocument::insertTracks() {
     SXInsertTrackController::getSharedController()->runInsertTracks(_arrangement, track);
 }
 
+/// By name: whoever asks for it at a MIDI desk may have selected another one there, and its row may be out of sight.
+bool SXArrangementDocument::confirmRemoval(const SXTrack* track) {
+    ZKString* question = formatText("Remove the Track and Delete its Content?");
+    return ask("Remove Track", ZKString::createWithFormat("%@\n\n%@", question, track->getName()), "Remove",
+               "Cancel") == 0;
+}
+
 void SXArrangementDocument::removeCurrentTrack() {
     const SXCurrentWork* work = SXCurrentWork::get();
     const ZKRef<SXZoroView> view = work->getCurrentZoroView();
@@ -142,8 +149,7 @@ void SXArrangementDocument::removeCurrentTrack() {
     if (!view || !track || _arrangement->getTracks()->getCount() <= 1)
         return;
     showTrackInArrangementWindow(track);
-    if (melody->getMelodyNotes()->getCount() > 0 &&
-        ask("Remove Track", formatText("Remove the Track and Delete its Content?"), "Remove", "Cancel") != 0)
+    if (melody->getMelodyNotes()->getCount() > 0 && !confirmRemoval(track))
         return;
     view->setCurrentRepresentation(nullptr);
     const SXArrangementController* controller = getArrangementController();

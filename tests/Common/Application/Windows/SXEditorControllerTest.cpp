@@ -399,7 +399,7 @@ TEST_F(SXEditorControllerTest, ForgetsMelodiesWhoseTrackIsRemoved) {
     perform(document, "SXRemoveTrackAction");
     document->getUndoManager()->closeCurrentFrame();
     idle();
-    EXPECT_THAT(takeQuestions(), ElementsAre("Remove the Track and Delete its Content?"));
+    EXPECT_THAT(takeQuestions(), ElementsAre("Remove the Track and Delete its Content?\n\nLead"));
     EXPECT_EQ(document->getArrangement()->getTracks()->getCount(), 7);
     EXPECT_EQ(controller->getEditorView()->getShownMelodies()->getCount(), 0);
     document->undo();
