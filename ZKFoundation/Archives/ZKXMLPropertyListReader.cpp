@@ -207,6 +207,8 @@ void ZKXMLPropertyListReader::checkNumber(std::string_view text, const ZKNumber&
     if (rest.starts_with('+'))
         rest.remove_prefix(1);
     rest = rest.substr(0, rest.find_last_not_of(" \t\r\n") + 1);
+    if (rest.empty()) // which stands for 0
+        return;
     double value = 0;
     const auto [end, error] = std::from_chars(rest.data(), rest.data() + rest.size(), value);
     if (end != rest.data() + rest.size() || error != std::errc() || static_cast<float>(value) != number.getFloatValue())

@@ -216,6 +216,17 @@ bool isStillAside(const ZKWindow* window) {
            (place->second == frame || (window->getStyleMask() & ZKWindow::Floating && place->second.x == frame.x));
 }
 
+// To the lower edge of the screen; the other one ends above it.
+void moveWindowBelow(ZKWindow* window, ZKWindow* other, float gap) {
+    const ZKRect area = other->getMonitorWorkArea();
+    window->setFrameOrigin({area.x, ZKGetEndY(area)});
+    window->fitIntoArea(area);
+    const float overlap = ZKGetEndY(other->getFrame()) + gap - window->getFrame().y;
+    const ZKSize size = other->getContentSize();
+    if (overlap > 0)
+        other->setContentSize({size.width, size.height - overlap});
+}
+
 ZKObject* getStoredPlace(ZKString* key) {
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     auto* geometry = key && preferences ? ZKCast<ZKDictionary>(preferences->getObjectForKey(key)) : nullptr;
@@ -227,13 +238,18 @@ ZKObject* getStoredPlace(ZKString* key) {
 void ZKMoveWindowBeside(ZKWindow* window, ZKWindow* other) {
     constexpr float gap = 10;
     const ZKRect area = other->getMonitorWorkArea();
-    window->setFrameOrigin({ZKGetEndX(other->getFrame()) + gap, window->getFrame().y});
-    window->fitIntoArea(area);
-    // Another one may have been moved there before. On a narrow screen there is room only further down.
-    ZKRect frame = window->getFrame();
-    while (hasOtherWindowAt({frame.x, frame.y}, window) && ZKGetEndY(frame) + cascadeStep <= ZKGetEndY(area))
-        frame.y += cascadeStep;
-    window->setFrameOrigin({frame.x, frame.y});
+    const float x = ZKGetEndX(other->getFrame()) + gap;
+    if (window->isPanel() && x + window->getFrame().width > ZKGetEndX(area)) {
+        moveWindowBelow(window, other, gap);
+    } else {
+        window->setFrameOrigin({x, window->getFrame().y});
+        window->fitIntoArea(area);
+        // Another one may have been moved there before. On a narrow screen there is room only further down.
+        ZKRect frame = window->getFrame();
+        while (hasOtherWindowAt({frame.x, frame.y}, window) && ZKGetEndY(frame) + cascadeStep <= ZKGetEndY(area))
+            frame.y += cascadeStep;
+        window->setFrameOrigin({frame.x, frame.y});
+    }
     getFramesAside()[window] = window->getFrame();
 }
 

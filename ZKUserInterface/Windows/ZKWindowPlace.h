@@ -3,8 +3,8 @@
 #include "ZKFoundation/Values/ZKGeometry.h"
 #include "ZKUserInterface/ZKUserInterfaceForward.h"
 
-/// Moves a window to the right of another one, as far as the screen allows. While it stands there it stores no place of
-/// its own, since the user hasn't chosen it.
+/// Moves a window to the right of another one, as far as the screen allows, and a panel that is too wide for it below.
+/// While it stands there it stores no place of its own, since the user hasn't chosen it.
 void ZKMoveWindowBeside(ZKWindow* window, ZKWindow* other);
 
 /// Whether the preferences have a place for it.
