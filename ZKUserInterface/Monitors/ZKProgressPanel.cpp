@@ -212,7 +212,7 @@ namespace {
 
 bool isPointerHeldOutside(ZKRootView* rootView) {
     for (ZKRootView* other : ZKEach<ZKRootView>(ZKApplication::getApplication()->getRootViews()))
-        if (other != rootView && other->getPlatformWindow() && other->getPlatformWindow()->holdsPointer())
+        if (other != rootView && other->awaitsPointer())
             return true;
     return false;
 }

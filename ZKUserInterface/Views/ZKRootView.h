@@ -4,6 +4,7 @@
 #include "ZKUserInterface/Views/ZKView.h"
 
 #include <deque>
+#include <functional>
 #include <optional>
 
 /// The view at the top of a window: it draws what has become invalid, and gives events to the views that they are for.
@@ -69,6 +70,8 @@ public:
     void cancelTracking();
     /// Ends whatever follows the pointer here, also where it asks for its next event only later.
     void endTracking();
+    /// While a view here follows the pointer, or is about to get the press with which that begins.
+    bool awaitsPointer() const;
     /// For whoever has followed the pointer by himself, without an event that began it.
     void letPointerGo();
     /// Asked for by a view that gets a key, and wants its character too.
@@ -143,6 +146,7 @@ private:
     bool handleInput(const platform::InputEvent& input);
     bool dispatchInput(const platform::InputEvent& input);
     void platformWindowDidResize();
+    void doBeforeEvent(const ZKEvent* event, const std::function<void()>& work);
     bool dispatchMouseEvent(ZKEvent* event);
     bool dispatchKeyEvent(ZKEvent* event);
     bool beginWritingWithTab(ZKEvent* event);

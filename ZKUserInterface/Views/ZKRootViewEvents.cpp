@@ -55,6 +55,10 @@ bool ZKRootView::isAfterDrag() const {
     return application && !application->hearsUser(_window) && holdsRelease(_trackedInput);
 }
 
+bool ZKRootView::awaitsPointer() const {
+    return _platformWindow && (_platformWindow->holdsPointer() || (_isTracking && !holdsRelease(_trackedInput)));
+}
+
 void ZKRootView::letPointerGo() {
     _isTrackingOver = false;
     if (_platformWindow)
@@ -97,6 +101,14 @@ bool beginsAction(const ZKEvent* event) {
 
 } // namespace
 
+// Another song may end its take first, or a text its writing. That can take long, and the button may be up by then: the
+// view hears so after the press.
+void ZKRootView::doBeforeEvent(const ZKEvent* event, const std::function<void()>& work) {
+    const bool wasTracking = std::exchange(_isTracking, _isTracking || event->getType() == ZKEvent::MouseDown);
+    const ZKScopeExit end([&] { _isTracking = wasTracking; });
+    work();
+}
+
 bool ZKRootView::dispatchEvent(ZKEvent* event) {
     if (!event || _isDrawingSuspended)
         return false;
@@ -110,7 +122,7 @@ bool ZKRootView::dispatchEvent(ZKEvent* event) {
     _wantsCharacterEvent = false;
     ZKEvent::setCurrentEvent(event);
     if (application && _window && beginsAction(event) && event->getType() != ZKEvent::ScrollWheel)
-        application->userDidUse(_window);
+        doBeforeEvent(event, [&] { application->userDidUse(_window); });
     bool isHandled = false;
     if (event->isMouseEvent())
         isHandled = dispatchMouseEvent(event);
@@ -133,7 +145,7 @@ bool ZKRootView::dispatchMouseEvent(ZKEvent* event) {
         _isInnerTextWritten = false;
     if (event->getType() == ZKEvent::MouseDown && _firstResponder && _firstResponder != view &&
         _firstResponder->getResignsFirstResponderASAP()) {
-        makeFirstResponder(getDefaultFirstResponder());
+        doBeforeEvent(event, [this] { makeFirstResponder(getDefaultFirstResponder()); });
         if (view != this && !view->getSuperview())
             return true; // it went with what was being edited
     }
@@ -232,7 +244,8 @@ ZKEvent* ZKRootView::getNextEvent(double timeout, bool takesPointer) {
     const ZKRef<ZKRootView> self = this;
     const bool wasTracking = _isTracking;
     const ZKScopeExit stop([&] { _isTracking = wasTracking; });
-    _isTracking = wasTracking || (_platformWindow && _platformWindow->holdsPointer()); // also while others work
+    // Also while others work, who may begin before the pointer is held.
+    _isTracking = wasTracking || takesPointer || (_platformWindow && _platformWindow->holdsPointer());
     if (ZKEvent* event = ZKEvent::getCurrentEvent())
         ZKRunPostEventProcessing(event, true);
     if (!_platformWindow || _isTrackingOver)
@@ -265,7 +278,7 @@ void ZKRootView::cancelTracking() {
 }
 
 void ZKRootView::endTracking() {
-    if (!_platformWindow || !_platformWindow->holdsPointer())
+    if (!awaitsPointer())
         return;
     _isTrackingOver = true;
     _trackedInput.clear();

@@ -6,6 +6,7 @@
 #include "ZKUserInterface/Controls/ZKSlider.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Views/ZKScrollView.h"
+#include "tests/ZKUserInterface/Alerts.h"
 #include "tests/ZKUserInterface/Pictures.h"
 #include "tests/ZKUserInterface/ProductLook.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
@@ -15,6 +16,48 @@
 namespace {
 
 using platform::Key;
+
+/// Plays a song until another one is used.
+class PlayingApplication : public ZKApplication {
+    ZK_OBJECT(PlayingApplication, ZKApplication)
+public:
+    bool keepsMainWindow(ZKWindow*) override { return true; }
+    void afterEventProcessing() override {
+        if (const auto end = std::exchange(onEnd, nullptr))
+            end();
+    }
+
+    std::function<void()> onEnd; ///< of what it played
+};
+
+ZK_DESCRIBE(PlayingApplication);
+
+class OtherSong : public ZKWindowController {
+    ZK_OBJECT(OtherSong, ZKWindowController)
+public:
+    void windowDidBecomeKey() override {
+        if (const auto use = std::exchange(onUse, nullptr))
+            use();
+    }
+
+    std::function<void()> onUse;
+};
+
+ZK_DESCRIBE(OtherSong);
+
+class WrittenText : public SampleView {
+    ZK_OBJECT(WrittenText, SampleView)
+public:
+    bool resignFirstResponder() override {
+        if (const auto end = std::exchange(onEnd, nullptr))
+            end();
+        return true;
+    }
+
+    std::function<void()> onEnd;
+};
+
+ZK_DESCRIBE(WrittenText);
 
 class ZKProgressPanelTest : public testing::Test, protected WindowFixture {
 protected:
@@ -31,6 +74,24 @@ protected:
         desktop.movePointer({355, 216});
         desktop.release({355, 216});
         desktop.click({320, 260});
+    }
+    void workWhileButtonIsLetGo() {
+        desktop.later([this] { desktop.release({315, 216}); });
+        desktop.later([this] { desktop.click({320, 260}); }); // which comes to nothing
+        panel->begin();
+        panel->setMessage("Detecting"_zk);
+        panel->closeAndDetach();
+    }
+    void askWhileButtonIsLetGo() {
+        desktop.later([this] { desktop.release({315, 216}); });
+        desktop.later([this] { pressButton(desktop, "OK"); });
+        ZKApplication::getApplication()->runAlertPanel(nullptr, "Nothing was recorded."_zk);
+    }
+    void expectNothingHeld(ZKSlider* slider) {
+        EXPECT_FALSE(desktop.hasStepsLeft());
+        const float value = slider->getFloatValue();
+        desktop.movePointer({355, 216});
+        EXPECT_EQ(slider->getFloatValue(), value);
     }
     const platform::Surface& getPicture() { return panel->getWindow()->getRootView()->getPlatformWindow()->picture(); }
 
@@ -98,6 +159,43 @@ TEST_F(ZKProgressPanelTest, LeavesAFaderInTheHandThatHoldsIt) {
         desktop.movePointer({325, 216});
         EXPECT_NEAR(slider->getFloatValue(), 0.38F, 0.01F) << "it was let go";
     }
+}
+
+// The button is up before the fader hears that it was pressed, or before it asks for more.
+TEST_F(ZKProgressPanelTest, LeavesNoFaderInTheHandThatHasClickedItInAnotherSong) {
+    const ZKRef<ZKSlider> slider = addSlider();
+    application = nullptr;
+    const auto player = ZKNew<PlayingApplication>();
+    const auto playingSong = ZKNew<ZKWindow>();
+    playingSong->initWithStyleMask(ZKWindow::DocumentStyle);
+    const auto song = ZKNew<OtherSong>();
+    window->setWindowController(song);
+    for (const bool asks : {false, true})
+        for (const bool isEndedLater : {false, true}) {
+            const auto end = [=, this] { asks ? askWhileButtonIsLetGo() : workWhileButtonIsLetGo(); };
+            playingSong->makeKeyAndOrderFront();
+            song->onUse = [&] {
+                if (isEndedLater)
+                    player->onEnd = end;
+                else
+                    end();
+            };
+            desktop.press({315, 216});
+            expectNothingHeld(slider);
+        }
+    window->setWindowController(nullptr);
+    playingSong->close();
+}
+
+TEST_F(ZKProgressPanelTest, LeavesNoFaderInTheHandWhoseClickHasEndedAText) {
+    const ZKRef<ZKSlider> slider = addSlider();
+    const auto text = ZKNew<WrittenText>();
+    text->setResignsFirstResponderASAP(true);
+    text->onEnd = [this] { workWhileButtonIsLetGo(); };
+    window->addSubview(text);
+    window->makeFirstResponder(text);
+    desktop.press({315, 216});
+    expectNothingHeld(slider);
 }
 
 TEST_F(ZKProgressPanelTest, ForgetsWhatIsClickedAfterAFaderWasLetGo) {
