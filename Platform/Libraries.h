@@ -2,6 +2,7 @@
 
 #include <span>
 #include <string>
+#include <vector>
 
 namespace platform {
 
@@ -32,8 +33,8 @@ bool offersAnyOf(const std::string& path, std::span<const char* const> names);
 /// What this program itself, or a library that it began with, offers under that name; null when there is none.
 void* findInProgram(const char* name);
 
-/// Where this machine keeps the effects for all programs: the first folder of VST_PATH that exists. Empty when there is
-/// none.
-std::string sharedEffectsFolder();
+/// Where this machine keeps the effects for all programs: the folders of VST_PATH that exist, or else the usual ones,
+/// the user's own first.
+std::vector<std::string> sharedEffectsFolders();
 
 } // namespace platform

@@ -1,6 +1,7 @@
 #include "Platform/Libraries.h"
 
 #include "Platform/linux/System.h"
+#include "Platform/linux/UserFolders.h"
 
 #include <dlfcn.h>
 
@@ -37,14 +38,19 @@ void* Library::find(const char* name) const { return _handle ? dlsym(_handle, na
 
 void* findInProgram(const char* name) { return dlsym(RTLD_DEFAULT, name); }
 
-std::string sharedEffectsFolder() {
+std::vector<std::string> sharedEffectsFolders() {
     const char* const chosen = std::getenv("VST_PATH");
-    std::istringstream folders(chosen ? chosen : "/usr/lib/vst:/usr/local/lib/vst");
+    const std::string home = toSystemPath(homeFolder());
+    std::istringstream folders(chosen
+                                   ? chosen
+                                   : home + "/.vst:" + home +
+                                         "/.lxvst:/usr/lib/vst:/usr/local/lib/vst:/usr/lib/lxvst:/usr/local/lib/lxvst");
+    std::vector<std::string> found;
     std::error_code error; // a folder that can't be read is none
     for (std::string folder; std::getline(folders, folder, ':');)
         if (folder.starts_with('/') && std::filesystem::is_directory(folder, error))
-            return fromSystemPath(folder);
-    return {};
+            found.push_back(fromSystemPath(folder));
+    return found;
 }
 
 } // namespace platform

@@ -34,14 +34,17 @@ ZKString* getFolderOfMachine() {
 }
 
 // Beside the program, or where Linux machines keep them for all programs.
-ZKString* getUsualFolder() {
+std::vector<std::string> getUsualFolders() {
     const std::string program = platform::modulePath();
-    ZKString* own = program.empty()
-                        ? nullptr
-                        : ZKString::createWithUTF8String(program.substr(0, program.rfind('/')) + "/Vstplugins");
-    const std::string shared = platform::sharedEffectsFolder();
-    const bool isOwnUsed = own && ZKFilePath::createWithPosixPath(own)->isDirectory();
-    return isOwnUsed || shared.empty() ? own : ZKString::createWithUTF8String(shared);
+    const std::string own = program.empty() ? program : program.substr(0, program.rfind('/')) + "/Vstplugins";
+    const std::vector<std::string> shared = platform::sharedEffectsFolders();
+    const bool isOwnThere = ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(own))->isDirectory();
+    return isOwnThere || shared.empty() ? std::vector{own} : shared;
+}
+
+ZKString* getUsualFolder() {
+    const std::string folder = getUsualFolders().front();
+    return folder.empty() ? nullptr : ZKString::createWithUTF8String(folder);
 }
 
 bool isEffectLibrary(ZKFilePath* file) {
@@ -98,7 +101,15 @@ void ZKAudioVSTPlugIn::setVSTPlugInFolder(ZKString* path) { currentFolder() = pa
 
 ZKList* ZKAudioVSTPlugIn::getVSTPlugInFolders() {
     ZKString* folder = getVSTPlugInFolder();
-    return folder ? ZKList::createWithObjects(ZKFilePath::createWithPosixPath(folder)) : ZKList::createWithObjects();
+    const ZKRef<ZKList> folders = ZKNew<ZKList>();
+    if (folder)
+        folders->addObject(ZKFilePath::createWithPosixPath(folder));
+    const std::vector<std::string> usualFolders = getUsualFolders();
+    const bool isChosen =
+        !folder || getFolderOfPreferences() || getFolderOfMachine() || folder->getUTF8String() != usualFolders.front();
+    for (size_t index = 1; !isChosen && index < usualFolders.size(); ++index)
+        folders->addObject(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(usualFolders[index])));
+    return ZKList::createWithList(folders);
 }
 
 // -- Libraries

@@ -205,20 +205,28 @@ TEST_F(ZKAudioPlugInSearchTest, TakesTheLibrariesThatTheApplicationBrings) {
 }
 
 TEST_F(ZKAudioPlugInSearchTest, LooksWhereTheUserOrTheMachineSays) {
-    const auto getFolder = [] {
+    const auto getFolders = [] {
         ZKAudioVSTPlugIn::setVSTPlugInFolder(nullptr);
-        return textOf(ZKAudioVSTPlugIn::getVSTPlugInFolder());
+        std::vector<std::string> folders;
+        for (ZKFilePath* folder : ZKEach<ZKFilePath>(ZKAudioVSTPlugIn::getVSTPlugInFolders()))
+            folders.push_back(textOf(folder->getPosixPath()));
+        EXPECT_EQ(folders.front(), textOf(ZKAudioVSTPlugIn::getVSTPlugInFolder()));
+        return folders;
     };
-    EXPECT_THAT(getFolder(), EndsWith("/tests/Vstplugins"));
-    setenv("VST_PATH", "/effects/of/nobody:/usr/lib", 1);
-    EXPECT_EQ(getFolder(), "/usr/lib");
+    EXPECT_THAT(getFolders(), ElementsAre(EndsWith("/tests/Vstplugins")));
+    setenv("VST_PATH", "/effects/of/nobody:/usr/lib:/usr/bin", 1);
+    EXPECT_THAT(getFolders(), ElementsAre("/usr/lib", "/usr/bin"));
+    unsetenv("VST_PATH");
+    setenv("HOME", folder.path().c_str(), 1);
+    std::filesystem::create_directory(folder / ".lxvst");
+    EXPECT_THAT(getFolders(), Contains(folder / ".lxvst"));
     platform::changeSettings(platform::SettingsRoot::localMachine, {"SOFTWARE", "VST"}, [](platform::SettingsKey& key) {
         key.values["VSTPluginsPath"] = {platform::SettingsValue::Type::text, "/machine/effects"};
         return true;
     });
-    EXPECT_EQ(getFolder(), "/machine/effects");
+    EXPECT_THAT(getFolders(), ElementsAre("/machine/effects"));
     setPreference("ZKAudioVSTPlugInFolderName", "/my/effects"_zk);
-    EXPECT_EQ(getFolder(), "/my/effects");
+    EXPECT_THAT(getFolders(), ElementsAre("/my/effects"));
     setPreference("ZKAudioVSTPlugInFolderName", nullptr);
 }
 
