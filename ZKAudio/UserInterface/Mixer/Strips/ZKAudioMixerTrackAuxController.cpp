@@ -38,13 +38,16 @@ void ZKAudioMixerTrackAuxController::update() {
     const int32_t index = getAuxIndex();
     if (index < 0)
         return;
-    for (ZKControl* control : {static_cast<ZKControl*>(_gainControl), static_cast<ZKControl*>(_bypassButton)})
-        if (control)
-            control->setIsEnabled(_aux->getProcessor());
-    if (_gainControl)
-        _gainControl->setFloatValue(ZKAudioGainToFaderPosition(getTrack()->getAuxGainFloatValueAtIndex(index)));
-    if (_bypassButton)
+    const bool hasEffect = _aux->getProcessor();
+    const float gain = getTrack()->getAuxGainFloatValueAtIndex(index);
+    if (_gainControl) {
+        _gainControl->setIsEnabled(hasEffect);
+        _gainControl->setFloatValue(ZKAudioGainToFaderPosition(gain));
+    }
+    if (_bypassButton) {
+        _bypassButton->setIsEnabled(hasEffect && gain > 0); // a silent send is neither on nor off
         _bypassButton->setIntValue(!getTrack()->isAuxBypassingAtIndex(index));
+    }
 }
 
 void ZKAudioMixerTrackAuxController::performAction(ZKAction* action) {

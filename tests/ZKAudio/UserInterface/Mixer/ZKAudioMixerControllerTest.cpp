@@ -354,6 +354,7 @@ TEST_F(ZKAudioMixerControllerTest, SendsTracksToSharedEffects) {
     ZKControl* sendSwitch = find(0, "Send On");
     EXPECT_EQ(placeOf(send, 0, 0).y, placeOf(find(getMasterStrip(), "Hall"), 0, 0).y - 1);
 
+    EXPECT_FALSE(sendSwitch->getIsEnabled()) << "nothing is sent yet";
     drag(send, 100, 0);
     EXPECT_EQ(getEditName(), "Edit AUX Send Gain");
     EXPECT_NEAR(track->getAuxGainFloatValueAtIndex(0), std::pow(10, 0.75), 1e-3);
