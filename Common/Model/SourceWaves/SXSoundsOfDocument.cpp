@@ -217,12 +217,13 @@ void SXSourceWavePool::askForNewNotes(SXSourceWave* sourceWave, ZKString* path, 
         return;
     const bool isChosen = _locatedFiles->containsKey(path) && _chosenSoundFilePaths->containsObject(path);
     const uint32_t checksum = getChecksum(documentInfo, path);
-    const bool isInLibrary = !isOutsideFileArchive(sourceWave->getSoundFilePath());
-    const bool isOther = isChosen || isInLibrary ? checksum != 0 && checksum != sourceWave->getSoundChecksum()
-                                                 : isTakenByNamesake(sourceWave, path, documentInfo);
+    ZKFilePath* soundFilePath = sourceWave->getSoundFilePath(); // by which another song may have opened it
+    const bool hasNewAnalysis =
+        !isOutsideFileArchive(soundFilePath) || _readingQuestions.isAnswered(getKeyOfNewDetection(soundFilePath));
+    const bool isOther = isChosen || hasNewAnalysis ? checksum != 0 && checksum != sourceWave->getSoundChecksum()
+                                                    : isTakenByNamesake(sourceWave, path, documentInfo);
     if (!isOther && !hasOtherLength(sourceWave, path, documentInfo))
         return;
-    ZKFilePath* soundFilePath = sourceWave->getSoundFilePath(); // by which another song may have opened it
     const char* format = isChosen ? "Sound File %@ differs from the one that this arrangement was saved with."
                                   : "Sound File %@ has changed since this arrangement was saved.";
     const ZKRef<ZKString> message = tellWhatNewNotesLose(ZKString::createWithFormatString(

@@ -271,6 +271,7 @@ private:
     static std::string getKeyOfRefusal(ZKFilePath* soundFilePath, ZKString* path);
     static std::string getKeyOfChange(ZKFilePath* soundFilePath);
     static ZKString* tellWhatNewNotesLose(ZKString* message);
+    static std::string getKeyOfNewDetection(ZKFilePath* soundFilePath);
     MissingSoundAnswer decideOnMissingSoundFile(ZKString* path);
     MissingSoundAnswer askForMissingSoundFile(ZKString* path, ZKString* title, ZKString* message);
     ZKRef<ZKString> getTitleOfQuestions() const;

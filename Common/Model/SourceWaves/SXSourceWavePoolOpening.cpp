@@ -146,7 +146,6 @@ SXSourceWave* SXSourceWavePool::findOrMakeSourceWave(SXDetectSoundfileParameters
     detected->_soundFilePath = soundFilePath;
     if (hasAnalysis) // it doesn't fit, but tells what the sound was before
         readSoundChecksums(detected, sxdFilePath);
-    const uint32_t formerChecksum = detected->_soundChecksum;
     if (!hasAnalysis || canRead(sxdFilePath))
         takeSXDFileVersion(detected);
     else // nothing takes the place of what may be whole
@@ -161,9 +160,6 @@ SXSourceWave* SXSourceWavePool::findOrMakeSourceWave(SXDetectSoundfileParameters
         }
         takeBackSourceWave(sourceWave);
     }
-    // A damaged analysis of the same sound says nothing against the notes that a song has of it.
-    if (sourceWave && formerChecksum != 0 && formerChecksum != sourceWave->getSoundChecksum())
-        _newSoundFiles->addObject(soundFilePath);
     return sourceWave;
 }
 
@@ -207,6 +203,10 @@ std::string SXSourceWavePool::getKeyOfChange(ZKFilePath* soundFilePath) {
     return ZKString::createWithFormat("%@ has changed", soundFilePath->getPosixPath())->getUTF8String();
 }
 
+std::string SXSourceWavePool::getKeyOfNewDetection(ZKFilePath* soundFilePath) {
+    return ZKString::createWithFormat("analysis of %@", soundFilePath->getPosixPath())->getUTF8String();
+}
+
 /// In place of an analysis that cannot be read.
 bool SXSourceWavePool::wantsNewDetection(ZKFilePath* soundFilePath) {
     if (!isInteractive())
@@ -216,8 +216,7 @@ bool SXSourceWavePool::wantsNewDetection(ZKFilePath* soundFilePath) {
                              : "The Detection File (.sxd) for Sound File %@ cannot be read.";
     ZKString* message = ZKString::createWithFormatString(ZKLocalizedString(format, "SourceWave"),
                                                          soundFilePath->getLastPathComponent());
-    ZKString* key = ZKString::createWithFormat("analysis of %@", soundFilePath->getPosixPath());
-    return _readingQuestions.ask(key->getUTF8String(), [message = ZKRef<ZKString>(message)] {
+    return _readingQuestions.ask(getKeyOfNewDetection(soundFilePath), [message = ZKRef<ZKString>(message)] {
         ZKList* buttons = ZKList::createWithObjects(ZKLocalizedString("Redetect Sound File", "SourceWave"),
                                                     ZKLocalizedString("Don't Open", "SourceWave"));
         return SXModelServices::get()->ask(ZKLocalizedString("Open Sound File", "SourceWave"), message, buttons);

@@ -216,6 +216,9 @@ SXSourceWaveReference SXSourceWavePool::askToDropArchive(ZKCoder* coder, ZKStrin
 /// It is there, but it or its analysis can't be read.
 SXSourceWaveReference SXSourceWavePool::dropUnreadableSound(ZKCoder* coder, ZKFilePath* soundFilePath) {
     ZKString* problem = getReadingProblem(soundFilePath);
+    if (!problem && _readingQuestions.isAnswered(getKeyOfNewDetection(soundFilePath)) &&
+        !wantsNewDetection(soundFilePath))
+        return failForUser(coder, ZKLocalizedString("Missing SXD.", "SourceWave"));
     if (!_dropsMissingSounds)
         return fail(coder, problem ? formatMessage("Sound file %@ cannot be read: %@.",
                                                    soundFilePath->getLastPathComponent(), problem)

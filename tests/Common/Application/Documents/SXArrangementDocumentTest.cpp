@@ -367,11 +367,19 @@ protected:
         std::filesystem::permissions(folder / "Lead.wav.sxd", std::filesystem::perms(rights));
     }
     /// The questions that came.
-    std::vector<std::string> open(const std::string& song, Button button) {
-        services.answers = {button};
+    std::vector<std::string> open(const std::string& song, Button button) { return open(song, {int32_t{button}}); }
+    std::vector<std::string> open(const std::string& song, std::initializer_list<int32_t> answers) {
+        services.answers = answers;
         document = ZKNew<SXArrangementDocument>();
         EXPECT_TRUE(document->readFromFile(pathOf(song)));
         return std::exchange(services.questions, {});
+    }
+
+    /// Its sound has become longer or shorter.
+    std::vector<std::string> openWithNewNotes(const std::string& song) {
+        constexpr int32_t redetect = 0;
+        constexpr int32_t takeNewNotes = 1;
+        return open(song, {redetect, takeNewNotes});
     }
 
     SampleServices services;
@@ -504,28 +512,56 @@ TEST_F(SXMissingSoundsTest, MayHaveBeenWrittenAnewSinceTheSongWasSaved) {
 // Whoever opens the second song has not been asked for the first one.
 TEST_F(SXMissingSoundsTest, MayHaveBecomeLongerSinceSongsWereSaved) {
     enum { KeepNotes, TakeNewNotes };
-    constexpr auto redetect = static_cast<Button>(0);
+    constexpr int32_t redetect = 0;
+    const std::string detection = "The Detection File (.sxd) for Sound File Bass.wav is not valid.";
+    const std::string change = "Sound File Bass.wav has changed since this arrangement was saved.";
+    for (const int32_t firstAnswer : {KeepNotes, TakeNewNotes}) {
+        SCOPED_TRACE(firstAnswer);
+        document = ZKNew<SXArrangementDocument>();
+        writeMelody("Bass.wav");
+        for (int32_t track = 0; track < 2; ++track)
+            ASSERT_TRUE(document->importSoundFile(pathOf("Bass.wav")));
+        getThirdNote(document)->setPitch(getThirdNote(document)->getPitch() + 300, true, nullptr);
+        for (const char* song : {"Song.sar", "Kept.sar", "Other.sar"})
+            ASSERT_TRUE(document->writeToFile(pathOf(song)));
+        const std::string before = notes();
+        closeSong();
+        writeMelody("Bass.wav", ZKSoundFileWAVE, {{0, 1, 50}, {1, 3, 53}});
+        const auto checkNotes = [&](int32_t answer) {
+            EXPECT_EQ(notes() == before, answer == KeepNotes) << notes();
+            EXPECT_EQ(document->getArrangement()->getNumberOfTracksWithNotes(), 2);
+            for (SXMelody* melody : ZKEach<SXMelody>(document->getArrangement()->getMelodiesWithNotes()))
+                EXPECT_EQ(melody->getMelodyNotes()->getCount(), answer == KeepNotes ? 4 : 2);
+            EXPECT_TRUE(document->isDocumentEdited());
+        };
+        EXPECT_THAT(open("Song.sar", {redetect, firstAnswer}), ElementsAre(detection, StartsWith(change)));
+        checkNotes(firstAnswer);
+        ZKRef<SXArrangementDocument> first = document;
+        for (const auto& [song, answer] : {std::pair{"Kept.sar", KeepNotes}, {"Other.sar", TakeNewNotes}}) {
+            EXPECT_THAT(open(song, static_cast<Button>(answer)), ElementsAre(StartsWith(change)));
+            checkNotes(answer);
+            ASSERT_TRUE(document->writeToFile(pathOf(song)));
+            document->closeDocument();
+            EXPECT_THAT(open(song, Cancel), IsEmpty()) << "the answer was saved";
+            document->closeDocument();
+        }
+        document = std::exchange(first, nullptr);
+        closeSong();
+        std::filesystem::remove(folder / "Bass.wav.sxd");
+    }
+}
+
+TEST_F(SXMissingSoundsTest, MayBeReasonsNotToOpenASong) {
+    constexpr int32_t dontOpen = 1;
     ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));
-    for (const char* song : {"Song.sar", "Kept.sar", "Other.sar"})
-        ASSERT_TRUE(document->writeToFile(pathOf(song)));
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
     closeSong();
     writeMelody("Bass.wav", ZKSoundFileWAVE, {{0, 1, 50}, {1, 3, 53}});
-    EXPECT_THAT(open("Song.sar", redetect),
-                ElementsAre("The Detection File (.sxd) for Sound File Bass.wav is not valid."));
-    EXPECT_EQ(countNotes(document), 2);
-    EXPECT_TRUE(document->isDocumentEdited());
-    const ZKRef<SXArrangementDocument> first = document;
-    for (const auto& [song, answer] : {std::pair{"Kept.sar", KeepNotes}, {"Other.sar", TakeNewNotes}}) {
-        EXPECT_THAT(open(song, static_cast<Button>(answer)),
-                    ElementsAre(StartsWith("Sound File Bass.wav has changed since this arrangement was saved.")));
-        EXPECT_EQ(countNotes(document), answer == KeepNotes ? 4 : 2);
-        EXPECT_TRUE(document->isDocumentEdited());
-        ASSERT_TRUE(document->writeToFile(pathOf(song)));
-        document->closeDocument();
-        EXPECT_THAT(open(song, Cancel), IsEmpty()) << "the answer was saved";
-        document->closeDocument();
-    }
-    first->closeDocument();
+    services.answers = {dontOpen};
+    document = ZKNew<SXArrangementDocument>();
+    EXPECT_FALSE(document->readFromFile(pathOf("Song.sar")));
+    EXPECT_THAT(services.questions, SizeIs(1));
+    EXPECT_THAT(takeQuestions(), IsEmpty()) << "the user knows why";
 }
 
 TEST_F(SXMissingSoundsTest, MayHaveBecomeLongerInSeveralFoldersUnderTheSameName) {
@@ -540,18 +576,13 @@ TEST_F(SXMissingSoundsTest, MayHaveBecomeLongerInSeveralFoldersUnderTheSameName)
         writeMelody(sound, ZKSoundFileWAVE, {{0, 1, 50}, {1, 3, 53}});
     constexpr int32_t redetect = 0;
     constexpr int32_t takeNewNotes = 1;
-    for (const auto& [question, answer] :
-         {std::pair{"The Detection File (.sxd) for Sound File 01.wav is not valid.", redetect},
-          {"Sound File 01.wav has changed since this arrangement was saved.", takeNewNotes}}) {
-        services.answers = {answer, answer};
-        document = ZKNew<SXArrangementDocument>();
-        EXPECT_TRUE(document->readFromFile(pathOf("Song.sar")));
-        EXPECT_THAT(std::exchange(services.questions, {}), ElementsAre(StartsWith(question), StartsWith(question)));
-        EXPECT_EQ(document->getArrangement()->getNumberOfTracksWithNotes(), 2);
-        for (SXMelody* melody : ZKEach<SXMelody>(document->getArrangement()->getMelodiesWithNotes()))
-            EXPECT_EQ(melody->getMelodyNotes()->getCount(), 2) << question;
-        closeSong();
-    }
+    const char* detection = "The Detection File (.sxd) for Sound File 01.wav is not valid.";
+    const char* change = "Sound File 01.wav has changed since this arrangement was saved.";
+    EXPECT_THAT(open("Song.sar", {redetect, redetect, takeNewNotes, takeNewNotes}),
+                ElementsAre(detection, detection, StartsWith(change), StartsWith(change)));
+    EXPECT_EQ(document->getArrangement()->getNumberOfTracksWithNotes(), 2);
+    for (SXMelody* melody : ZKEach<SXMelody>(document->getArrangement()->getMelodiesWithNotes()))
+        EXPECT_EQ(melody->getMelodyNotes()->getCount(), 2);
 }
 
 // A note that was moved by itself belongs to the sound that is gone.
@@ -579,7 +610,6 @@ TEST_F(SXMissingSoundsTest, AreHeardWhereTheirFormerVersionsWere) {
 
 // As who exports all phrases once more, when the song has got another tempo.
 TEST_F(SXMissingSoundsTest, ArePlayedAsTheyAreOnceTheyWereMadeAtTheTempoOfTheSong) {
-    constexpr auto redetect = static_cast<Button>(0);
     for (const double speed : {1.08, 0.9}) {
         SCOPED_TRACE(speed);
         const auto writeLoop = [&](double tempo) {
@@ -606,8 +636,7 @@ TEST_F(SXMissingSoundsTest, ArePlayedAsTheyAreOnceTheyWereMadeAtTheTempoOfTheSon
         ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
         closeSong();
         writeLoop(speed);
-        EXPECT_THAT(open("Song.sar", redetect),
-                    ElementsAre("The Detection File (.sxd) for Sound File Lead.wav is not valid."));
+        openWithNewNotes("Song.sar");
         EXPECT_THAT(getTimes(), Pointwise(DoubleNear(0.02), times));
         closeSong();
         std::filesystem::remove(folder / "Lead.wav.sxd");
@@ -639,7 +668,6 @@ TEST_F(SXMissingSoundsTest, StayInTheKeyOfASongThatWasTransposed) {
 }
 
 TEST_F(SXMissingSoundsTest, StayOnTheBeatsOfASongThatChangesItsTempo) {
-    constexpr auto redetect = static_cast<Button>(0);
     const auto makeTones = [](int32_t count) {
         std::vector<SampleTone> tones;
         for (int32_t index = 0; index < count; ++index)
@@ -665,14 +693,13 @@ TEST_F(SXMissingSoundsTest, StayOnTheBeatsOfASongThatChangesItsTempo) {
     ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
     closeSong();
     writeMelody("Lead.wav", ZKSoundFileWAVE, makeTones(14));
-    open("Song.sar", redetect);
+    openWithNewNotes("Song.sar");
     for (int32_t index = 10; index < 14; ++index)
         times.push_back(times.back() + 0.75);
     EXPECT_THAT(getTimes(), Pointwise(DoubleNear(0.02), times));
 }
 
 TEST_F(SXMissingSoundsTest, AreHeardToTheirNewEndWhereTheOldOneWas) {
-    constexpr auto redetect = static_cast<Button>(0);
     for (const bool isCut : {false, true}) {
         SCOPED_TRACE(isCut);
         document = ZKNew<SXArrangementDocument>();
@@ -685,8 +712,7 @@ TEST_F(SXMissingSoundsTest, AreHeardToTheirNewEndWhereTheOldOneWas) {
         closeSong();
         writeMelody("Lead.wav", ZKSoundFileWAVE,
                     {{0, 0.5, 60}, {0.5, 1, 64}, {1, 1.5, 67}, {1.5, 2, 72}, {2, 2.5, 60}, {2.5, 3, 64}});
-        EXPECT_THAT(open("Song.sar", redetect),
-                    ElementsAre("The Detection File (.sxd) for Sound File Lead.wav is not valid."));
+        openWithNewNotes("Song.sar");
         EXPECT_NEAR(getFirstMelody(document)->getLastNoteEndTime(), isCut ? end : 3.1, 0.01);
         closeSong();
         std::filesystem::remove(folder / "Lead.wav.sxd");
@@ -694,7 +720,6 @@ TEST_F(SXMissingSoundsTest, AreHeardToTheirNewEndWhereTheOldOneWas) {
 }
 
 TEST_F(SXMissingSoundsTest, AreSilentWhereTheirNewVersionsHaveEnded) {
-    constexpr auto redetect = static_cast<Button>(0);
     for (const bool isBeginningUsed : {true, false}) {
         SCOPED_TRACE(isBeginningUsed);
         document = ZKNew<SXArrangementDocument>();
@@ -707,7 +732,7 @@ TEST_F(SXMissingSoundsTest, AreSilentWhereTheirNewVersionsHaveEnded) {
         ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
         closeSong();
         writeMelody("Lead.wav", ZKSoundFileWAVE, {{0, 0.5, 60}, {0.5, 0.9, 64}});
-        open("Song.sar", redetect);
+        openWithNewNotes("Song.sar");
         EXPECT_EQ(document->getArrangement()->getNumberOfTracksWithNotes(), isBeginningUsed);
         if (isBeginningUsed) {
             EXPECT_NEAR(getFirstMelody(document)->getLastNoteEndTime(), 1, 0.01);

@@ -327,13 +327,12 @@ TEST_F(SXSharedSoundsTest, ArePlayedAsAWaveEditorHasLeftThemBesideTheSong) {
         SXArrangementDocument* song;
         std::string name;
         double duration;
-        const char* question;
-        const char* answer;
+        std::vector<const char*> answers;
     };
     saveBoth();
     for (const Case& edited :
-         {Case{songs[0], "Gig.sar", 0, "has changed since its notes were detected", "Keep Notes"},
-          {songs[1], "Solo.sar", 3, "is not valid", "Redetect Sound File"}}) { // which plays it alone by then
+         {Case{songs[0], "Gig.sar", 0, {"Keep Notes"}},
+          {songs[1], "Solo.sar", 3, {"Redetect Sound File", "Keep Notes"}}}) { // which plays it alone by then
         SCOPED_TRACE(edited.name);
         const std::string copy = edited.name + " Audio/Take.wav";
         writeMelody(copy, ZKSoundFileWAVE, {{0, 0.5, 62}, {0.5, 1, 65}, {1, 2, 69}}, edited.duration);
@@ -342,9 +341,10 @@ TEST_F(SXSharedSoundsTest, ArePlayedAsAWaveEditorHasLeftThemBesideTheSong) {
         EXPECT_THAT(findFiles(edited.name + " Audio"), ElementsAre("Take.wav", "Take.wav.sxd"));
         edited.song->closeWindows();
         const ZKRef<SXArrangementDocument> reopened = openNewDocument();
-        answer(edited.answer);
+        for (const char* button : edited.answers)
+            answer(button);
         ASSERT_TRUE(reopened->readFromFile(pathOf(edited.name)));
-        EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr(edited.question)));
+        EXPECT_THAT(takeQuestions(), SizeIs(edited.answers.size()));
         EXPECT_THAT(getSounds(reopened), ElementsAre(copy));
     }
 }
@@ -524,8 +524,10 @@ TEST_F(SXSharedSoundsTest, ArePlayedAsAWaveEditorHasLeftThemBesideACopyOfTheSong
         writeMelody(take, ZKSoundFileWAVE, {{0, 0.5, 62}, {0.5, 1, 65}, {1, end, 69}});
         const ZKRef<SXArrangementDocument> opened = openNewDocument();
         answer(button);
+        if (end < 2)
+            answer("Keep Notes");
         ASSERT_TRUE(opened->readFromFile(pathOf(name)));
-        EXPECT_THAT(takeQuestions(), SizeIs(1));
+        EXPECT_THAT(takeQuestions(), SizeIs(end < 2 ? 2 : 1));
         EXPECT_THAT(getSounds(opened), ElementsAre(take));
         EXPECT_TRUE(opened->isDocumentEdited()) << "its file refers to the original";
         opened->closeWindows();
