@@ -85,6 +85,19 @@ bool SXSongRecorder::isRecording() {
 
 namespace {
 
+/// A group has no notes to record.
+bool hasArmedTrack(SXArrangement* arrangement) {
+    return std::ranges::any_of(ZKEach<SXTrack>(arrangement->getTracks()), [](SXTrack* track) {
+        return track->hasMixerTrack() && track->getMixerTrack()->isRecording();
+    });
+}
+
+} // namespace
+
+bool SXSongRecorder::awaitsArmedTrack() { return isRecording() && !hasArmedTrack(getArrangement()); }
+
+namespace {
+
 // Of the tracks that are armed or, while there are none, of any.
 bool hasInput(ZKAudioMixer* mixer) {
     ZKAudioDevice* device = mixer->getDevice();
@@ -214,17 +227,6 @@ void SXSongRecorder::audioTimeManagerDidStopPlaying(ZKAudioTimeManager* timeMana
         SXPlaySettings::get().playsOriginal = true; // until the takes are where they were played
 }
 
-namespace {
-
-/// A group has no notes to record.
-bool hasArmedTrack(SXArrangement* arrangement) {
-    return std::ranges::any_of(ZKEach<SXTrack>(arrangement->getTracks()), [](SXTrack* track) {
-        return track->hasMixerTrack() && track->getMixerTrack()->isRecording();
-    });
-}
-
-} // namespace
-
 // A track may be armed at any time until then.
 void SXSongRecorder::tellWhyNothingWasRecorded() {
     SXArrangement* arrangement = getArrangement();
@@ -232,8 +234,8 @@ void SXSongRecorder::tellWhyNothingWasRecorded() {
         return;
     ZKString* message = nullptr;
     if (!arrangement->hasRecordedFiles() && !hasArmedTrack(arrangement))
-        message = ZKLocalizedString("Nothing was recorded, as no track was armed. Please press the record button of a "
-                                    "track in the mixer first.",
+        message = ZKLocalizedString("Nothing was recorded, as no track was armed. Please press the record button below "
+                                    "the name of a track first, or the one in the mixer.",
                                     "Application");
     else if (_hasBegunBehindPunchRange)
         message = ZKLocalizedString("Nothing was recorded, as the song began behind the right locator, and Punch Out "

@@ -16,6 +16,8 @@ public:
 
     void setRecording(bool records);
     bool isRecording() override;
+    /// Whether nothing would be recorded so far. A track may be armed while the song plays.
+    bool awaitsArmedTrack();
     bool canRecord();
     void toggleRecording();
     void toggleSixTracksRecording();

@@ -168,6 +168,7 @@ void SXTransportBarViewController::handleNotification(ZKNotification* notificati
         return;
     updateRecordButton();
     updateTempoField();
+    updateInfo();
 }
 
 // -- The arrangement
@@ -209,7 +210,7 @@ void SXTransportBarViewController::updateFromArrangement() {
     updateLevels();
     SXArrangementDocument* document = SXCurrentWork::get()->getCurrentDocument();
     show(_stretchButton, document && document->isNoteAdaptionToTempoActive());
-    updateSoundFileInfo();
+    updateInfo();
     updatePositionAndTempo();
     updateButtonStates();
 }
@@ -269,7 +270,13 @@ void SXTransportBarViewController::updateLevels() {
 }
 
 // Of one sound the user wants to know what it is; of several there would be too much to say.
-void SXTransportBarViewController::updateSoundFileInfo() {
+// Whoever plays or sings in vain learns it while he still can do something about it.
+void SXTransportBarViewController::updateInfo() {
+    if (getRecorder()->awaitsArmedTrack()) {
+        showText(_info1Field, ZKLocalizedString("No track is armed yet:", "TransportBar"));
+        showText(_info2Field, ZKLocalizedString("press its record button.", "TransportBar"));
+        return;
+    }
     ZKList* sourceWaves = _arrangement->getSourceWaves();
     ZKSoundFile* file = nullptr;
     if (sourceWaves->getCount() == 1)

@@ -80,7 +80,7 @@ private:
     void updatePunchButtons();
     void updateClick();
     void updateLevels();
-    void updateSoundFileInfo();
+    void updateInfo();
     void setMeterInterval(double seconds);
     void updateTempoField();
     static bool isLedByOthers();

@@ -4,6 +4,7 @@
 #include "ZKUserInterface/Application/ZKDeviceSteps.h"
 #include "tests/Common/Application/Application/SampleStudio.h"
 #include "tests/ZKAudio/Midi/SampleMidiDevices.h"
+#include "tests/ZKUserInterface/Pictures.h"
 
 #include <gmock/gmock.h>
 
@@ -149,6 +150,30 @@ TEST_F(SXSongRecorderTest, RecordsOnBeyondTheCycle) {
     perform("SXToggleSixTracksRecordingStateAction");
     EXPECT_EQ(timeManager->getCycleMode(), 0);
     perform("SXStopPlayingAction");
+}
+
+TEST_F(SXSongRecorderTest, SaysFromTheBeginningThatNoTrackIsArmed) {
+    ASSERT_TRUE(save("Song.sar"));
+    const auto isSaid = [] {
+        ZKView* bar = SXTransportBarController::getSharedController()->getViewController()->getView();
+        return std::ranges::any_of(ZKEach<ZKControl>(bar->getSubviews()), [](ZKControl* control) {
+            return control->getTitle() && control->getTitle()->hasPrefix("No track is armed"_zk);
+        });
+    };
+    EXPECT_FALSE(isSaid());
+    perform("SXToggleRecordingAction");
+    EXPECT_TRUE(isSaid());
+    ZKRootView* bar = SXTransportBarController::getSharedController()->getWindow()->getRootView();
+    bar->displayIfNeeded();
+    keepPicture(bar->getPlatformWindow()->picture(), "TransportBarWithoutArmedTrack");
+    perform("SXStartPlayingAction");
+    device->render(0.5);
+    EXPECT_TRUE(isSaid());
+    phrase->getTrackAtIndex(1)->getMixerTrack()->setIsRecording(true);
+    phrase->getUndoManager()->closeCurrentFrame();
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    EXPECT_FALSE(isSaid());
+    EXPECT_THAT(takeQuestions(), IsEmpty());
 }
 
 TEST_F(SXSongRecorderTest, KeepsTheTrackThatItRecords) {
