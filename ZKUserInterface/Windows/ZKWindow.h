@@ -96,6 +96,8 @@ public:
     void close();
     /// As if its close button were pressed.
     void performClose();
+    /// Whether the user sees it or, once no window is open, has closed it in a row with the last one.
+    bool isLeftOpen() const;
     void miniaturize();
     bool isMiniaturized() const;
     bool isVisible() const;
@@ -188,6 +190,7 @@ private:
     bool _propagatesChangesOnClose = true;
     ZKSize _contentSize{200, 100};
     bool _isClosing = false;
+    int32_t _closingRow = 0;         ///< the last one in which the user has closed the window
     ZKRef<ZKImage> _backgroundImage; ///< the pattern all over the content
     ZKRef<ZKImage> _backgroundPattern;
 };

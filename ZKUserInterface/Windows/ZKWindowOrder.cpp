@@ -3,6 +3,7 @@
 #include "Platform/UserInterface/WindowSystem.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Views/ZKAtomicRootView.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
@@ -177,8 +178,32 @@ void ZKWindow::close() {
     postNotification("ZKWindowDidCloseNotification");
 }
 
+namespace {
+
+/// Windows that are closed right after one another, as by "Close All" in a task bar. What the user is asked meanwhile
+/// may take him any time.
+struct ClosingRow {
+    int32_t number = 1;
+    double end = 0;
+};
+
+ClosingRow closingRow;
+
+double getTime() { return ZKEventLoop::getMainLoop().getTime(); }
+
+} // namespace
+
+bool ZKWindow::isLeftOpen() const {
+    return isVisible() || (getOpenWindows()->getCount() == 0 && _closingRow == closingRow.number);
+}
+
 void ZKWindow::performClose() {
+    constexpr double longestPause = 1; // seconds
     const ZKRef<ZKWindow> self = this;
+    if (getTime() - closingRow.end > longestPause)
+        ++closingRow.number;
+    _closingRow = closingRow.number;
+    const ZKScopeExit end([] { closingRow.end = getTime(); });
     if (_propagatesChangesOnClose && isEditing())
         makeFirstResponder(getDefaultFirstResponder()); // what was typed is taken over
     if (!_closesWindowControllerWhenPerformingClose || !_windowController)

@@ -20,6 +20,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
 
 namespace {
 
@@ -156,7 +157,11 @@ void restore(const RememberedWindow& window) {
         controller->closeWindow(); // one that opens with its controller
 }
 
-void remember(const RememberedWindow& window) { window.isShown.set(window.getController()->isWindowVisible()); }
+bool isLeftOpen(ZKWindowController* controller) {
+    return controller->getWindow() && controller->getWindow()->isLeftOpen();
+}
+
+void remember(const RememberedWindow& window) { window.isShown.set(isLeftOpen(window.getController())); }
 
 } // namespace
 
@@ -172,15 +177,16 @@ void SXSonopticApplication::restoreWindows() {
 void SXSonopticApplication::rememberWindows() {
     if (SXOnlineHelp* help = SXOnlineHelp::getSharedOnlineHelp(); help->getWindow())
         SXSettings::showsHelp.set(help->isWindowVisible());
-    if (_hasMixer && getArrangementDocuments()->getCount() > 0)
-        _isMixerVisible = ZKAudioMixerController::getSharedController()->isWindowVisible();
+    if (_hasMixer)
+        _isMixerVisible = isLeftOpen(ZKAudioMixerController::getSharedController()) ||
+                          (_isMixerVisible && getArrangementDocuments()->getCount() == 0);
     SXSettings::showsMixer.set(_isMixerVisible);
     if (_hasTransportBar)
         remember(transportBar);
     remember(playOffsets);
     remember(systemLoad);
     SXFileBrowserController* tuneDepot = SXFileBrowserController::getExistingController();
-    SXSettings::showsTuneDepot.set(tuneDepot && tuneDepot->isWindowVisible());
+    SXSettings::showsTuneDepot.set(tuneDepot && isLeftOpen(tuneDepot));
     SXSoundbank::storeChangedSoundbanks();
 }
 

@@ -269,8 +269,8 @@ void SXTransportBarViewController::updateLevels() {
         _meterView->setNumberOfChannels(ZKAudioGetChannelCount(track->getChannelFormat()));
 }
 
-// Of one sound the user wants to know what it is; of several there would be too much to say.
-// Whoever plays or sings in vain learns it while he still can do something about it.
+// Who would sing in vain learns it while there is still time. Of one sound the user wants to know what it is; of
+// several there would be too much to say.
 void SXTransportBarViewController::updateInfo() {
     if (getRecorder()->awaitsArmedTrack()) {
         showText(_info1Field, ZKLocalizedString("No track is armed yet:", "TransportBar"));

@@ -147,6 +147,27 @@ TEST_F(SXProgramTest, ComesBackAsTheUserHasLeftIt) {
     EXPECT_TRUE(desktop.visibleWindows().empty());
 }
 
+// As by "Close All" in a task bar. The user is asked for his song meanwhile.
+TEST_F(SXProgramTest, ComesBackWithTheWindowsThatWereClosedInARowWithTheLastOne) {
+    SXSonopticApplication* application = launch();
+    for (const double pause : {0, 2}) {
+        SCOPED_TRACE(pause);
+        platform::Window* song = openNewSong();
+        application->getCurrentArrangement()->addNewTrack();
+        getTransportBar()->makeKeyAndOrderFront();
+        findMenuItem("Window/Mixer")->performAction();
+        for (const char* window : {"Transport Bar", "Mixer"})
+            desktop.pressCloseButton(*desktop.findWindow(window));
+        passTime(pause);
+        desktop.later([this] { desktop.passTime(5); });
+        answerAlert(desktop, "Discard", [&] { desktop.pressCloseButton(*song); });
+        EXPECT_FALSE(program->runOnce(0));
+        application->prepareToTerminate();
+        for (const char* key : {"SXTransportIsVisible", "SXMixerShouldBeVisible"})
+            EXPECT_EQ(getSetting(key), pause == 0 ? "YES" : "NO") << key;
+    }
+}
+
 // The preferences keep the other song from coming to the front until the panel does. Aside, it isn't current either.
 TEST_F(SXProgramTest, OpensPanelsWhileAnotherSongComesToTheFront) {
     launch();

@@ -291,9 +291,13 @@ TEST_F(SXSonopticApplicationTest, RemembersWhichWindowsAreOpen) {
     post("ZKApplicationWillTerminateNotification");
     EXPECT_EQ(getSetting("SXTransportIsVisible"), "YES");
     EXPECT_EQ(getSetting("SXSystemLoadPanelIsVisible"), "NO");
+    const ZKRef<ZKWindow> other = ZKNew<ZKWindow>();
+    other->initWithStyleMask(ZKWindow::DocumentStyle);
+    other->show();
     desktop.pressCloseButton(*desktop.findWindow("Transport Bar"));
     post("ZKApplicationWillTerminateNotification");
     EXPECT_EQ(getSetting("SXTransportIsVisible"), "NO");
+    other->close();
 }
 
 } // namespace
