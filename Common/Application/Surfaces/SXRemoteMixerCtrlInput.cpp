@@ -191,7 +191,7 @@ bool SXRemoteMixerCtrl::handleTransportButton(int32_t button, int32_t value) {
 
 // As a surface can't that is no longer there.
 void SXRemoteMixerCtrl::releaseTransportButtons() {
-    for (const int32_t button : {_rewindButton, _fastForwardButton})
+    for (const int32_t button : {_rewindButton, _fastForwardButton, _stopButton})
         if (_ledStates[button] == _ledOnValue)
             handleTransportButton(button, 0);
 }

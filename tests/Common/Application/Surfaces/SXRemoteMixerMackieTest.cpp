@@ -432,7 +432,7 @@ TEST_F(SXRemoteMixerMackieTest, ChangesNothingWhileTheSongIsExported) {
 
     getMixer()->setDevice(device);
     undoManager->removeAllActions();
-    send({0x90, 92, 127}); // fast forward, which is let go meanwhile
+    send({0x90, 93, 127, 92, 127}); // stop and fast forward, which are let go meanwhile
     ASSERT_TRUE(timeManager->isWindingForward());
     std::string answer;
     SXAudioExport song(phrase,
@@ -443,13 +443,14 @@ TEST_F(SXRemoteMixerMackieTest, ChangesNothingWhileTheSongIsExported) {
                         .isMixdown = true,
                         .end = 1},
                        false, [&](float) {
-                           send({0x90, 92, 0});
+                           send({0x90, 93, 0, 92, 0});
                            answer += useDevices();
                            return true;
                        });
     EXPECT_TRUE(song.run());
     EXPECT_EQ(answer.find("e0"), std::string::npos);
-    EXPECT_THAT(takeSent(), HasSubstr("e0 60 64\ne1 60 64\ne2 60 64\n")) << "the faders go back";
+    EXPECT_THAT(takeSent(), AllOf(HasSubstr("5d 00"), HasSubstr("e0 60 64\ne1 60 64\ne2 60 64\n")))
+        << "the faders go back";
     EXPECT_FALSE(timeManager->isWindingForward());
     passTime(1);
     const auto isAsBefore = [this] {
