@@ -53,13 +53,12 @@ void SXRemoteMixerCtrl::releaseObjects() {
 }
 
 void SXRemoteMixerCtrl::start() {
-    if (isRunning())
-        stop();
+    disconnect();
     if (!getMidiSourceIdentifier() || !getMidiDestinationIdentifier())
         return;
-    _isRunning = true;
     for (SXRemoteMixerCtrl* other : findOthersForDesk())
-        other->stop();
+        other->disconnect();
+    _isRunning = true;
     getNotifications().observe(this);
     readTimeDisplayMode();
     connect();
@@ -78,14 +77,19 @@ void SXRemoteMixerCtrl::connect() {
 void SXRemoteMixerCtrl::stop() {
     if (!isRunning())
         return;
+    disconnect();
+    if (const std::vector<SXRemoteMixerCtrl*> others = findOthersForDesk(); !others.empty())
+        others.back()->start();
+}
+
+void SXRemoteMixerCtrl::disconnect() {
+    if (!isRunning())
+        return;
     releaseTransportButtons();
     setArrangement(nullptr);
     _isRunning = false;
     getNotificationCenter()->removeObserver(this);
     closePorts();
-    const std::vector<SXRemoteMixerCtrl*> others = findOthersForDesk();
-    if (!others.empty() && std::ranges::none_of(others, &SXRemoteMixerCtrl::isRunning))
-        others.back()->start();
 }
 
 // Several desks of a kind may share a port, if each has a channel of its own.

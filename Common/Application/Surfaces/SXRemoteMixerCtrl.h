@@ -197,6 +197,7 @@ private:
     /// That the user has enabled.
     std::vector<SXRemoteMixerCtrl*> findOthersForDesk() const;
     void connect();
+    void disconnect();
     bool arePortsThere() const;
     void portsDidChange();
     void processQueuedEvents();

@@ -99,17 +99,20 @@ TEST_F(SXRemoteMixerCtrlTest, CorrectsNothingOfASoundWhoseDefinitionIsInFront) {
 // Somebody who doesn't know his desk tries all kinds.
 TEST_F(SXRemoteMixerCtrlTest, LeavesADeskToTheKindThatWasEnabledLast) {
     start();
-    const ZKRef<SXRemoteMixerMackie> other = ZKNew<SXRemoteMixerMackie>();
-    other->setMidiSourceIdentifier("Desk"_zk);
-    other->setMidiDestinationIdentifier("Desk"_zk);
-    ZKMidiDevice::addLoadedDevice(other);
-    ZKMidiDevice::setDeviceEnabled(other, true);
+    const ZKRef<SXRemoteMixerCtrl> others[] = {ZKNew<SXRemoteMixerSAC>(), ZKNew<SXRemoteMixerMackie>()};
+    for (SXRemoteMixerCtrl* other : others) {
+        other->setMidiSourceIdentifier("Desk"_zk);
+        other->setMidiDestinationIdentifier("Desk"_zk);
+        ZKMidiDevice::addLoadedDevice(other);
+        ZKMidiDevice::setDeviceEnabled(other, true);
+    }
     takeSent();
     EXPECT_EQ(send({0x90, 16, 127, 16, 0}), "90 10 7f");
     EXPECT_TRUE(getTrack(0)->isMuted());
     getTrack(1)->setGainFloatValue(0);
     takeSent();
-    ZKMidiDevice::removeLoadedDevice(other);
+    for (SXRemoteMixerCtrl* other : others)
+        ZKMidiDevice::removeLoadedDevice(other);
     const std::string sent = takeSent();
     EXPECT_EQ(sent.substr(sent.rfind("\ne1 "), 9), "\ne1 00 00") << "it shows the song and isn't left blank";
     EXPECT_EQ(sent.substr(sent.rfind(", 10 "), 7), ", 10 7f");
