@@ -63,6 +63,8 @@ void SXRemoteMixerCtrl::start() {
     readTimeDisplayMode();
     connect();
     followApplication();
+    if (ZKAudioTimeManager::getDefaultTimeManager()->isPlaying())
+        playingStarted();
 }
 
 void SXRemoteMixerCtrl::connect() {
@@ -89,6 +91,7 @@ void SXRemoteMixerCtrl::disconnect() {
     setArrangement(nullptr);
     _isRunning = false;
     getNotificationCenter()->removeObserver(this);
+    stopTimer(_timeDisplayTimer);
     closePorts();
 }
 

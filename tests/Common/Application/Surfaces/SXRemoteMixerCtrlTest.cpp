@@ -119,6 +119,14 @@ TEST_F(SXRemoteMixerCtrlTest, LeavesADeskToTheKindThatWasEnabledLast) {
     EXPECT_EQ(send({0x90, 16, 127, 16, 0}), "90 10 00");
 }
 
+TEST_F(SXRemoteMixerCtrlTest, ShowsTheTimeOfASongThatPlaysWhenItStarts) {
+    getMixer()->setDevice(device);
+    application->startPlaying();
+    start();
+    device->render(0.5);
+    EXPECT_THAT(passTime(0.5), HasSubstr("b0 "));
+}
+
 TEST_F(SXRemoteMixerCtrlTest, NeedsBothPorts) {
     surface->setMidiDestinationIdentifier(nullptr);
     start();
