@@ -216,15 +216,24 @@ bool isStillAside(const ZKWindow* window) {
            (place->second == frame || (window->getStyleMask() & ZKWindow::Floating && place->second.x == frame.x));
 }
 
-// To the lower edge of the screen; the other one ends above it.
+/// Such as the transport bar. Below a higher one there would be too little left of the other window.
+bool isBar(const ZKWindow* window, ZKRect area) {
+    return window->isPanel() && window->getFrame().height < area.height / 4;
+}
+
+// Straight down to the lower edge of the screen, as further windows may stand to its left. The other one ends above it,
+// and has its own height again once there is room.
 void moveWindowBelow(ZKWindow* window, ZKWindow* other, float gap) {
     const ZKRect area = other->getMonitorWorkArea();
-    window->setFrameOrigin({area.x, ZKGetEndY(area)});
+    window->setFrameOrigin({window->getFrame().x, ZKGetEndY(area)});
     window->fitIntoArea(area);
-    const float overlap = ZKGetEndY(other->getFrame()) + gap - window->getFrame().y;
+    const ZKRect outer = toRect(window->getRootView()->getPlatformWindow()->outerFrame());
+    const float overlap = ZKGetEndY(other->getFrame()) + gap - outer.y;
     const ZKSize size = other->getContentSize();
-    if (overlap > 0)
-        other->setContentSize({size.width, size.height - overlap});
+    if (overlap <= 0 || overlap >= size.height)
+        return;
+    other->setContentSize({size.width, size.height - overlap});
+    getFramesAside()[other] = other->getFrame();
 }
 
 ZKObject* getStoredPlace(ZKString* key) {
@@ -239,7 +248,7 @@ void ZKMoveWindowBeside(ZKWindow* window, ZKWindow* other) {
     constexpr float gap = 10;
     const ZKRect area = other->getMonitorWorkArea();
     const float x = ZKGetEndX(other->getFrame()) + gap;
-    if (window->isPanel() && x + window->getFrame().width > ZKGetEndX(area)) {
+    if (isBar(window, area) && x + window->getFrame().width > ZKGetEndX(area)) {
         moveWindowBelow(window, other, gap);
     } else {
         window->setFrameOrigin({x, window->getFrame().y});

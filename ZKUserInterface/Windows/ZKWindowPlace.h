@@ -3,7 +3,7 @@
 #include "ZKFoundation/Values/ZKGeometry.h"
 #include "ZKUserInterface/ZKUserInterfaceForward.h"
 
-/// Moves a window to the right of another one, as far as the screen allows, and a panel that is too wide for it below.
+/// Moves a window to the right of another one, as far as the screen allows, and a bar that is too wide for it below.
 /// While it stands there it stores no place of its own, since the user hasn't chosen it.
 void ZKMoveWindowBeside(ZKWindow* window, ZKWindow* other);
 

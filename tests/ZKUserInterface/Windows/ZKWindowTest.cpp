@@ -262,6 +262,42 @@ TEST_F(SongWindowTest, SongsAreSeenBesideTheHelpWhereOnlyOneFitsInARow) {
         song->close();
 }
 
+TEST_F(SongWindowTest, TheHelpEndsAboveABarThatFitsNowhereElse) {
+    const auto openBar = [](ZKSize size) {
+        ZKRef<ZKWindow> bar = makeWindow(ZKWindow::Panel | ZKWindow::Floating);
+        bar->setContentSize(size);
+        bar->makeKeyAndOrderFront();
+        bar->setFrameOrigin({10, 686});
+        return bar;
+    };
+    const auto tour = makeWindow(ZKWindow::DocumentStyle);
+    tour->setGeometryName("Help"_zk);
+    tour->makeKeyAndOrderFront();
+    tour->setContentRect({0, 24, 300, 1150});
+    const ZKRef<ZKWindow> panel = openBar({1700, 600});
+    ZKMoveWindowBeside(panel, tour);
+    EXPECT_EQ(tour->getContentSize().height, 1150) << "little would be left of it";
+
+    const ZKRef<ZKWindow> bar = openBar({1500, 70});
+    ZKMoveWindowBeside(bar, tour);
+    EXPECT_EQ(bar->getFrameOrigin(), (ZKPoint{310, 686}));
+    window->setContentRect({310, 24, 300, 1150}); // another page
+    for (int time = 0; time < 2; ++time) {
+        ZKMoveWindowBeside(bar, window);
+        EXPECT_EQ(bar->getFrame(), (ZKRect{310, 1129, 1500, 70})) << "and not on the tour";
+        const float top = static_cast<float>(bar->getRootView()->getPlatformWindow()->outerFrame().y);
+        EXPECT_EQ(ZKGetEndY(window->getFrame()), top - 10);
+    }
+
+    const ZKRef<ZKWindow> longBar = openBar({1700, 70});
+    ZKMoveWindowBeside(longBar, tour);
+    EXPECT_LT(tour->getContentSize().height, 1150);
+    tour->saveGeometry();
+    EXPECT_FALSE(ZKIsWindowPlacedByUser(tour)) << "it is as high again as soon as there is room";
+    for (const ZKRef<ZKWindow>& other : {tour, panel, bar, longBar})
+        other->close();
+}
+
 TEST_F(ZKWindowTest, NewPanelsComeUpInTheMiddle) {
     const struct {
         int32_t styleMask;
