@@ -143,7 +143,7 @@ TEST_F(ZKActionQueueTest, SaysInWhichRowOfAScriptAMistakeIs) {
             return reason.substr(reason.rfind('\n') + 1);
         }
     };
-    for (const char* number : {"1,5", "3oo", "abc", "−300", ""})
+    for (const char* number : {"1,5", "3oo", "abc", "−300"})
         EXPECT_EQ(findMistake(std::string("<key>a</key><real>") + number + "</real>"),
                   std::string("Row 3: \"") + number + "\" is no number.");
     EXPECT_EQ(findMistake("<key>a</key><integer>1.5</integer>"), "Row 3: \"1.5\" is no number.");
@@ -151,7 +151,7 @@ TEST_F(ZKActionQueueTest, SaysInWhichRowOfAScriptAMistakeIs) {
     EXPECT_EQ(findMistake("<key>a</key><reel>1</reel>"), "Row 3: There is no such kind of value.");
     EXPECT_EQ(findMistake("</array>"), "Row 3: Error reading end tag.");
     for (const char* value :
-         {"<real>-0.1</real>", "<real> +1.5e3\n</real>", "<real>2</real>", "<integer>-300</integer>",
+         {"<real>-0.1</real>", "<real> +1.5e3\n</real>", "<real>2</real>", "<real></real>", "<integer>-300</integer>",
           "<integer>4294967296</integer>", "<true/>", "<string>1,5</string>"})
         EXPECT_EQ(findMistake(std::string("<key>a</key>") + value), "");
 }
