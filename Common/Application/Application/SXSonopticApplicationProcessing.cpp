@@ -175,14 +175,9 @@ ZKRef<SXDetectSoundfileParameters> readDetectionParameters(const SXScriptParamet
     return detection;
 }
 
-/// The log tells of one that is.
-bool isDetected(ZKFilePath* path, ZKString* text) {
-    bool isDetected = false;
-    if (SXSourceWavePool::getSharedPool()->readSXDInfo(nullptr, path, &isDetected, nullptr) != 0)
-        SXRaiseScriptingException("%s: %@ is invalid.", detectCommand, text);
-    if (ZKActionQueue* queue = ZKActionQueue::getRunningQueue(); queue && isDetected)
+void logDetected(ZKString* text) {
+    if (ZKActionQueue* queue = ZKActionQueue::getRunningQueue())
         queue->log("Sound File %@ has already been detected.", text);
-    return isDetected;
 }
 
 } // namespace
@@ -191,8 +186,12 @@ void SXSonopticApplication::detectSoundfile(ZKAction* action) {
     const SXScriptParameters script(action);
     ZKString* text = requireString(script, detectCommand, "sourceSoundfile");
     ZKFilePath* path = requireFile(text, detectCommand);
-    if (isDetected(path, text))
-        return;
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    bool isDetected = false;
+    if (pool->readSXDInfo(nullptr, path, &isDetected, nullptr) != 0)
+        SXRaiseScriptingException("%s: %@ is invalid.", detectCommand, text);
+    if (isDetected)
+        return logDetected(text);
     const ZKRef<SXMelody> melody = ZKNew<SXMelody>();
     const ZKScopeExit end([&] { ZKCallWithoutRaising([&] { melody->removeAllWaveSegments(); }); });
     if (!melody->takeNotesFromSoundFile(nullptr, path, readDetectionParameters(script), nullptr, nullptr, nullptr))
@@ -200,8 +199,13 @@ void SXSonopticApplication::detectSoundfile(ZKAction* action) {
             "%s: %@", detectCommand,
             ZKString::createWithFormatString(ZKLocalizedString("Sound File %@ cannot be opened.", "Application"),
                                              path->getLastPathComponent()));
-    if (!isDetected(path, text)) // by a script that runs beside this one
-        saveMelodyDefinition(melody->getWaveSegmentOfFirstNote()->getSourceWave());
+    SXSourceWave* sourceWave = melody->getWaveSegmentOfFirstNote()->getSourceWave();
+    if (!pool->isSXDFileSavedByOthers(sourceWave)) {
+        saveMelodyDefinition(sourceWave);
+        return;
+    }
+    pool->takeSXDFile(sourceWave); // of a script that runs beside this one
+    logDetected(text);
 }
 
 // -- Rendering

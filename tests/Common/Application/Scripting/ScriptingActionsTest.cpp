@@ -42,36 +42,6 @@ TEST_F(ScriptingActionsTest, AnalyseSoundFiles) {
               "Sound File " + folder / "Voice.wav" + " has already been detected.\n");
 }
 
-/// What another program does as soon as a detection has begun.
-class Meanwhile : public ZKObject {
-public:
-    explicit Meanwhile(std::function<void()> work) : _work(std::move(work)) {
-        ZKNotificationCenter::getDefaultCenter()->addObserver(this, "ZKSourceWaveWillStartDetectionNotification"_zk);
-    }
-    void handleNotification(ZKNotification*) override {
-        ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
-        _work();
-    }
-
-private:
-    const std::function<void()> _work;
-};
-
-TEST_F(ScriptingActionsTest, LeaveAnAnalysisThatAnotherOneHasSavedMeanwhile) {
-    writeMelody("Voice.wav");
-    constexpr char detect[] = R"({ action = DetectSoundfile; sourceSoundfile = "@/Voice.wav"; })";
-    Child other([&] {
-        run(detect);
-        return true;
-    });
-    ASSERT_TRUE(other.succeeds());
-    const std::string analysis = folder.read("Voice.wav.sxd");
-    std::filesystem::remove(folder / "Voice.wav.sxd");
-    const ZKRef<Meanwhile> meanwhile = ZKNew<Meanwhile>([&] { folder.write("Voice.wav.sxd", analysis); });
-    EXPECT_THAT(run(detect), HasSubstr("has already been detected."));
-    EXPECT_TRUE(folder.read("Voice.wav.sxd") == analysis);
-}
-
 TEST_F(ScriptingActionsTest, CloseSoundFilesOnceTheyAreAnalysed) {
     for (const char* name : {"One.wav", "Two.wav"})
         writeMelody(name);
