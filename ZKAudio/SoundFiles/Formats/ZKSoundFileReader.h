@@ -61,6 +61,9 @@ protected:
     /// Silence for the frames from the first one up to the end.
     static void clearSamples(float* const* channelBuffers, int32_t channelCount, int32_t firstFrame, int32_t endFrame);
 
+    /// In the header of a file that was written into a pipe.
+    static constexpr int64_t unknownLength = 0xFFFFFFFF;
+
     ZKRef<ZKFile> _file;
     bool _isCutOff = false;
 

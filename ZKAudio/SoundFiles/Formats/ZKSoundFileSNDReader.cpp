@@ -62,7 +62,6 @@ void ZKSoundFileSNDReader::readHeader() {
 }
 
 void ZKSoundFileSNDReader::countFrames() {
-    constexpr int64_t unknownLength = 0xFFFFFFFF; // of a file that was written into a pipe
     const int64_t available = std::max<int64_t>(_file->seekToEnd() - _dataOffset, 0);
     _isCutOff = _dataLength > available && _dataLength != unknownLength;
     if (_isCutOff)

@@ -139,7 +139,7 @@ void ZKSoundFileWAVEReader::measureData(int64_t length, int64_t endPosition) {
     }
     const int64_t available = std::max<int64_t>(std::min(_file->getLength(), endPosition) - _dataOffset, 0);
     _dataLength = std::min<int64_t>(length, available);
-    _isCutOff = _dataLength < length;
+    _isCutOff = _dataLength < length && length != unknownLength;
     if (_isCutOff) {
         ZKFilePath* path = _file->getFilePath();
         ZKLog("Wave: File '%s' seems to be damaged. dataSize only %d expected %d ", path ? path->getPosixPath() : ""_zk,

@@ -216,6 +216,18 @@ TEST_F(ScriptingActionsTest, TellOfSoundsThatLackTheirEnd) {
     }
 }
 
+// As by "ffmpeg -f wav -".
+TEST_F(ScriptingActionsTest, LeaveSoundsInPeaceThatWereWrittenIntoAPipe) {
+    writeMelody("Voice.wav");
+    std::string content = folder.read("Voice.wav");
+    for (const size_t length : {size_t{4}, content.find("data") + 4})
+        content.replace(length, 4, "\xFF\xFF\xFF\xFF");
+    folder.write("Voice.wav", content);
+    EXPECT_EQ(run(R"({ action = CheckIfAllSoundfilePathsAreValid; shouldShowPanel = 0; },
+                     { action = SetConfigurationParameters; sourceSoundfile = "@/Voice.wav"; })"),
+              "");
+}
+
 TEST_F(ScriptingActionsTest, AskForTheNotesOfAnotherTakeBeforeTheWorkBegins) {
     writeMelody("Voice.wav");
     Child anotherDay([&] {
