@@ -156,16 +156,21 @@ struct CheckedFiles {
     const ZKRef<ZKList> unchecked = ZKNew<ZKList>();
 };
 
+/// A check ends the script before its work begins: whoever has started it must not go on as after a success.
+void quitInsteadOfWork(SXSonopticApplication* application) {
+    ZKTask::getCurrentTask()->setTerminationStatus(EXIT_FAILURE);
+    quit(application);
+}
+
 /// Nothing can be done with such files: what is wrong with them stands in the log. False where there are none.
 bool quitForFiles(ZKList* files, const char* logFormat, const char* title, const char* message) {
     if (files->getCount() == 0)
         return false;
     for (ZKObject* file : *files)
         log(logFormat, file);
-    ZKTask::getCurrentTask()->setTerminationStatus(EXIT_FAILURE);
     SXSonopticApplication* application = SXSonopticApplication::getApplication();
     application->runAlertPanel(textOf(title), textOf(message), textOf("Quit"));
-    quit(application);
+    quitInsteadOfWork(application);
     return true;
 }
 
@@ -210,7 +215,7 @@ void askToGoOn(ZKAction* action, const char* message) {
     SXSonopticApplication* application = SXSonopticApplication::getApplication();
     if (showsPanel(action) &&
         application->runAlertPanel(textOf(checkTitle), textOf(message), textOf("OK"), textOf("Quit")) == 1)
-        quit(application);
+        quitInsteadOfWork(application);
 }
 
 } // namespace

@@ -228,6 +228,17 @@ TEST_F(ScriptingActionsTest, LeaveSoundsInPeaceThatWereWrittenIntoAPipe) {
               "");
 }
 
+// Who goes on after the script, as by "&&", goes on only if all is done.
+TEST_F(ScriptingActionsTest, TellWhoeverWaitsForThemThatTheUserHasQuit) {
+    writeMelody("Voice.wav");
+    Child child([&] {
+        answer("Quit");
+        run(R"({ action = CheckIfAllSoundfilePathsAreValid; }, { action = nothing; sourceSoundfile = "@/Voice.wav"; })");
+        return true; // else the program has ended
+    });
+    EXPECT_EQ(child.wait(), EXIT_FAILURE);
+}
+
 TEST_F(ScriptingActionsTest, AskForTheNotesOfAnotherTakeBeforeTheWorkBegins) {
     writeMelody("Voice.wav");
     Child anotherDay([&] {
