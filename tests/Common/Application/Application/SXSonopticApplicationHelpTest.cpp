@@ -160,8 +160,7 @@ TEST_F(SXSonopticApplicationHelpTest, OpensTheSongsAndSoundsBesideAPageButNoScri
     writeMelody("My Voice.wav");
     write("next.xml", "{ actions = ({ action = SXEmptyAllTracksAction; }); }");
     SXOnlineHelp* help = SXOnlineHelp::getSharedOnlineHelp();
-    for (const auto& [link, name] :
-         {std::pair("Song.sar", "Song.sar"), {"My%20Voice.wav", "My Voice.wav"}, {"next.xml", "My Voice.wav"}}) {
+    for (const auto& [link, documentCount] : {std::pair("Song.sar", 2), {"My%20Voice.wav", 3}, {"next.xml", 3}}) {
         const std::string page = std::string(link) + ".html";
         write(page, std::string("<a href='") + link + "'>Open it</a>");
         help->setHomePath(pathOf(page));
@@ -170,9 +169,10 @@ TEST_F(SXSonopticApplicationHelpTest, OpensTheSongsAndSoundsBesideAPageButNoScri
         ZKView* view = help->getWindow()->getRootView()->getSubviews()->getLastObject<ZKView>();
         const ZKPoint place = view->convertPointToScreen({18, 19});
         desktop.click({static_cast<int>(place.x), static_cast<int>(place.y)});
-        EXPECT_TRUE(application->getCurrentDocument()->getFilePath()->isEqual(pathOf(name))) << link;
+        EXPECT_EQ(application->getDocuments()->getCount(), documentCount) << link;
     }
-    EXPECT_EQ(phrase->getMelodiesWithNotes()->getCount(), 1);
+    for (SXArrangementDocument* each : ZKEach<SXArrangementDocument>(application->getArrangementDocuments()))
+        EXPECT_EQ(each->getArrangement()->getMelodiesWithNotes()->getCount(), 1) << "the script would have emptied one";
     help->closeWindow();
     help->setWindow(nullptr); // it was one of this desktop
 }
