@@ -94,8 +94,10 @@ public:
         const int32_t row = getRowAtY(convertPointFromScreen(event->getMouseLocation()).y);
         if (!isClick || row == -1 || !choosesSeveral || !(event->getKeyFlags() & modifiers)) {
             const int32_t formerRow = getSelectedRow();
+            if (isClick && isRowSelected(row))
+                selectRow(row); // alone: no files are dragged from here
             Inherited::handleEvent(event);
-            if (getSelectedRow() != formerRow)
+            if (isClick || getSelectedRow() != formerRow)
                 _firstRow = getSelectedRow();
         } else if (event->getKeyFlags() & ZKEvent::ShiftKey) {
             tellSelectionOnce([&] {

@@ -109,6 +109,21 @@ TEST_F(ZKFilePanelTest, ChoosesRangesAndSingleFilesWithTheirKeys) {
     });
     EXPECT_THAT(ask({.kind = ZKFileQuestion::OpenFiles}),
                 UnorderedElementsAre(folder / "A.aif", folder / "b.wav", folder / "d.wav", folder / "e.wav"));
+    desktop.later([&] {
+        clickRow(2);
+        clickWith(platform::ShiftModifier, 6);
+        clickRow(4); // this one alone
+        pressButton(desktop, "Open");
+    });
+    EXPECT_THAT(ask({.kind = ZKFileQuestion::OpenFiles}), ElementsAre(folder / "c.wav"));
+    desktop.later([&] {
+        clickRow(2);
+        clickWith(platform::ShiftModifier, 4);
+        clickRow(4);
+        clickWith(platform::ShiftModifier, 5);
+        pressButton(desktop, "Open");
+    });
+    EXPECT_THAT(ask({.kind = ZKFileQuestion::OpenFiles}), ElementsAre(folder / "c.wav", folder / "d.wav"));
 }
 
 TEST_F(ZKFilePanelTest, BeginsBesideTheLastDocument) {
