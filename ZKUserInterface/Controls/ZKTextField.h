@@ -104,6 +104,7 @@ public:
 protected:
     /// What the user has typed is about to become the title.
     virtual void willTakeOverText(ZKString* text) {}
+    virtual void editAfterClick();
     bool isFocused() override { return isEditing() && canBecomeKeyView(); }
 
 private:

@@ -241,11 +241,15 @@ void ZKTextField::handleEvent(ZKEvent* event) {
     if (_isEditable && _dragAndEditEnabled && event->getClickCount() == 1) {
         dragValue(point);
     } else if (ZKPointInRect(point, getAppearance()->getContentRect(getControlType(), getBounds()))) {
-        if (!_fieldEditor && requestFirstResponder())
-            beginEditingWithEvent(nullptr);
+        editAfterClick();
     } else {
         Inherited::handleEvent(event);
     }
+}
+
+void ZKTextField::editAfterClick() {
+    if (getRootView() && !_fieldEditor && requestFirstResponder())
+        beginEditingWithEvent(nullptr);
 }
 
 // Each step begins with the text that was there at first, so that the way back leads to it. Who only clicks wants to
@@ -270,8 +274,8 @@ void ZKTextField::dragValue(ZKPoint start) {
     _isDraggingValue = false;
     if (isDragged)
         sendAction();
-    else if (getRootView() && requestFirstResponder())
-        beginEditingWithEvent(nullptr);
+    else
+        editAfterClick();
 }
 
 void ZKTextField::setTitleByDragging(ZKString* start, int32_t distance) {

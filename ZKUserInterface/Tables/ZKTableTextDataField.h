@@ -2,7 +2,7 @@
 
 #include "ZKUserInterface/Controls/ZKTextField.h"
 
-/// A cell with text that is edited as in a text field.
+/// A cell with text. Its table lets the user edit it.
 class ZKTableTextDataField : public ZKTextField {
     ZK_OBJECT(ZKTableTextDataField, ZKTextField)
 public:
@@ -10,4 +10,8 @@ public:
 
     ZKFont* getDrawingFont() override;
     void drawRect(ZKRect rect) override;
+
+protected:
+    /// One click selects the row, where keys go on to work.
+    void editAfterClick() override {}
 };

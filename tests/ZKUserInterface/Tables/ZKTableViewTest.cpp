@@ -373,6 +373,20 @@ TEST_F(ZKTableViewTest, AnEditGoesToTheRowWhereItBegan) {
     EXPECT_EQ(data->takeLog(), "");
 }
 
+TEST_F(ZKTableViewNumbersTest, AClickLeavesTheKeysToTheTableAlsoWhereNumbersAreDragged) {
+    ZKCast<ZKTextField>(getColumn(0)->getDataPrototype())->setDragAndEditEnabled(true);
+    getColumn(0)->setDataPrototypeTracksMouseDown(true);
+    desktop.click(at(1, 0));
+    EXPECT_TRUE(table->isFirstResponder());
+    desktop.pressKey(platform::Key::Down);
+    EXPECT_EQ(table->getSelectedRow(), 2);
+    data->takeLog();
+    desktop.click(at(1, 0), platform::PointerButton::Left, 2);
+    desktop.type(u"7");
+    desktop.pressKey(platform::Key::Enter, u"\r");
+    EXPECT_THAT(data->takeLog(), HasSubstr("set 1 Key 7"));
+}
+
 TEST_F(ZKTableViewTest, AnEditStaysInItsCellWhenTheTableIsResized) {
     getColumn(2)->setEditable(true);
     table->editCell(1, nullptr);
