@@ -185,25 +185,29 @@ namespace {
 struct ClosingRow {
     int32_t number = 1;
     double end = 0;
+
+    static double getTime() { return ZKEventLoop::getMainLoop().getTime(); }
+    bool isOver() const {
+        constexpr double longestPause = 1; // seconds
+        return getTime() - end > longestPause;
+    }
 };
 
 ClosingRow closingRow;
 
-double getTime() { return ZKEventLoop::getMainLoop().getTime(); }
-
 } // namespace
 
 bool ZKWindow::isLeftOpen() const {
-    return isVisible() || (getOpenWindows()->getCount() == 0 && _closingRow == closingRow.number);
+    return isVisible() ||
+           (getOpenWindows()->getCount() == 0 && _closingRow == closingRow.number && !closingRow.isOver());
 }
 
 void ZKWindow::performClose() {
-    constexpr double longestPause = 1; // seconds
     const ZKRef<ZKWindow> self = this;
-    if (getTime() - closingRow.end > longestPause)
+    if (closingRow.isOver())
         ++closingRow.number;
     _closingRow = closingRow.number;
-    const ZKScopeExit end([] { closingRow.end = getTime(); });
+    const ZKScopeExit end([] { closingRow.end = ClosingRow::getTime(); });
     if (_propagatesChangesOnClose && isEditing())
         makeFirstResponder(getDefaultFirstResponder()); // what was typed is taken over
     if (!_closesWindowControllerWhenPerformingClose || !_windowController)

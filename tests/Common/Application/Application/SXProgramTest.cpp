@@ -14,6 +14,7 @@
 #include "Platform/Sound/memory/MemorySoundCards.h"
 #include "ZKAudio/Sound/ZKAudioASIODevice.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
+#include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Application/ZKKeptCopies.h"
@@ -166,6 +167,18 @@ TEST_F(SXProgramTest, ComesBackWithTheWindowsThatWereClosedInARowWithTheLastOne)
         for (const char* key : {"SXTransportIsVisible", "SXMixerShouldBeVisible"})
             EXPECT_EQ(getSetting(key), pause == 0 ? "YES" : "NO") << key;
     }
+}
+
+TEST_F(SXProgramTest, ComesBackWithoutABarThatWasClosedLongBeforeTheSong) {
+    SXSonopticApplication* application = launch();
+    openNewSong();
+    getTransportBar()->makeKeyAndOrderFront();
+    desktop.pressCloseButton(*desktop.findWindow("Transport Bar"));
+    passTime(60);
+    application->performAction(ZKAction::actionWithName("ZKCloseDocument"_zk));
+    EXPECT_FALSE(program->runOnce(0));
+    application->prepareToTerminate();
+    EXPECT_EQ(getSetting("SXTransportIsVisible"), "NO");
 }
 
 // The preferences keep the other song from coming to the front until the panel does. Aside, it isn't current either.
@@ -921,6 +934,25 @@ TEST_F(SXProgramTest, KeepsWhatIsTypedIntoItsTransportBar) {
     EXPECT_EQ(getTempo(), 100);
     song->undo();
     EXPECT_EQ(getTempo(), 120);
+}
+
+TEST_F(SXProgramTest, PlaysWithItsKeyAgainOnceTheTempoIsTypedOrLeft) {
+    SXArrangementDocument* song = launchWithSong();
+    const ZKAudioTimeManager* transport = ZKAudioTimeManager::getDefaultTimeManager();
+    auto* tempo = findViewWithTitle<ZKTextField>(getTransportBar()->getRootView(), "120.0");
+    const ZKPoint place = tempo->convertPointToScreen({10, 8});
+    for (const auto& [key, character] : {std::pair{platform::Key::Enter, u"\r"}, {platform::Key::Escape, u"\x1B"}}) {
+        desktop.click({static_cast<int>(place.x), static_cast<int>(place.y)});
+        ASSERT_TRUE(tempo->isEditing());
+        desktop.type(u"100");
+        desktop.pressKey(key, character);
+        EXPECT_FALSE(tempo->isEditing());
+        const bool wasPlaying = transport->isPlaying() || transport->isGoingToPlay();
+        desktop.pressKey(platform::Key::Space, u" ");
+        passTime(0.1);
+        EXPECT_NE(transport->isPlaying() || transport->isGoingToPlay(), wasPlaying);
+    }
+    EXPECT_EQ(song->getArrangement()->getTimeTrack()->getFirstBarPosition()->getTempo(), 100);
 }
 
 TEST_F(SXProgramTest, ChangesThePartThatBeginsWhereItsTransportBarStands) {
