@@ -76,6 +76,7 @@ public:
     int32_t getType() const { return _type; }
     void setValidationState(int32_t state) { _validationState = state; }
     int32_t getValidationState() const { return _validationState; }
+    bool works() const { return _validationState == Untested || _validationState == Valid; }
     /// What the test of the binary has printed. Not stored.
     void setTestLog(ZKString* testLog) { _testLog = testLog; }
     ZKString* getTestLog() const { return _testLog; }
@@ -96,7 +97,6 @@ public:
 private:
     static void sortKnownPlugIns();
     bool isKnown();
-    bool works() const { return _validationState == Untested || _validationState == Valid; }
 
     ZKRef<ZKAudioPlugInBinary> _binary;
     ZKRef<ZKString> _testLog;

@@ -5,6 +5,7 @@
 #include "ZKAudio/PlugIns/ZKAudioVSTPlugIn.h"
 #include "ZKFoundation/ZKFoundation.h"
 
+#include <algorithm>
 #include <set>
 
 namespace {
@@ -111,7 +112,8 @@ public:
     void run() {
         if (Description::isKindEnabled(Binary::VST))
             for (ZKFilePath* folder : ZKEach<ZKFilePath>(ZKAudioVSTPlugIn::getVSTPlugInFolders()))
-                collectBinaries(folder);
+                findBinaries(folder);
+        chooseBinaries();
         for (Binary* binary : ZKEach<Binary>(additionalBinaries())) {
             if (Binary* found = findBinary(_binaries, binary))
                 _binaries->removeObjectIdenticalTo(found);
@@ -126,15 +128,26 @@ public:
     }
 
 private:
-    // Two libraries with one title are the same one, installed twice. A folder that can't be read has none.
-    void collectBinaries(ZKFilePath* folder) {
+    // A folder that can't be read has none.
+    void findBinaries(ZKFilePath* folder) {
         try {
-            for (Binary* binary : ZKEach<Binary>(ZKAudioVSTPlugIn::findPlugInBinaries(folder)))
-                if (_titles.insert(binary->getTitle()->getUTF8String()).second)
-                    _binaries->addObject(binary);
+            _foundBinaries->addObjectsFromList(ZKAudioVSTPlugIn::findPlugInBinaries(folder));
         } catch (ZKException* exception) {
             ZKLog("%@: %@", folder->getPosixPath(), exception->getReason());
         }
+    }
+
+    // Two libraries with one title are the same one, installed twice. Songs keep the one that they have.
+    void chooseBinaries() {
+        std::set<std::string> titles;
+        for (const bool isInUse : {true, false})
+            for (Binary* binary : ZKEach<Binary>(_foundBinaries))
+                if (works(binary) == isInUse && titles.insert(binary->getTitle()->getUTF8String()).second)
+                    _binaries->addObject(binary);
+    }
+
+    static bool works(const Binary* binary) {
+        return std::ranges::any_of(ZKEach<Description>(getKnownDescriptionsForBinary(binary)), &Description::works);
     }
 
     // What has changed goes, to be tested again. So does what was missing and is back.
@@ -179,8 +192,8 @@ private:
     }
 
     ZKRef<ZKList> _known;
+    ZKRef<ZKList> _foundBinaries = ZKNew<ZKList>();
     ZKRef<ZKList> _binaries = ZKNew<ZKList>(); ///< in the end those that are to be tested
-    std::set<std::string> _titles;
     std::set<ZKRef<Binary>> _unchangedBinaries;
 };
 

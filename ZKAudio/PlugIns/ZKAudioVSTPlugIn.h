@@ -51,11 +51,10 @@ public:
 
     // -- The search for libraries
 
-    /// The posix path of the folder where effects lie, or null.
+    /// The posix path of the first folder where effects lie, or null.
     static ZKString* getVSTPlugInFolder();
     static void setVSTPlugInFolder(ZKString* path);
-    /// File paths: that folder alone, or none. Where nobody has chosen it, those come with it in which this machine
-    /// keeps effects, too.
+    /// File paths: the one that was chosen, or else all in which this machine keeps effects.
     static ZKList* getVSTPlugInFolders();
     /// The libraries with effects, as ZKAudioPlugInBinary, of a folder and those in it. A file answers for itself.
     static ZKList* findPlugInBinaries(ZKFilePath* folder);

@@ -14,7 +14,7 @@ namespace {
 
 constexpr const char* libraryExtension = "so";
 
-ZKRef<ZKString>& currentFolder() {
+ZKRef<ZKString>& chosenFolder() {
     static ZKRef<ZKString>* const folder = new ZKRef<ZKString>;
     return *folder;
 }
@@ -36,15 +36,12 @@ ZKString* getFolderOfMachine() {
 // Beside the program, or where Linux machines keep them for all programs.
 std::vector<std::string> getUsualFolders() {
     const std::string program = platform::modulePath();
-    const std::string own = program.empty() ? program : program.substr(0, program.rfind('/')) + "/Vstplugins";
     const std::vector<std::string> shared = platform::sharedEffectsFolders();
+    if (program.empty())
+        return shared;
+    const std::string own = program.substr(0, program.rfind('/')) + "/Vstplugins";
     const bool isOwnThere = ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(own))->isDirectory();
     return isOwnThere || shared.empty() ? std::vector{own} : shared;
-}
-
-ZKString* getUsualFolder() {
-    const std::string folder = getUsualFolders().front();
-    return folder.empty() ? nullptr : ZKString::createWithUTF8String(folder);
 }
 
 bool isEffectLibrary(ZKFilePath* file) {
@@ -90,25 +87,23 @@ private:
 // -- Folders
 
 ZKString* ZKAudioVSTPlugIn::getVSTPlugInFolder() {
-    ZKRef<ZKString>& folder = currentFolder();
-    for (ZKString* (*find)() : {getFolderOfPreferences, getFolderOfMachine, getUsualFolder})
-        if (!folder)
-            folder = find();
-    return folder;
+    auto* folder = getVSTPlugInFolders()->getFirstObject<ZKFilePath>();
+    return folder ? folder->getPosixPath() : nullptr;
 }
 
-void ZKAudioVSTPlugIn::setVSTPlugInFolder(ZKString* path) { currentFolder() = path; }
+void ZKAudioVSTPlugIn::setVSTPlugInFolder(ZKString* path) { chosenFolder() = path; }
 
+// The usual ones may come and go while the program runs.
 ZKList* ZKAudioVSTPlugIn::getVSTPlugInFolders() {
-    ZKString* folder = getVSTPlugInFolder();
+    ZKRef<ZKString>& chosen = chosenFolder();
+    for (ZKString* (*find)() : {getFolderOfPreferences, getFolderOfMachine})
+        if (!chosen)
+            chosen = find();
+    if (chosen)
+        return ZKList::createWithObjects(ZKFilePath::createWithPosixPath(chosen));
     const ZKRef<ZKList> folders = ZKNew<ZKList>();
-    if (folder)
-        folders->addObject(ZKFilePath::createWithPosixPath(folder));
-    const std::vector<std::string> usualFolders = getUsualFolders();
-    const bool isChosen =
-        !folder || getFolderOfPreferences() || getFolderOfMachine() || folder->getUTF8String() != usualFolders.front();
-    for (size_t index = 1; !isChosen && index < usualFolders.size(); ++index)
-        folders->addObject(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(usualFolders[index])));
+    for (const std::string& folder : getUsualFolders())
+        folders->addObject(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder)));
     return ZKList::createWithList(folders);
 }
 

@@ -90,9 +90,11 @@ void ZKAudioPlugInPrefCtrl::createFolderRow(float x, float y, float width) {
 }
 
 void ZKAudioPlugInPrefCtrl::showFolder() {
-    ZKString* folder = ZKAudioVSTPlugIn::getVSTPlugInFolder();
-    _folderField->setStringValue(folder ? folder : ""_zk);
-    _folderField->setToolTip(folder);
+    const ZKRef<ZKList> paths = ZKNew<ZKList>();
+    for (ZKFilePath* folder : ZKEach<ZKFilePath>(ZKAudioVSTPlugIn::getVSTPlugInFolders()))
+        paths->addObject(folder->getPosixPath());
+    _folderField->setStringValue(ZKString::createByJoiningComponents(paths, ", "_zk));
+    _folderField->setToolTip(ZKString::createByJoiningComponents(paths, "\n"_zk));
 }
 
 void ZKAudioPlugInPrefCtrl::createTable(ZKRect frame) {

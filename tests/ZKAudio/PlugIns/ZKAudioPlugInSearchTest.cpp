@@ -194,6 +194,20 @@ TEST_F(ZKAudioPlugInSearchTest, TestsOnlyWhatIsNewOrHasChanged) {
     EXPECT_THAT(describeKnown(), ElementsAre("Reverb valid on"));
 }
 
+TEST_F(ZKAudioPlugInSearchTest, LeavesSongsTheirEffectsWhereOtherFoldersHaveLibrariesOfTheSameName) {
+    ZKAudioVSTPlugIn::setVSTPlugInFolder(nullptr);
+    setenv("VST_PATH", (folder / "own" + ":" + (folder / "effects")).c_str(), 1);
+    install("Gain");
+    Description::rescanPlugIns();
+    find("Half-Gain")->setIsEnabled(false);
+    Description::storeKnownPlugIns();
+    install("SeveralShell", "../own/Gain.so");
+    install("SeveralShell", "../own/Shell.so"); // in a folder that is new
+    Description::rescanPlugIns();
+    EXPECT_THAT(describeKnown(),
+                ElementsAre("Half-Gain valid off", "Organ valid on", "Piano valid on", "Reverb valid on"));
+}
+
 TEST_F(ZKAudioPlugInSearchTest, TakesTheLibrariesThatTheApplicationBrings) {
     const std::string gain = install("Gain");
     Description::setAdditionalPlugInBinaries(ZKList::createWithObjects(Binary::createWithKindIdentifierTitleAndVersion(

@@ -111,6 +111,7 @@ TEST_F(PreferenceListsTest, KeepsMidiControllers) {
 }
 
 TEST_F(PreferenceListsTest, FindsTheEffectsInTheUsersFolder) {
+    setenv("VST_PATH", "", 1); // this machine may have effects
     openSong();
     for (const std::string name : {"Gain", "Crashing"})
         std::filesystem::copy_file(findTestLibrary(name), folder / (name + ".so"));
