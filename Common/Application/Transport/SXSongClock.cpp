@@ -151,9 +151,10 @@ double SXSongClock::playOn(const Buffer& buffer) noexcept {
     constexpr double shortestCycle = 0.01;
     const auto setup = buffer.timeManager.readSetup();
     const double songDuration = buffer.duration * buffer.speed;
-    const double latency = buffer.deviceLatency * buffer.speed;
-    const double firstPosition = getSongTimeOf(setup->playRangeStart).value_or(0);
-    double position = buffer.nextPosition.value_or(firstPosition);
+    // Until the first buffer is heard there is silence, and the song still where it was.
+    _playedDuration = buffer.nextPosition ? _playedDuration + buffer.duration : 0;
+    const double latency = std::min(buffer.deviceLatency, _playedDuration) * buffer.speed;
+    double position = buffer.nextPosition ? *buffer.nextPosition : getSongTimeOf(setup->playRangeStart).value_or(0);
     _isInLaterRound = _isInLaterRound && buffer.nextPosition;
     const std::optional<double> start = getSongTimeOf(setup->cycleStart);
     const std::optional<double> end = getSongTimeOf(setup->cycleEnd);
@@ -166,14 +167,10 @@ double SXSongClock::playOn(const Buffer& buffer) noexcept {
             sender->relocate(buffer.timeTrack.getQuarterNotesForTime(*start));
     }
     buffer.place(position, songDuration);
-    const bool isAtCycleStart =
-        setup->cycleMode == 1 && start && end && position >= *start - songDuration && position - latency < *start;
-    if (!isAtCycleStart)
-        return latency;
-    // The end of the round before is still to be heard; before the first round there is silence.
-    if (_isInLaterRound)
-        return latency - (*end - *start);
-    return firstPosition >= *start ? position - *start : latency;
+    // The end of the round before is still to be heard.
+    const bool isStillInRoundBefore = _isInLaterRound && setup->cycleMode == 1 && start && end &&
+                                      position >= *start - songDuration && position - latency < *start;
+    return isStillInRoundBefore ? latency - (*end - *start) : latency;
 }
 
 // The song is pulled along as if by a spring, so that a hand that moves in steps is heard as one movement.

@@ -95,4 +95,5 @@ private:
     };
     Hand _hand;
     bool _isInLaterRound = false; ///< the audio thread's own, too: of the cycle
+    double _playedDuration = 0;   ///< and that: in seconds of real time, since the song has begun to play
 };

@@ -142,11 +142,26 @@ TEST_F(SXSongClockTest, IsHeardWithinTheCycle) {
     };
     repeat(2, 6);
     play(5.979);
-    EXPECT_THAT(hear(5), areTimes({5.969, 5.979, 5.989, 5.999, 2.009}));
+    EXPECT_THAT(hear(5), areTimes({5.979, 5.979, 5.989, 5.999, 2.009}));
     play(2);
     EXPECT_THAT(hear(3), areTimes({2, 2, 2.01}));
     play(1.99); // and on into it
-    EXPECT_THAT(hear(3), areTimes({1.98, 1.99, 2}));
+    EXPECT_THAT(hear(3), areTimes({1.99, 1.99, 2}));
+}
+
+// Who winds with short clicks gets nowhere else than he wants.
+TEST_F(SXSongClockTest, StaysWhereItWasUntilItIsHeard) {
+    timeManager->setWindingForward(true);
+    play(3);
+    render(1);
+    EXPECT_NEAR(clock.getHeardTime(), 3, 1e-6);
+    render(2);
+    EXPECT_NEAR(clock.getHeardTime(), 3.03, 1e-6);
+    timeManager->setWindingForward(false);
+    timeManager->setWindingBackward(true);
+    play(3);
+    render(1);
+    EXPECT_NEAR(clock.getHeardTime(), 3, 1e-6);
 }
 
 TEST_F(SXSongClockTest, PlaysOnThroughCyclesThatAreTooShortToHear) {
