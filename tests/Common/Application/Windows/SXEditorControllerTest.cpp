@@ -345,6 +345,7 @@ TEST_F(SXEditorControllerTest, SilencesNoTrackBehindTheWindowOfItsSong) {
     song->orderWindowFront();
     idle();
     song->getArrangementView()->selectTrackAtIndex(0);
+    answer("Remove");
     perform(document, "SXRemoveTrackAction");
     idle();
     EXPECT_FALSE(document->getArrangement()->getTrackAtIndex(0)->getMixerTrack()->isApplicationMuted());
