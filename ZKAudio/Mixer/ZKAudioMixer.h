@@ -8,6 +8,7 @@
 
 class ZKAudioDevice;
 class ZKAudioFilePlayer;
+class ZKAudioHeardGain;
 class ZKAudioMeter;
 class ZKAudioMixerAux;
 class ZKAudioMixerPicture;
@@ -319,6 +320,7 @@ private:
     int32_t _outputCount = 0;
     ZKRef<ZKStorage> _outputGains; ///< a float for each channel, also for those that the present device lacks
     std::shared_ptr<OutputMeters> _outputMeters;
+    std::shared_ptr<std::vector<ZKAudioHeardGain>> _heardOutputGains;
     float _defaultOutputGain = 1;
     int32_t _mainOutFirstChannel = 0; ///< as it was chosen, whether the present device has it or not
     ZKRef<ZKList> _inputNames;

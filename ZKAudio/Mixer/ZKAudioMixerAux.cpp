@@ -67,6 +67,7 @@ void ZKAudioMixerAux::checkProcessor() const {
 
 void ZKAudioMixerAux::startProcessing() {
     _channels = ZKAudioMakeChannels(_mixer->getBufferSize(), ZKAudioBus | 4);
+    _heardGain = std::make_shared<ZKAudioHeardGain>();
     checkProcessor();
 }
 
@@ -76,6 +77,7 @@ ZKAudioMixerReturn ZKAudioMixerAux::makeReturn() {
     ZKAudioMixerReturn auxReturn;
     auxReturn.channels = _channels;
     auxReturn.gain = _gain;
+    auxReturn.heardGain = _heardGain;
     auxReturn.isPreFader = _isPreFader;
     if (_processor)
         if (const int32_t inputChannelFormat = getInputChannelFormat())

@@ -4,6 +4,7 @@
 
 #include <memory>
 
+class ZKAudioHeardGain;
 class ZKAudioMixer;
 class ZKAudioMixerReturn;
 class ZKAudioProcessor;
@@ -50,4 +51,5 @@ private:
     ZKRef<ZKAudioProcessor> _processor;
     bool _isPreFader = false;
     std::shared_ptr<float*[]> _channels; ///< null while the mixer stands still
+    std::shared_ptr<ZKAudioHeardGain> _heardGain;
 };

@@ -1,4 +1,5 @@
 #include "ZKAudio/Devices/ZKAudioDevice.h"
+#include "ZKAudio/Mixer/ZKAudioHeardGain.h"
 #include "ZKAudio/Mixer/ZKAudioMeter.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
@@ -82,8 +83,10 @@ void ZKAudioMixer::updateOutputChannels() {
     _outputCount = _device ? _device->getDeviceOutputChannelCount() : getOutputChannelCount();
     while (_outputGains->getCount() < _outputCount)
         _outputGains->addElement(&_defaultOutputGain);
-    if (!_outputMeters || _outputMeters->size() != static_cast<size_t>(_outputCount))
+    if (!_outputMeters || _outputMeters->size() != static_cast<size_t>(_outputCount)) {
         _outputMeters = std::make_shared<OutputMeters>(static_cast<size_t>(_outputCount));
+        _heardOutputGains = std::make_shared<std::vector<ZKAudioHeardGain>>(static_cast<size_t>(_outputCount));
+    }
     updateChannelStringValues();
 }
 

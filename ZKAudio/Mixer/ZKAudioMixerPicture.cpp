@@ -72,9 +72,8 @@ void ZKAudioMixerPicture::process(float* const* outputs, int32_t frames) const {
     const ZKAudioMixerBuffer buffer = makeBuffer(std::min(frames, bufferSize));
     playFile(outputs, buffer.frames);
     playTracks(outputs, buffer);
-    playAuxes(outputs, buffer.frames);
-    for (size_t channel = 0; channel < outputGains.size(); ++channel)
-        (*outputMeters)[channel].raise(ZKAudioApplyGain(outputs[channel], outputGains[channel], buffer.frames));
+    playAuxes(outputs, buffer);
+    applyOutputGains(outputs, buffer);
     recordMixdown(outputs, buffer.framesToRecord);
     if (recordedFrames && buffer.canPlay)
         *recordedFrames += buffer.frames;
@@ -139,11 +138,19 @@ void ZKAudioMixerPicture::playTracks(float* const* outputs, const ZKAudioMixerBu
         next->addToOutputChannels(outputs, outputCount);
 }
 
-void ZKAudioMixerPicture::playAuxes(float* const* outputs, int32_t frames) const {
+void ZKAudioMixerPicture::playAuxes(float* const* outputs, const ZKAudioMixerBuffer& buffer) const {
     const std::array<float*, 2> mainPair = getPair(outputs, mainOutput);
     for (size_t index = 0; index < auxes.size(); ++index) {
-        auxes[index].process(tracks, static_cast<int32_t>(index), frames);
-        auxes[index].addToOutputChannels(mainPair.data(), frames);
+        auxes[index].process(tracks, static_cast<int32_t>(index), buffer.frames);
+        auxes[index].addToOutputChannels(mainPair.data(), buffer);
+    }
+}
+
+void ZKAudioMixerPicture::applyOutputGains(float* const* outputs, const ZKAudioMixerBuffer& buffer) const {
+    for (size_t channel = 0; channel < outputGains.size(); ++channel) {
+        const ZKAudioGain gain =
+            (*heardOutputGains)[channel].goTo(outputGains[channel], buffer.frames, buffer.isOnlyHeard);
+        (*outputMeters)[channel].raise(ZKAudioApplyGain(outputs[channel], gain, buffer.frames));
     }
 }
 

@@ -36,6 +36,7 @@ public:
     int32_t bufferSize = 0;
     double sampleRate = 0;
     std::vector<float> outputGains;
+    std::shared_ptr<std::vector<ZKAudioHeardGain>> heardOutputGains;
     std::shared_ptr<std::vector<ZKAudioMeter>> outputMeters;
     int32_t mainOutput = 0; ///< the first of two channels
     ZKAudioRunningProcessor filePlayer;
@@ -70,6 +71,7 @@ private:
     std::array<float*, 2> getPair(float* const* outputs, int32_t first) const;
     void playFile(float* const* outputs, int32_t frames) const;
     void playTracks(float* const* outputs, const ZKAudioMixerBuffer& buffer) const;
-    void playAuxes(float* const* outputs, int32_t frames) const;
+    void playAuxes(float* const* outputs, const ZKAudioMixerBuffer& buffer) const;
+    void applyOutputGains(float* const* outputs, const ZKAudioMixerBuffer& buffer) const;
     void recordMixdown(float* const* outputs, int32_t frames) const;
 };

@@ -121,6 +121,7 @@ std::shared_ptr<const ZKAudioMixerPicture> ZKAudioMixer::makePicture() {
 
     const float* gains = static_cast<const float*>(_outputGains->getBytes());
     picture->outputGains.assign(gains, gains + _outputCount);
+    picture->heardOutputGains = _heardOutputGains;
     picture->outputMeters = _outputMeters;
     picture->mainOutput = getMainOutChannel();
     picture->spareChannels = ZKAudioMakeChannels(getBufferSize(), ZKAudioStereo);

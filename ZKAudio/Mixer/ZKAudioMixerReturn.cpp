@@ -16,7 +16,8 @@ void ZKAudioMixerReturn::process(const std::vector<ZKAudioMixerStrip>& tracks, i
     processor->process(sent, returned, frames);
 }
 
-void ZKAudioMixerReturn::addToOutputChannels(float* const* outputs, int32_t frames) const {
+void ZKAudioMixerReturn::addToOutputChannels(float* const* outputs, const ZKAudioMixerBuffer& buffer) const {
+    const ZKAudioGain level = heardGain->goTo(gain, buffer.frames, buffer.isOnlyHeard);
     if (processor)
-        ZKAudioAddStereo(outputs[0], outputs[1], channels[2], channels[3], {gain, gain}, frames);
+        ZKAudioAddStereo(outputs[0], outputs[1], channels[2], channels[3], {level, level}, buffer.frames);
 }

@@ -48,8 +48,10 @@ void ZKAudioMixerStrip::process(const ZKAudioMixerBuffer& buffer) const {
             source->reset();
         resetEffects();
     }
-    if (signal->soundingFrames == 0 || !buffer.isOnlyHeard)
+    signal->glides = signal->soundingFrames != 0 && buffer.isOnlyHeard;
+    if (!signal->glides)
         signal->joints = {};
+    followFader(buffer.frames);
     signal->soundingFrames = isAudible ? play(buffer) : 0;
     if (buffer.isOnlyHeard)
         softenMuting(buffer.frames);
@@ -69,6 +71,12 @@ void ZKAudioMixerStrip::softenMuting(int32_t frames) const {
     for (int32_t channel = 0; channel < channelFormat; ++channel)
         signal->joints[static_cast<size_t>(channel)].join(
             {signal->channels[channel], static_cast<size_t>(signal->soundingFrames)}, isCut);
+}
+
+void ZKAudioMixerStrip::followFader(int32_t frames) const {
+    signal->gain = signal->heardGain.goTo(gain, frames, signal->glides);
+    signal->pan = {signal->heardLeftPan.goTo(leftPan, frames, signal->glides),
+                   signal->heardRightPan.goTo(rightPan, frames, signal->glides)};
 }
 
 // Answers how many frames sound, like those that it calls: 0 when nobody would hear the track.
@@ -192,33 +200,37 @@ void ZKAudioMixerStrip::recordOutput(int32_t frames) const {
 float ZKAudioMixerStrip::getGainOfChannel(int32_t channel) const {
     if (!isStereo())
         return gain;
-    return gain * (channel == 0 ? pan.left : pan.right);
+    return gain * (channel == 0 ? leftPan : rightPan);
 }
 
 // Answers the greatest level.
-float ZKAudioMixerStrip::addToStereo(float* const* channels, float level) const {
+float ZKAudioMixerStrip::addToStereo(float* const* channels, ZKAudioGain level) const {
     return ZKAudioAddStereo(channels[0], channels[1], left, right, getStereoGain(level), signal->soundingFrames);
 }
 
 // Pan decides how much of each channel there is in the sum, but not how loud it is.
-float ZKAudioMixerStrip::addToMono(float* channel, float level) const {
+float ZKAudioMixerStrip::addToMono(float* channel, ZKAudioGain level) const {
     if (!isStereo())
         return ZKAudioAddMono(channel, left, level, signal->soundingFrames);
-    return ZKAudioAddStereoToMono(channel, left, right, getStereoGain(level / (pan.left + pan.right)),
+    return ZKAudioAddStereoToMono(channel, left, right, getStereoGain(level / (signal->pan.left + signal->pan.right)),
                                   signal->soundingFrames);
 }
 
 void ZKAudioMixerStrip::addToGroupTrack(const ZKAudioMixerStrip& groupTrack) const {
     float* const* channels = groupTrack.getChannels();
-    raiseMeter(groupTrack.isStereo() ? addToStereo(channels, gain) : addToMono(channels[0], gain));
+    raiseMeter(groupTrack.isStereo() ? addToStereo(channels, signal->gain) : addToMono(channels[0], signal->gain));
 }
 
 void ZKAudioMixerStrip::addToAuxBuffers(float* const* channels, int32_t channelCount, int32_t auxIndex,
                                         bool isPreFader) const {
     const size_t index = static_cast<size_t>(auxIndex);
-    if (index >= sends.size() || !(sends[index] > 0))
+    if (index >= sends.size())
         return;
-    const float level = isPreFader ? sends[index] : sends[index] * gain;
+    const ZKAudioGain send =
+        (*heardSends)[index].goTo(std::max(sends[index], 0.0f), signal->soundingFrames, signal->glides);
+    if (send.isSilent())
+        return;
+    const ZKAudioGain level = isPreFader ? send : send * signal->gain;
     if (channelCount == 2)
         addToStereo(channels, level);
     else
@@ -229,14 +241,14 @@ void ZKAudioMixerStrip::addToOutputChannels(float* const* outputs, int32_t count
     if (outputCount == 0 || firstOutput < 0 || firstOutput >= count)
         return;
     if (outputCount == 2 && firstOutput + 1 < count)
-        raiseMeter(addToStereo(outputs + firstOutput, gain));
+        raiseMeter(addToStereo(outputs + firstOutput, signal->gain));
     else if (outputCount == 2) // the right one is not there
-        raiseMeter(ZKAudioAddMono(outputs[firstOutput], left, gain * pan.left, signal->soundingFrames));
+        raiseMeter(ZKAudioAddMono(outputs[firstOutput], left, signal->gain * signal->pan.left, signal->soundingFrames));
     else if (isStereo())
-        raiseMeter(
-            ZKAudioAddStereoToMono(outputs[firstOutput], left, right, {gain / 2, gain / 2}, signal->soundingFrames));
+        raiseMeter(ZKAudioAddStereoToMono(outputs[firstOutput], left, right, {signal->gain / 2, signal->gain / 2},
+                                          signal->soundingFrames));
     else
-        raiseMeter(ZKAudioAddMono(outputs[firstOutput], left, gain, signal->soundingFrames));
+        raiseMeter(ZKAudioAddMono(outputs[firstOutput], left, signal->gain, signal->soundingFrames));
 }
 
 // An armed track shows the level of its input.
@@ -249,6 +261,7 @@ void ZKAudioMixerStrip::applyGainAndPan(int32_t firstFrame, int32_t frameCount) 
     const int32_t count = std::min(frameCount, signal->soundingFrames - firstFrame);
     if (!source || firstFrame < 0 || count <= 0)
         return;
+    const ZKAudioStereoGain gain = isStereo() ? getStereoGain(signal->gain) : ZKAudioStereoGain{signal->gain, 0};
     for (int32_t channel = 0; channel < channelFormat; ++channel)
-        ZKAudioApplyGain(signal->channels[channel] + firstFrame, getGainOfChannel(channel), count);
+        ZKAudioApplyGain(signal->channels[channel] + firstFrame, channel == 0 ? gain.left : gain.right, count);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ZKAudio/Mixer/ZKAudioHeardGain.h"
 #include "ZKAudio/Mixer/ZKAudioMixing.h"
 #include "ZKAudio/Mixer/ZKAudioRunningProcessor.h"
 #include "ZKAudio/Mixer/ZKReWireSource.h"
@@ -44,6 +45,13 @@ struct ZKAudioMixerSignal {
     int32_t resetCount;
     bool wasAudible = true;             ///< in the last buffer
     std::array<ZKAudioJoint, 2> joints; ///< where the track is muted, or heard again
+
+    bool glides = false; ///< to gains that have changed since the last buffer
+    ZKAudioHeardGain heardGain;
+    ZKAudioHeardGain heardLeftPan;
+    ZKAudioHeardGain heardRightPan;
+    ZKAudioGain gain = 1; ///< of this buffer, like the next
+    ZKAudioStereoGain pan{1, 1};
 };
 
 /// A mixer track in a picture for the audio thread.
@@ -62,7 +70,8 @@ public:
     const float* right = nullptr;
     std::shared_ptr<ZKAudioMeter> meter;
     float gain = 1;
-    ZKAudioStereoGain pan{1, 1};
+    float leftPan = 1;
+    float rightPan = 1;
     bool isAudible = false;
     bool isArmed = false;
     /// Null where the track has channels of its own, or none at all.
@@ -79,6 +88,7 @@ public:
     bool staysAwake = false;                       ///< plays on while its source is silent
 
     std::vector<float> sends; ///< one for each aux; none where it is not positive
+    std::shared_ptr<std::vector<ZKAudioHeardGain>> heardSends;
 
     bool playsInputThrough = false;
     int32_t firstInput = 0;
@@ -109,6 +119,7 @@ public:
 private:
     int32_t play(const ZKAudioMixerBuffer& buffer) const;
     void softenMuting(int32_t frames) const;
+    void followFader(int32_t frames) const;
     int32_t playSource(const ZKAudioMixerBuffer& buffer) const;
     int32_t playInput(const ZKAudioMixerBuffer& buffer) const;
     int32_t playAudio(const ZKAudioMixerBuffer& buffer) const;
@@ -124,8 +135,10 @@ private:
 
     bool isStereo() const { return channelFormat == ZKAudioStereo; }
     float getGainOfChannel(int32_t channel) const;
-    ZKAudioStereoGain getStereoGain(float level) const { return {level * pan.left, level * pan.right}; }
-    float addToStereo(float* const* channels, float level) const;
-    float addToMono(float* channel, float level) const;
+    ZKAudioStereoGain getStereoGain(ZKAudioGain level) const {
+        return {level * signal->pan.left, level * signal->pan.right};
+    }
+    float addToStereo(float* const* channels, ZKAudioGain level) const;
+    float addToMono(float* channel, ZKAudioGain level) const;
     void raiseMeter(float level) const;
 };

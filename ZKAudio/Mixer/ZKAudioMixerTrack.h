@@ -7,7 +7,9 @@
 
 #include <memory>
 #include <optional>
+#include <vector>
 
+class ZKAudioHeardGain;
 class ZKAudioMeter;
 class ZKAudioMixer;
 class ZKAudioMixerEqualizer;
@@ -265,7 +267,7 @@ private:
 
     void addSource(ZKAudioMixerStrip& strip);
     void addReWireSource(ZKAudioMixerStrip& strip);
-    void addRoutes(ZKAudioMixerStrip& strip) const;
+    void addRoutes(ZKAudioMixerStrip& strip);
 
     // The order is that of the archive, as far as it goes.
     int32_t _inFirstChannel = 0;
@@ -308,5 +310,6 @@ private:
     // Shared with the audio thread.
     std::shared_ptr<ZKAudioMeter> _meter;
     std::shared_ptr<ZKAudioMixerSignal> _signal; ///< null while the mixer stands still
+    std::shared_ptr<std::vector<ZKAudioHeardGain>> _heardSends;
     int32_t _resetCount = 0;
 };

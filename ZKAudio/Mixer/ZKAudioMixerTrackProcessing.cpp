@@ -51,7 +51,8 @@ ZKAudioMixerStrip ZKAudioMixerTrack::makeStrip() {
     strip.isAudible = _isAudible;
     strip.gain = _gain;
     const float pan = std::clamp(_pan, -1.0f, 1.0f);
-    strip.pan = {std::min(1 - pan, 1.0f), std::min(1 + pan, 1.0f)};
+    strip.leftPan = std::min(1 - pan, 1.0f);
+    strip.rightPan = std::min(1 + pan, 1.0f);
     strip.meter = _meter;
     strip.signal = _signal;
     strip.left = _signal->channels[0];
@@ -106,9 +107,12 @@ void ZKAudioMixerTrack::addReWireSource(ZKAudioMixerStrip& strip) {
 }
 
 // The mixer adds the group.
-void ZKAudioMixerTrack::addRoutes(ZKAudioMixerStrip& strip) const {
+void ZKAudioMixerTrack::addRoutes(ZKAudioMixerStrip& strip) {
     const float* sends = static_cast<const float*>(_auxSends->getBytes());
     strip.sends.assign(sends, sends + _auxSends->getCount());
+    if (!_heardSends || _heardSends->size() != strip.sends.size())
+        _heardSends = std::make_shared<std::vector<ZKAudioHeardGain>>(strip.sends.size());
+    strip.heardSends = _heardSends;
     if (_outGroupTrack)
         return;
     strip.firstOutput = _isRoutedToMainOut ? _mixer->getMainOutChannel() : _outFirstChannel;

@@ -55,36 +55,69 @@ float findPeak(int32_t frames, Process&& process) noexcept {
     return peak;
 }
 
+// The gain of one frame, or of four neighbours.
+float getGainAt(int32_t frame, float, ZKAudioGain gain, float step) {
+    return gain.start + step * static_cast<float>(frame + 1);
+}
+Four getGainAt(int32_t frame, Four, ZKAudioGain gain, float step) {
+    return gain.start + step * (static_cast<float>(frame) + Four{1, 2, 3, 4});
+}
+
+// The same for a function that also takes the gains of these frames.
+template <class Process, class... Gains>
+float findPeakWithGains(int32_t frames, Process&& process, Gains... gains) noexcept {
+    if ((gains.isSteady() && ...))
+        return findPeak(frames, [=]<class Samples>(int32_t frame, Samples samples) {
+            return process(frame, samples, gains.end...);
+        });
+    return findPeak(frames, [=]<class Samples>(int32_t frame, Samples samples) {
+        return process(frame, samples,
+                       getGainAt(frame, samples, gains, (gains.end - gains.start) / static_cast<float>(frames))...);
+    });
+}
+
 } // namespace
 
-float ZKAudioAddMono(float* destination, const float* source, float gain, int32_t frames) noexcept {
-    return findPeak(frames, [=]<class Samples>(int32_t frame, Samples) {
-        return add(load<Samples>(source + frame) * gain, destination + frame);
-    });
+float ZKAudioAddMono(float* destination, const float* source, ZKAudioGain sourceGain, int32_t frames) noexcept {
+    return findPeakWithGains(
+        frames,
+        [=]<class Samples>(int32_t frame, Samples, auto gain) {
+            return add(load<Samples>(source + frame) * gain, destination + frame);
+        },
+        sourceGain);
 }
 
 float ZKAudioAddStereo(float* leftDestination, float* rightDestination, const float* left, const float* right,
                        ZKAudioStereoGain gain, int32_t frames) noexcept {
-    return findPeak(frames, [=]<class Samples>(int32_t frame, Samples) {
-        return max(add(load<Samples>(left + frame) * gain.left, leftDestination + frame),
-                   add(load<Samples>(right + frame) * gain.right, rightDestination + frame));
-    });
+    return findPeakWithGains(
+        frames,
+        [=]<class Samples>(int32_t frame, Samples, auto leftGain, auto rightGain) {
+            return max(add(load<Samples>(left + frame) * leftGain, leftDestination + frame),
+                       add(load<Samples>(right + frame) * rightGain, rightDestination + frame));
+        },
+        gain.left, gain.right);
 }
 
 float ZKAudioAddStereoToMono(float* destination, const float* left, const float* right, ZKAudioStereoGain gain,
                              int32_t frames) noexcept {
-    return findPeak(frames, [=]<class Samples>(int32_t frame, Samples) {
-        return add(load<Samples>(left + frame) * gain.left + load<Samples>(right + frame) * gain.right,
-                   destination + frame);
-    });
+    return findPeakWithGains(
+        frames,
+        [=]<class Samples>(int32_t frame, Samples, auto leftGain, auto rightGain) {
+            return add(load<Samples>(left + frame) * leftGain + load<Samples>(right + frame) * rightGain,
+                       destination + frame);
+        },
+        gain.left, gain.right);
 }
 
-float ZKAudioApplyGain(float* samples, float gain, int32_t frames) noexcept {
-    return findPeak(frames, [=]<class Samples>(int32_t frame, Samples) {
-        const Samples amplified = load<Samples>(samples + frame) * gain;
-        store(amplified, samples + frame);
-        return getLevel(amplified);
-    });
+float ZKAudioApplyGain(float* samples, ZKAudioGain sampleGain, int32_t frames) noexcept {
+    return findPeakWithGains(
+        frames,
+        [=]<class Samples>(int32_t frame, Samples, auto gain) {
+            const Samples amplified = load<Samples>(samples + frame) * gain;
+            store(amplified, samples + frame);
+            return getLevel(amplified);
+        },
+        sampleGain);
 }
 
 float ZKAudioGetPeakLevel(const float* samples, int32_t frames) noexcept {

@@ -258,6 +258,43 @@ TEST(ZKAudioMixerProcessing, MutesTracksWithoutAClick) {
     device->stop();
 }
 
+TEST(ZKAudioMixerProcessing, MovesFadersAndKnobsWithoutAClick) {
+    ZKPoolScope pool;
+    const ZKRef<LiveDevice> device = ZKNew<LiveDevice>();
+    constexpr int32_t bufferSize = 100;
+    SampleMixer mixer(2, bufferSize);
+    ZKAudioMixerTrack* track = mixer.addSource(0.5f);
+    ZKAudioMixerAux* aux = mixer.addAux(ZKNew<SampleProcessor>());
+    track->setAuxGainFloatValueAtIndex(0.5f, 0);
+    device->open();
+    device->run();
+    mixer->setDevice(device);
+    const std::pair<const char*, std::function<void()>> moves[] = {
+        {"fader", [&] { track->setGainFloatValue(0.2f); }},
+        {"panorama", [&] { track->setPanFloatValue(1); }},
+        {"panorama back", [&] { track->setPanFloatValue(0); }},
+        {"send", [&] { track->setAuxGainFloatValueAtIndex(1, 0); }},
+        {"send off", [&] { track->setIsAuxBypassingAtIndex(true, 0); }},
+        {"send on", [&] { track->setIsAuxBypassingAtIndex(false, 0); }},
+        {"return", [&] { aux->setGainFloatValue(1); }},
+        {"output", [&] { mixer->setGainForOutputChannelAtIndex(0.1f, 0); }},
+    };
+    float last = mixer.renderChannel(0, bufferSize).back();
+    for (const auto& [name, move] : moves) {
+        const float before = last;
+        move();
+        for (int32_t count = 0; count < 6; ++count)
+            for (const float sample : mixer.renderChannel(0, bufferSize)) {
+                EXPECT_NEAR(sample, last, 0.003f) << name;
+                last = sample;
+            }
+        EXPECT_GT(std::fabs(last - before), 0.01f) << name;
+        EXPECT_EQ(mixer.renderChannel(0, bufferSize).front(), last) << name;
+    }
+    mixer->setDevice(nullptr);
+    device->stop();
+}
+
 TEST(ZKAudioMixerProcessing, PlaysOtherApplications) {
     ZKPoolScope pool;
     static OtherApplication* application = nullptr;

@@ -106,6 +106,23 @@ TEST_F(ZKBridgeAudioDeviceTest, AnswersWithTheSoundOfEachTrack) {
     EXPECT_EQ(ask(makeRender(true, 4, 0xFFFF, 2049)).length(), 0u);
 }
 
+TEST_F(ZKBridgeAudioDeviceTest, MovesFadersOfTracksWithoutAClick) {
+    ZKAudioMixerTrack* bass = addTrack(1, ZKAudioMono, "Bass");
+    ZKAudioMixerTrack* strings = addTrack(1, ZKAudioStereo, "Strings");
+    open();
+    start();
+    ask(makeRender(true, 4, 0b0011));
+    bass->setGainFloatValue(0.2F);
+    strings->setPanFloatValue(1);
+    const SampleMessage sound = ask(makeRender(true, 4, 0b0011));
+    constexpr size_t entryLength = 20 + 4 * 512;
+    ASSERT_EQ(sound.length(), 3 * entryLength);
+    EXPECT_NEAR(sound.sample(20), 1, 0.01F);
+    EXPECT_NEAR(sound.sample(entryLength - 4), 0.2F, 1e-6F);
+    EXPECT_NEAR(sound.sample(entryLength + 20), 1, 0.01F);
+    EXPECT_NEAR(sound.sample(2 * entryLength - 4), 0, 1e-6F);
+}
+
 TEST_F(ZKBridgeAudioDeviceTest, LetsTheHostFetchWhatDoesNotFit) {
     for (int32_t track = 0; track < 17; ++track)
         addTrack(0.5F, ZKAudioStereo, "Strings");

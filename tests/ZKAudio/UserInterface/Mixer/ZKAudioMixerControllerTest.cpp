@@ -25,9 +25,10 @@ constexpr int farDown = 500;
 
 class ZKAudioMixerControllerTest : public Test, protected SampleMixerWindow {
 protected:
-    /// What the main output plays.
+    /// What the main output plays, once it has glided there.
     std::vector<float> hear() {
-        play();
+        for (int32_t count = 0; count < 3; ++count)
+            play();
         return {soundCard->getOutput(0), soundCard->getOutput(1)};
     }
     std::string titleOf(ZKControl* control) { return control->getTitle() ? control->getTitle()->getUTF8String() : ""; }
