@@ -260,6 +260,8 @@ private:
     static int32_t countUsedSlots(ZKList* slots);
     void checkSlots() const;
 
+    /// Groups and instruments may be armed, too, but have no input.
+    bool recordsInput() const { return _isRecording && _type == ZKAudioMixerAudioTrack; }
     int32_t getWantedRecordingMode() const;
     void openRecordingFile(int32_t mode);
     void keepRecordedFile(const ZKAudioMixerRecording& recording);

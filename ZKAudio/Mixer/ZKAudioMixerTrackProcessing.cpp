@@ -75,7 +75,7 @@ void ZKAudioMixerTrack::addSource(ZKAudioMixerStrip& strip) {
             strip.source = _mixer->runProcessor(_outProcessor, *inputChannelFormat, _channelFormat);
     }
     strip.midiInput = _midiInput;
-    strip.isArmed = _isRecording;
+    strip.isArmed = recordsInput();
     strip.playsInputThrough = _mixer->isPlayingThrough();
     strip.firstInput = _inFirstChannel;
     strip.inputCount = _inChannelCount;

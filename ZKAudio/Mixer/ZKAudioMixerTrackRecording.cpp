@@ -46,7 +46,7 @@ int32_t ZKAudioMixerTrack::getWantedRecordingMode() const {
     if (!_mixer || !(timeManager->isPlaying() || timeManager->isGoingToPlay()))
         return ZKAudioMixer::NoRecording;
     const int32_t mode = _mixer->getRecordingMode();
-    const bool isWanted = (mode == ZKAudioMixer::PunchRecording && _isRecording) ||
+    const bool isWanted = (mode == ZKAudioMixer::PunchRecording && recordsInput()) ||
                           (mode == ZKAudioMixer::TrackRecording && _isSelectedForExport);
     return isWanted ? mode : ZKAudioMixer::NoRecording;
 }

@@ -185,6 +185,31 @@ TEST_F(ZKAudioMixerRecordingTest, RecordsInputAroundThePunchRange) {
     EXPECT_NEAR(start->getSongTime(), firstBuffer * 64 / 44100.0, 1e-9);
 }
 
+TEST_F(ZKAudioMixerRecordingTest, RecordsNothingForGroupsAndInstruments) {
+    runDevice(ZKNew<InputDevice>());
+    const auto add = [this](int32_t type, ZKString* title) {
+        const ZKRef<ZKAudioMixerTrack> track = ZKNew<ZKAudioMixerTrack>();
+        track->setType(type);
+        track->setTitle(title);
+        mixer->_addTrack(track);
+        return track;
+    };
+    const ZKRef<ZKAudioMixerTrack> group = add(ZKAudioMixerGroupTrack, "Band"_zk);
+    addTrack("Drums", newSource(0.5f))->setOutGroupTrack(group);
+    for (ZKAudioMixerTrack* track :
+         {group.get(), add(ZKAudioMixerInstrumentTrack, "Piano"_zk).get(), addTrack("Guitar", nullptr)}) {
+        track->setInChannels(0, 1);
+        track->setIsRecording(true);
+    }
+    mixer->setRecordingMode(ZKAudioMixer::PunchRecording);
+    transport->play(ZKAudioTimeManager::Asynchronous);
+    render(10);
+    EXPECT_EQ(group->takePeakLevel(), 0.5f) << "of its members";
+    transport->stop();
+    EXPECT_EQ(folder.count(), 1) << "the guitar";
+    EXPECT_FALSE(group->hasRecordedSoundFiles());
+}
+
 TEST_F(ZKAudioMixerRecordingTest, LeavesNoFileOfATakeThatBeganBehindThePunchRange) {
     runDevice(ZKNew<InputDevice>());
     ZKAudioMixerTrack* track = addTrack("Guitar", nullptr);
