@@ -12,16 +12,22 @@ namespace {
 
 class TempoMapWriter {
 public:
-    /// What holds at the start of the file, which may lie within the bar position.
-    void addFirst(const SXBarTimeDefinition* barPosition, int32_t position) {
+    TempoMapWriter(int32_t startQuanta, int32_t endQuanta) : _startQuanta(startQuanta), _endQuanta(endQuanta) {}
+
+    /// What holds at the start of the file, which may lie within the bar position, or before the first one.
+    void addFirst(const SXBarTimeDefinition* barPosition) {
         addSignature(barPosition, 0);
-        addTempos(barPosition, barPosition->hasIndividualBeats() ? position : 0);
+        addTempo(0, barPosition->getTempo());
+        addIndividualBeats(barPosition);
     }
 
-    void addNext(const SXBarTimeDefinition* barPosition, int32_t position) {
+    void addNext(const SXBarTimeDefinition* barPosition) {
+        const int32_t position = barPosition->getStartQuanta() - _startQuanta;
         if (barPosition->getSignatureNum() != _signatureNum || barPosition->getSignatureDenom() != _signatureDenom)
             addSignature(barPosition, position);
-        addTempos(barPosition, position);
+        if (!barPosition->hasIndividualBeats())
+            addTempo(position, barPosition->getTempo());
+        addIndividualBeats(barPosition);
     }
 
     void addKey(const ZTToneScale* toneScale) {
@@ -43,12 +49,18 @@ private:
         _events->addObject(SXMidiEvent::createTimeSignature(position, _signatureNum, _signatureDenom));
     }
 
-    void addTempos(const SXBarTimeDefinition* barPosition, int32_t position) {
+    // They last for one bar. Like those before it, the bars after it have the tempo of the bar position.
+    void addIndividualBeats(const SXBarTimeDefinition* barPosition) {
         if (!barPosition->hasIndividualBeats())
-            addTempo(position, barPosition->getTempo());
+            return;
         const std::vector<double>& beats = barPosition->getIndividualBeats();
-        for (size_t i = 0; i + 1 < beats.size(); ++i)
-            addTempo(position + static_cast<int32_t>(i) * SXQuantaPerSixteenth, 15 / (beats[i + 1] - beats[i]));
+        int32_t position = barPosition->getStartQuanta() - _startQuanta;
+        for (size_t i = 0; i + 1 < beats.size(); ++i, position += SXQuantaPerSixteenth)
+            addTempo(position, 15 / (beats[i + 1] - beats[i]));
+        const SXBarTimeDefinition* next = barPosition->getNextBarPosition();
+        const int32_t end = next ? std::min(next->getStartQuanta(), _endQuanta) : _endQuanta;
+        if (position + _startQuanta < end)
+            addTempo(position, barPosition->getTempo());
     }
 
     // A file has no times before its start: there the last tempo from before holds.
@@ -60,6 +72,8 @@ private:
             _events->addObject(event);
     }
 
+    const int32_t _startQuanta; ///< of the file
+    const int32_t _endQuanta;
     int32_t _signatureNum = 0;
     int32_t _signatureDenom = 0;
     ZKRef<SXMidiEvent> _firstTempo;
@@ -70,12 +84,12 @@ private:
 
 ZKList* SXTimeTrack::createMidiTempoMapEvents(double startTime, double endTime, int32_t startQuanta,
                                               ZTToneScale* toneScale, bool withKeySignature) const {
-    TempoMapWriter writer;
+    TempoMapWriter writer(startQuanta, getQuantaForTime(endTime));
     const SXBarTimeDefinition* barPosition = getBarPositionForTime(startTime);
-    writer.addFirst(barPosition, barPosition->getStartQuanta() - startQuanta);
+    writer.addFirst(barPosition);
     if (withKeySignature && toneScale)
         writer.addKey(toneScale);
     while ((barPosition = barPosition->getNextBarPosition()) && barPosition->getExternalTime() < endTime)
-        writer.addNext(barPosition, barPosition->getStartQuanta() - startQuanta);
+        writer.addNext(barPosition);
     return writer.getEvents();
 }

@@ -44,14 +44,35 @@ TEST(SXTimeTrackMidi, TellsTheKey) {
     EXPECT_EQ(write(timeTrack, 0, 1, 0, key), "0:4/4 0:120 0:-1 minor");
 }
 
+/// At 120, half a bar is at 100 and the other half at 150.
+void setUnequalBeats(SXBarTimeDefinition* barPosition) {
+    std::vector<double> beats;
+    for (int32_t i = 0; i <= 16; ++i)
+        beats.push_back((i <= 8 ? i * 0.15 : 1.2 + (i - 8) * 0.1) * 120 / barPosition->getTempo());
+    barPosition->_setIndividualBeats(SXBarTimeDefinition::newIndividualBeats(beats));
+}
+
 TEST(SXTimeTrackMidi, HasNoTemposBeforeItsStart) {
     ZKPoolScope pool;
     const SampleTimeTrack timeTrack({{}, {.start = 2}});
-    std::vector<double> beats;
-    for (int32_t i = 0; i <= 16; ++i)
-        beats.push_back(i <= 8 ? i * 0.15 : 1.2 + (i - 8) * 0.1);
-    timeTrack[0]->_setIndividualBeats(SXBarTimeDefinition::newIndividualBeats(beats));
+    setUnequalBeats(timeTrack[0]);
     EXPECT_EQ(write(timeTrack, 1.4f, 1.7f, 768 * 13), "0:4/4 0:150 768:150 1536:150");
+}
+
+TEST(SXTimeTrackMidi, HasTheTempoOfTheBarsBeforeAndAfterOneWithBeatsOfItsOwn) {
+    ZKPoolScope pool;
+    const SampleTimeTrack timeTrack({{4, 4, 120, 1}, {4, 4, 60, 5}});
+    setUnequalBeats(timeTrack[0]);
+    const std::string beats = " 3072:100 3840:100 4608:100 5376:100 6144:100 6912:100 7680:100 8448:100"
+                              " 9216:150 9984:150 10752:150 11520:150 12288:150 13056:150 13824:150 14592:150";
+    const std::string upbeat = "0:4/4 0:120";
+    EXPECT_EQ(write(timeTrack, 0.5f, 3, -3072), upbeat + beats);
+    EXPECT_EQ(write(timeTrack, 0.5f, 4, -3072), upbeat + beats + " 15360:120");
+    EXPECT_EQ(write(timeTrack, 0.5f, 6, -3072), upbeat + beats + " 15360:120 27648:60");
+    EXPECT_EQ(write(timeTrack, 3.5f, 6, 15360), "0:4/4 0:120 9216:60") << "where only later bars are written";
+
+    setUnequalBeats(timeTrack[1]);
+    EXPECT_THAT(write(timeTrack, 4, 10, 18432), EndsWith(" 17664:75 18432:60")) << "in the last bars";
 }
 
 } // namespace
