@@ -89,18 +89,34 @@ bool SXArrangementDocument::tellIfStepIsRefused(ZKUndoStackFrame* step) {
     return false;
 }
 
+namespace {
+
+/// The song stays at its place in the bars if it did so when the step was made.
+template <class Perform>
+void performStep(SXArrangement* arrangement, Perform&& perform) {
+    const ZKRef<SXZoroView> view = SXCurrentWork::get()->getCurrentZoroView();
+    if (!view || view->getArrangement() != arrangement)
+        return perform();
+    const SXZoroView::PlayedPlace place = view->getPlayedPlace();
+    perform();
+    if (arrangement->takeKeepsPlaceInBars())
+        view->continueFrom(place);
+}
+
+} // namespace
+
 void SXArrangementDocument::undo() {
     gatherChanges();
     ZKUndoManager* undoManager = getUndoManager();
     if (undoManager && !tellIfStepIsRefused(undoManager->getLastUndoFrame()))
-        Inherited::undo();
+        performStep(_arrangement, [this] { Inherited::undo(); });
 }
 
 void SXArrangementDocument::redo() {
     gatherChanges();
     ZKUndoManager* undoManager = getUndoManager();
     if (undoManager && !tellIfStepIsRefused(undoManager->getLastRedoFrame()))
-        Inherited::redo();
+        performStep(_arrangement, [this] { Inherited::redo(); });
 }
 
 void SXArrangementDocument::nameEdit(const char* name, const char* table) {

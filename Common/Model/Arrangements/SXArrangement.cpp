@@ -43,6 +43,7 @@ ZK_DESCRIBE(SXArrangement)
     .method<&SXArrangement::_setArrPlayRangeStartQuanta>("_setArrPlayRangeStartQuanta")
     .method<&SXArrangement::_setArrPlayRangeEndQuanta>("_setArrPlayRangeEndQuanta")
     .method<&SXArrangement::_keepPlayRange>("_keepPlayRange")
+    .method<&SXArrangement::_keepPlaceInBars>("_keepPlaceInBars")
     .method<&SXArrangement::_setSoundStartTime>("_setSoundStartTime")
     .method<&SXArrangement::_setSoundEndTime>("_setSoundEndTime");
 
@@ -168,6 +169,7 @@ const ZKNotificationTable<SXArrangement>& SXArrangement::getNotifications() {
          [](SXArrangement& arrangement, ZKNotification* notification) {
              arrangement._isUndoing = true;
              arrangement._timeTrackChangedDuringUndo = false;
+             arrangement._keepsPlaceInBars = false;
              if (notification->getSender() == arrangement.getUndoManager())
                  arrangement._mixerEditOfUndo = std::make_shared<ZKAudioMixer::Edit>(arrangement._audioMixer);
          }},

@@ -5,6 +5,7 @@
 
 #include <memory>
 #include <optional>
+#include <utility>
 #include <vector>
 
 class SXMelody;
@@ -188,6 +189,10 @@ public:
     /// With a change of the tempo map. Undoable: the play range keeps its bars then, too, or its seconds, whatever it
     /// would do by now.
     void _keepPlayRange(bool keepsBars);
+    /// With a change of the tempo map that leaves the song at its place in the bars. Undoable: so does taking it back.
+    void _keepPlaceInBars();
+    /// Whether the step that was undone or made again leaves it there. It tells so once.
+    bool takeKeepsPlaceInBars() { return std::exchange(_keepsPlaceInBars, false); }
 
     // -- Position, play range and loop
 
@@ -330,6 +335,7 @@ private:
     bool _playRangeIsMusical = true;
     bool _playRangeIsAroundSound = false;
     std::optional<bool> _playRangeKeptBars; ///< in the step that is being undone
+    bool _keepsPlaceInBars = false;
     bool _soundRangeLocked = false;
     bool _toneScaleChangesWillChangeAllNotes = false;
     std::vector<float> _testValues = std::vector<float>(20, 1.0F);

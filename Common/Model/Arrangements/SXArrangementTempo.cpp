@@ -78,8 +78,10 @@ void SXArrangement::applyGlobalChangesToNotes(bool inPlayRangeOnly) {
     _setArrFormant(1);
     for (SXMelody* melody : ZKEach<SXMelody>(melodies))
         melody->writeRatiosIntoNotes(pitch, formant, startTime, endTime); // before the notes leave the range
-    if (isChanged(playTempo))
+    if (isChanged(playTempo)) {
         _timeTrack->scaleTempo(playTempo, startTime, endTime);
+        _keepPlaceInBars();
+    }
     for (SXMelody* melody : ZKEach<SXMelody>(melodies)) {
         melody->updateNoteTimesFromTimeTrack(nullptr);
         melody->setSuppressesDisplayUpdates(false);
@@ -94,6 +96,11 @@ void SXArrangement::_keepPlayRange(bool keepsBars) {
     registerUndoOnce<&SXArrangement::_keepPlayRange>(keepsBars);
     if (_isUndoing)
         _playRangeKeptBars = keepsBars;
+}
+
+void SXArrangement::_keepPlaceInBars() {
+    registerUndoOnce<&SXArrangement::_keepPlaceInBars>();
+    _keepsPlaceInBars = _isUndoing;
 }
 
 // -- Tempo map

@@ -257,6 +257,14 @@ public:
 
     double getCurrentPosition();
     void setCurrentPosition(double seconds);
+    /// Where the song was before its bars changed. It has played on since, as fast as it did.
+    struct PlayedPlace {
+        double time;
+        double quarterNotes;
+        double tempo;
+    };
+    PlayedPlace getPlayedPlace();
+    void continueFrom(const PlayedPlace& place);
     void setLocatorsToEncloseSelection(bool snapsToGrid);
     void playSelection();
     void playOriginal();
@@ -552,13 +560,6 @@ private:
     void collectChangedBarPositions(ZKList* barPositions);
     void finishSignatureChange(ZKList* barPositions);
     void finishTimeTrackChange(const char* undoTitle);
-    /// Where the song was before its bars changed. It has played on since, as fast as it did.
-    struct PlayedPlace {
-        double time;
-        double quarterNotes;
-        double tempo;
-    };
-    void continueFrom(const PlayedPlace& place);
     void scrollToQuarterNotes(double quarterNotes);
     bool changeTimeTrackWithNotes(const std::function<ZKList*()>& change);
     TimeColumn getTimeColumnAtX(SXTimeTrackClient* client, float x) const;

@@ -52,16 +52,14 @@ void SXZoroView::changeTempo(float tempo, SXBarTimeDefinition* barPosition, bool
     timeTrackWillChange();
     const ZKRef<SXTimeTrack> timeTrack = arrangement->getTimeTrack();
     const SXLocatorHold hold(arrangement, !adaptsNotesToTempo(), isMusicalTime());
-    const double position = getCurrentPosition();
-    barPosition = getBarPosition(timeTrack, barPosition, position);
+    const PlayedPlace playedPlace = getPlayedPlace();
+    barPosition = getBarPosition(timeTrack, barPosition, playedPlace.time);
     const auto change = [&]() -> ZKList* {
         if (!changesAll || timeTrack->getBarPositions()->getCount() < 2)
             return timeTrack->setTempoOfBarPosition(barPosition, tempo, true);
         timeTrack->scaleTempo(tempo / barPosition->getTempo(), 0, 0);
         return nullptr;
     };
-    const PlayedPlace playedPlace{position, timeTrack->getQuarterNotesForTime(position),
-                                  timeTrack->getTempoAtTime(position)};
     const double firstSeenQuarterNotes = timeTrack->getQuarterNotesForTime(getTimeAtX(getVisibleRect().x));
     if (adaptsNotesToTempo()) {
         const double startQuarterNotes = timeTrack->getQuarterNotesForTime(arrangement->getSoundStartTime());
@@ -75,8 +73,10 @@ void SXZoroView::changeTempo(float tempo, SXBarTimeDefinition* barPosition, bool
         retimeNotesForTimeChanges(change());
     setUndoActionName(ZKLocalizedString("Changing Tempo", "Melody"), false);
     ZKUndoManager* undoManager = arrangement->getUndoManager();
-    if (undoManager && undoManager->hasUncommittedChanges())
-        arrangement->_keepPlayRange(arrangement->playRangeIsMusical()); // the step may end here
+    if (undoManager && undoManager->hasUncommittedChanges()) { // the step may end here
+        arrangement->_keepPlayRange(arrangement->playRangeIsMusical());
+        arrangement->_keepPlaceInBars();
+    }
     continueFrom(playedPlace);
     finishTimeTrackChange("Changing Tempo");
     if (adaptsNotesToTempo())
@@ -94,6 +94,12 @@ void SXZoroView::finishTimeTrackChange(const char* undoTitle) {
     timeTrackDidChange();
     finishUndoStep(undoTitle);
     selectionDidChange(false);
+}
+
+SXZoroView::PlayedPlace SXZoroView::getPlayedPlace() {
+    const SXTimeTrack* timeTrack = getArrangement()->getTimeTrack();
+    const double time = getCurrentPosition();
+    return {time, timeTrack->getQuarterNotesForTime(time), timeTrack->getTempoAtTime(time)};
 }
 
 /// The same place in the bars, whether it plays or not. Nothing is heard between the stop and the start: what takes

@@ -62,6 +62,72 @@ TEST_F(SXSongTransportTest, GoesFromTheBarWhoseLineItStandsAt) {
         }
 }
 
+TEST_F(SXSongTransportTest, StaysInItsBarWhenATempoIsTakenBack) {
+    SXZoroView* view = application->getCurrentZoroView();
+    const auto getPlace = [&] {
+        const double time = timeManager->isPlaying() ? application->getPlayingSongTime() : getPosition();
+        return phrase->getTimeTrack()->getQuarterNotesForTime(time);
+    };
+    const auto typeTempo = [&] { view->changeTempo(60, nullptr, true, true); };
+    const auto writePlayTempo = [&] {
+        application->setPlayTempoFromBPM(60);
+        application->resetTimeScaleKeepingPosition(false);
+    };
+    struct Case {
+        const char* title;
+        bool plays;
+        bool stretches;
+        std::function<void()> change;
+    };
+    const Case cases[] = {{"typed", false, false, typeTempo},
+                          {"typed with its notes", false, true, typeTempo},
+                          {"typed while it plays", true, false, typeTempo},
+                          {"typed with its notes while it plays", true, true, typeTempo},
+                          {"play tempo", false, false, writePlayTempo}};
+    for (const auto& [title, plays, stretches, change] : cases) {
+        SCOPED_TRACE(title);
+        view->setNoteAdaptionToTempoActive(stretches);
+        application->setCurrentPosition(2.5);
+        if (plays)
+            perform("SXStartPlayingAction");
+        const auto expectToStayAfter = [&, isPlaying = plays](const std::function<void()>& step) {
+            device->render(0.1);
+            const double place = getPlace();
+            step();
+            device->render(0.01);
+            EXPECT_EQ(timeManager->isPlaying(), isPlaying);
+            EXPECT_NEAR(getPlace(), place, isPlaying ? 0.1 : 1e-5);
+        };
+        expectToStayAfter(change);
+        takeUndoTitle();
+        expectToStayAfter([this] { document->undo(); });
+        expectToStayAfter([this] { document->redo(); });
+        expectToStayAfter([this] { document->undo(); });
+        perform("SXStopPlayingAction");
+    }
+}
+
+TEST_F(SXSongTransportTest, StaysAtItsTimeWhenATempoIsTakenBackThatHasLeftItThere) {
+    application->setCurrentPosition(2.5);
+    perform("SXArrTakeHalfTempoAction");
+    takeUndoTitle();
+    document->undo();
+    EXPECT_EQ(getPosition(), 2.5);
+    document->redo();
+    EXPECT_EQ(getPosition(), 2.5);
+}
+
+TEST_F(SXSongTransportTest, PlaysOnWhenThereIsNothingToTakeBack) {
+    application->getCurrentZoroView()->changeTempo(60, nullptr, true, true);
+    takeUndoTitle();
+    document->undo();
+    perform("SXStartPlayingAction");
+    device->render(0.1);
+    const double time = application->getPlayingSongTime();
+    document->undo();
+    EXPECT_EQ(application->getPlayingSongTime(), time);
+}
+
 TEST_F(SXSongTransportTest, WindsWhileTheKeyIsDown) {
     const auto press = [&](const char* name, bool isPressed) {
         perform(name, {{"keyPressed"_zk, ZKNumber::createWithBool(isPressed)}});
