@@ -89,7 +89,9 @@ public:
 
     /// To which the phrases are timed.
     double getHostTempo() const { return _hostTempo; }
-    /// Whether that is the user's choice, and not what the host has.
+    /// Whether the host's song runs, whose notes may be among those that are heard.
+    bool isSongPlaying() const { return _isSongPlaying; }
+    /// Whether the tempo is the user's choice, and not what the host has.
     bool isTempoChosen() const noexcept;
     static constexpr int32_t noNote = 128;
     /// Sound up to here stays as it is; what is louder is bent towards 1.
@@ -151,6 +153,7 @@ private:
     SXMovingValue<double> _hostTempo = 120;
     SXMovingValue<double> _lastHostTempo = 120;
     SXMovingValue<bool> _returnsToHostTempo = false;
+    SXMovingValue<bool> _isSongPlaying = false;
     SXMovingValue<bool> _isAuditioning = false;
     std::array<std::atomic<float>, 8> _parameterValues{};
     std::atomic<bool> _isRenderingOffline{false};

@@ -116,6 +116,7 @@ void OVInstrument::process(float** in, float** out, int32_t frames) {
 /// Before the buffer sounds: it plays at that tempo already.
 void OVInstrument::followHostTempo() noexcept {
     const OVHostTime time = findHostTime();
+    _isSongPlaying = time.beat.has_value();
     for (ZKPolyMidiInstrumentVoice* voice : getVoices())
         static_cast<OVVoice*>(voice)->setHostTime(time);
     if (!time.isFollowed || !isNewHostTempo(time.tempo))

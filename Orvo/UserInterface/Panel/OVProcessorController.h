@@ -234,6 +234,7 @@ private:
     ZKRef<ZKControlMatrix> _valueMatrix;
     ZKRef<ZKControlMatrix> _targetMatrix;
     ZKRef<ZKControlMatrix> _keyZoneMatrix;
+    ZKRef<ZKTextField> _fieldOfLearnedKeyZone; ///< while its keys are down
     ZKRef<ZKControl> _auditionGainControl;
     ZKRef<ZKPopUpButton> _auditionGainPopUp;
 

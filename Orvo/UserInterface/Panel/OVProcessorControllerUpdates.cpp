@@ -221,13 +221,21 @@ void OVProcessorController::keysDidChange() {
     getProgram()->purgeRetiredKeyMappings();
 }
 
+/// Once the keys are released, the field has its zone: what is played afterwards is music. While a song plays, they may
+/// be its own, and the user is about to type.
 void OVProcessorController::learnKeyZone(ZKControlMatrix* keyZones) {
+    if (!keyZones)
+        return;
     const int32_t keyOfEditor = _zoroView ? _zoroView->getHeldKey() : -1; // which no finger holds
     std::vector<int32_t> keys;
     for (int32_t key = 0; key < OVProgram::keyCount; ++key)
         if (getInstrument()->isKeyDown(key) && key != keyOfEditor)
             keys.push_back(key);
-    if (!keyZones || keys.size() != 2)
+    if (keys.empty())
+        if (const ZKRef<ZKTextField> field = std::exchange(_fieldOfLearnedKeyZone, nullptr);
+            field && !getInstrument()->isSongPlaying())
+            field->endEditing(true);
+    if (keys.size() != 2)
         return;
     for (ZKTextField* field : ZKEach<ZKTextField>(keyZones->getSubviews())) {
         const ZKRef<ZKTextView> editor = field->getFieldEditor();
@@ -239,6 +247,7 @@ void OVProcessorController::learnKeyZone(ZKControlMatrix* keyZones) {
         editor->replaceCharactersInRange(all.location, all.length,
                                          ZKString::createWithFormat("%i-%i", lower, std::max(keys.back(), lower)));
         editor->selectAll();
+        _fieldOfLearnedKeyZone = field;
     }
 }
 

@@ -676,19 +676,20 @@ TEST_F(OVProcessorControllerTest, LearnsAKeyZoneFromTwoKeys) {
     auto* mapping = program()->getParameterMappings()->getObjectAtIndex<OVParameterMapping>(0);
     auto* field = panel.find<ZKTextField>("36-72");
     const auto hold = [&](std::initializer_list<int32_t> keys) {
-        panel.click(field);
         for (const int32_t key : keys)
             panel.instrument.noteOn(key);
         panel.play();
         for (const int32_t key : keys)
             panel.instrument.noteOff(key);
         panel.play();
-        panel.desktop.pressKey(platform::Key::Enter, u"\r");
         return std::to_string(mapping->getMinKey()) + " " + std::to_string(mapping->getMaxKey());
     };
+    panel.click(field);
     EXPECT_EQ(hold({40, 50}), "40 50");
+    EXPECT_EQ(hold({44, 45}), "40 50") << "is music";
+    panel.click(field);
+    EXPECT_EQ(hold({41}), "40 50");
     EXPECT_EQ(hold({30, 80}), "36 80");
-    EXPECT_EQ(hold({41}), "36 80");
     const std::pair<const char16_t*, const char*> typed[] = {
         {u"48", "36-80"},      {u"wk", "36-80"}, {u"c-e", "36-80"},    {u"48-60", "48-60"},
         {u"300-50", "50-127"}, {u"", "50-127"},  {u"50 - 40", "40-50"}};
@@ -699,6 +700,17 @@ TEST_F(OVProcessorControllerTest, LearnsAKeyZoneFromTwoKeys) {
         EXPECT_EQ(std::to_string(mapping->getMinKey()) + "-" + std::to_string(mapping->getMaxKey()), zone);
         EXPECT_EQ(field->getStringValue()->getUTF8String(), zone);
     }
+
+    panel.click(field);
+    const ZKRef<ZKAudioTimeStamp> timeStamp = ZKNew<ZKAudioTimeStamp>();
+    timeStamp->setBeat(1);
+    panel.instrument->setTimeStamp(timeStamp);
+    panel.instrument.setTempo(120);
+    panel.instrument->getTimeEnvironment()->setPlaying(true);
+    hold({44, 45});
+    panel.desktop.type(u"50-60");
+    panel.desktop.pressKey(platform::Key::Enter, u"\r");
+    EXPECT_EQ(mapping->getMinKey(), 50) << "as those were notes of the song";
 }
 
 TEST_F(OVProcessorControllerTest, TakesWhatIsBeingTypedWhenItCloses) {
