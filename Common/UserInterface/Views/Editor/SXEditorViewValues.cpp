@@ -12,6 +12,7 @@
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "Common/UserInterface/Views/SXNoteValue.h"
+#include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
@@ -101,11 +102,10 @@ void SXEditorView::endValueEdit(SXMelody* melody) {
     foldPitchCorrections(melody);
 }
 
+/// The notes sound as before. The step stays open: a command may have come in the middle of a drag, and goes on.
 void SXEditorView::foldPitchCorrections(SXMelody* melody) {
-    if (!melody || !std::exchange(_notesWereEdited, false))
-        return;
-    closeUndoStep(); // the notes sound as before
-    melody->foldPitchCorrectionIntoOffset();
+    if (melody && std::exchange(_notesWereEdited, false))
+        ZKWorkWithoutUndo(melody->getUndoManager(), [melody] { melody->foldPitchCorrectionIntoOffset(); });
 }
 
 /// Answers the value of the step before. The first step of a gesture starts from the value of the selected note; for

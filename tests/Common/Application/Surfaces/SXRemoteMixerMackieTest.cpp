@@ -1,6 +1,8 @@
 #include "Common/Application/Surfaces/SXRemoteMixerMackie.h"
 #include "Common/Application/Export/SXAudioExport.h"
-#include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
+#include "Common/UserInterface/Representations/Editor/SXEditorNoteRep.h"
+#include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "SampleSurface.h"
 #include "ZKAudio/UserInterface/Midi/ZKMidiControllerBank.h"
 #include "ZKAudio/UserInterface/Midi/ZKMidiControllerDevice.h"
@@ -44,6 +46,15 @@ protected:
     void assignCutting() {
         surface->setUserAction("ZKSelectAll"_zk, 0);
         surface->setUserAction("ZKCut"_zk, 1);
+    }
+    /// On the screen, in the editor in front.
+    platform::PixelPoint placeOfFirstNote() {
+        auto* editor = ZKCast<SXEditorView>(application->getCurrentZoroView());
+        auto* note = phrase->getTrackAtIndex(0)->getMelody()->getMelodyNotes()->getFirstObject<SXMelodyNote>();
+        const ZKRect place =
+            editor->getCurrentRepresentation()->findSubRepresentation(note, SXEditorNoteRepType)->getHitRect();
+        const ZKPoint middle = editor->convertPointToScreen({place.x + place.width / 2, place.y + place.height / 2});
+        return {ZKTruncate(middle.x), ZKTruncate(middle.y)};
     }
     int32_t countNotes() { return phrase->getTrackAtIndex(0)->getMelody()->getMelodyNotes()->getCount(); }
 
@@ -264,6 +275,25 @@ TEST_F(SXRemoteMixerMackieTest, DoesNotPartAStepThatWaitsForAnAnswer) {
     getTrack(2)->changeIsMuted(true);
     application->processPendingUpdates();
     EXPECT_EQ(undoManager->getUndoMenuItemTitles()->getCount(), 1);
+}
+
+// Whoever drags a note has the other hand free.
+TEST_F(SXRemoteMixerMackieTest, TakesBackWhatIsAskedForWhileANoteIsDragged) {
+    surface->setUserAction("SXRemoveTrackAction"_zk, 0);
+    editFirstTrack();
+    const int32_t noteCount = countNotes();
+    const platform::PixelPoint note = placeOfFirstNote();
+    desktop.later([&] { desktop.movePointer({note.x, note.y - 60}); });
+    desktop.later([&] {
+        answer("Remove");
+        send({0x90, 54, 127, 54, 0});
+    });
+    desktop.press(note);
+    desktop.release(note);
+    EXPECT_EQ(phrase->getTracks()->getCount(), 2);
+    undoManager->undo();
+    EXPECT_EQ(phrase->getTracks()->getCount(), 3);
+    EXPECT_EQ(countNotes(), noteCount);
 }
 
 TEST_F(SXRemoteMixerMackieTest, NamesItsStepsAsTheMixerDoes) {
