@@ -60,7 +60,9 @@ public:
     /// The other file of a stereo pair, or null when the name marks no side. The index gets the side of the given name.
     /// With `forChannel` the index tells a side, and the answer is the given name with the mark of that side.
     static ZKFilePath* getPartnerFilePath(ZKFilePath* path, int32_t* channelIndex, bool forChannel);
-    /// The file under which a stereo pair is known: the left one, if it exists.
+    /// The same, or null unless both files are there and belong together.
+    static ZKFilePath* findPartnerFilePath(ZKFilePath* path);
+    /// The file under which a stereo pair is known, which is the left one, or else the path itself.
     static ZKFilePath* findSoundFilePath(ZKFilePath* path);
     /// A name in the folder of the path, at most 31 - reserve characters long. The name and the suffix may be null.
     /// With `unique` nothing of that name exists yet; null when ten thousand names are taken.

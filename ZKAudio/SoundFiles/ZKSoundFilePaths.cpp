@@ -127,10 +127,29 @@ ZKFilePath* ZKSoundFile::getPartnerFilePath(ZKFilePath* path, int32_t* channelIn
     return getSibling(path, ZKString::createWithFormat("%@%s%@", baseWithoutSide, isLeft ? "R" : "L", extension));
 }
 
+namespace {
+
+// Closed again at once, as a folder may have hundreds.
+bool opensAsPair(ZKFilePath* path) {
+    const ZKPoolScope pool;
+    const ZKSoundFile* soundFile = ZKSoundFile::soundFileWithPath(path);
+    return soundFile && soundFile->isSplitStereo();
+}
+
+} // namespace
+
+ZKFilePath* ZKSoundFile::findPartnerFilePath(ZKFilePath* path) {
+    ZKFilePath* partner = getPartnerFilePath(path, nullptr, false);
+    return partner && partner->isFile() && opensAsPair(path) ? partner : nullptr;
+}
+
+// Two takes of a guitar may be called left and right, too, and are two sounds.
 ZKFilePath* ZKSoundFile::findSoundFilePath(ZKFilePath* path) {
     int32_t side = Left;
-    ZKFilePath* partner = path ? getPartnerFilePath(path, &side, false) : nullptr;
-    return partner && side == Right && partner->isFile() ? partner : path;
+    if (path)
+        getPartnerFilePath(path, &side, false);
+    ZKFilePath* partner = side == Right ? findPartnerFilePath(path) : nullptr;
+    return partner ? partner : path;
 }
 
 // -- Free names

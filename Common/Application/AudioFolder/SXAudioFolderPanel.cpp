@@ -63,18 +63,14 @@ void SXAudioFolderPanel::breakResponderChain() {
 namespace {
 
 /// Of two mono files that are one stereo sound, the left one stands for both.
-bool isPartOfOtherFile(ZKFilePath* path) {
-    ZKFilePath* other = ZKSoundFile::findSoundFilePath(path);
-    if (!other || other->isEqual(path))
-        return false;
-    ZKSoundFile* soundFile = ZKSoundFile::soundFileWithPath(other);
-    return soundFile && soundFile->isSplitStereo();
+bool isSoundFile(ZKFilePath* path) {
+    return path->isFile() && ZKSoundFile::isReadableFile(path) && path->isEqual(ZKSoundFile::findSoundFilePath(path));
 }
 
 ZKRef<ZKList> findSoundFiles(ZKFilePath* folder) {
     ZKRef<ZKList> soundFiles = ZKNew<ZKList>();
     for (ZKFilePath* path : ZKEach<ZKFilePath>(SXGetSortedFolderContent(folder)))
-        if (path->isFile() && ZKSoundFile::isReadableFile(path) && !isPartOfOtherFile(path))
+        if (isSoundFile(path))
             soundFiles->addObject(path);
     return soundFiles;
 }

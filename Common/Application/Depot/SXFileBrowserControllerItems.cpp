@@ -29,9 +29,8 @@ ZKString* SXFileBrowserController::browserTitleOfItem(ZKBrowser*, ZKObject* item
     ZKString* name = path->getLastPathComponent();
     if (path->isDirectory() || !ZKSoundFile::isReadableFile(path))
         return name;
-    ZKFilePath* partner = ZKSoundFile::getPartnerFilePath(path, nullptr, false);
-    return partner && partner->isFile() ? ZKString::createWithFormat("%@ + %@", name, partner->getLastPathComponent())
-                                        : name;
+    ZKFilePath* partner = ZKSoundFile::findPartnerFilePath(path);
+    return partner ? ZKString::createWithFormat("%@ + %@", name, partner->getLastPathComponent()) : name;
 }
 
 bool SXFileBrowserController::browserIsItemExpandable(ZKBrowser*, ZKObject* item) {

@@ -276,6 +276,7 @@ TEST(ZKSoundFile, JoinsTwoMonoFiles) {
     ZKPoolScope pool;
     const auto open = [&](const char* name) { return ZKSoundFile::soundFileWithPath(pathOf(folder / name)); };
     const auto isJoined = [&](const char* name) { return open(name)->isSplitStereo(); };
+    const auto find = [&](const char* name) { return textOf(ZKSoundFile::findSoundFilePath(pathOf(folder / name))); };
 
     ZKSoundFile* file = open("Take.L.wav");
     ASSERT_TRUE(file && file->isSplitStereo());
@@ -284,14 +285,17 @@ TEST(ZKSoundFile, JoinsTwoMonoFiles) {
     EXPECT_EQ(readFloats(file, 0, 5, 5), count(6, 5));
     EXPECT_EQ(readFloats(file, 1, 5, 5), count(106, 5));
     EXPECT_EQ(readFloats(open("Take.R.wav"), 0, 0, 10), count(101, 10)) << "the file that was asked for comes first";
-    EXPECT_EQ(textOf(ZKSoundFile::findSoundFilePath(pathOf(folder / "Take.R.wav"))), folder / "Take.L.wav");
+    EXPECT_EQ(find("Take.R.wav"), folder / "Take.L.wav");
+    EXPECT_EQ(find("Take.L.wav"), folder / "Take.L.wav");
 
     writeWave(folder / "Take.R.wav", {count(101, 9)});
     EXPECT_FALSE(isJoined("Take.L.wav")) << "another length";
+    EXPECT_EQ(find("Take.R.wav"), folder / "Take.R.wav") << "a sound of its own";
     writeWave(folder / "Take.R.wav", {count(101, 10)}, 48000);
     EXPECT_FALSE(isJoined("Take.L.wav")) << "another rate";
     writeWave(folder / "Take.R.wav", {count(101, 10), count(101, 10)});
     EXPECT_FALSE(isJoined("Take.L.wav")) << "more channels";
+    EXPECT_EQ(find("Take.R.wav"), folder / "Take.R.wav");
     folder.write("Take.R.wav", "RIFF, and then nothing");
     EXPECT_FALSE(isJoined("Take.L.wav")) << "a damaged file";
 }

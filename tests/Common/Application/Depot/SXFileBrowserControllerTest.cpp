@@ -67,6 +67,15 @@ TEST_F(SXFileBrowserControllerTest, ShowsFoldersAndSounds) {
     EXPECT_EQ(getSelectedName(), "Kick.wav");
 }
 
+TEST_F(SXFileBrowserControllerTest, ShowsTheFilesOfAStereoPairAsOneSound) {
+    writeSound("Sounds/Vox-L.wav");
+    writeSound("Sounds/Vox-R.wav");
+    writeSound("Sounds/Gtr-L.wav", {{0, 1, 60}});
+    writeSound("Sounds/Gtr-R.wav", {{0, 1.2, 55}}); // another take
+    openDepot();
+    EXPECT_EQ(describeColumns(), "Gtr-L.wav, Gtr-R.wav, Vox-L.wav + Vox-R.wav");
+}
+
 TEST_F(SXFileBrowserControllerTest, HearsTheArrowKeysAgainAfterAnotherWindowWasInFront) {
     for (const char* name : {"Sounds/A.wav", "Sounds/B.wav", "Sounds/C.wav"})
         writeSound(name);
