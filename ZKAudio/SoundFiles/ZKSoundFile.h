@@ -64,6 +64,8 @@ public:
     static ZKFilePath* findPartnerFilePath(ZKFilePath* path);
     /// The file under which a stereo pair is known, which is the left one, or else the path itself.
     static ZKFilePath* findSoundFilePath(ZKFilePath* path);
+    /// What the user has chosen, without the right files of stereo pairs whose left ones come, too.
+    static ZKList* takeEachSoundOnce(ZKList* paths);
     /// A name in the folder of the path, at most 31 - reserve characters long. The name and the suffix may be null.
     /// With `unique` nothing of that name exists yet; null when ten thousand names are taken.
     static ZKFilePath* createUniqueFilePath(ZKFilePath* path, ZKString* name, ZKString* suffix, int32_t reserve,

@@ -152,6 +152,16 @@ ZKFilePath* ZKSoundFile::findSoundFilePath(ZKFilePath* path) {
     return partner ? partner : path;
 }
 
+ZKList* ZKSoundFile::takeEachSoundOnce(ZKList* paths) {
+    ZKRef<ZKList> sounds = ZKNew<ZKList>();
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(paths)) {
+        ZKFilePath* sound = findSoundFilePath(path);
+        if (sound == path || !paths->containsObject(sound))
+            sounds->addObject(path);
+    }
+    return sounds.autorelease();
+}
+
 // -- Free names
 
 ZKFilePath* ZKSoundFile::createUniqueFilePath(ZKFilePath* path, ZKString* name, ZKString* suffix, int32_t reserve,

@@ -139,8 +139,10 @@ void SXProgram::requireResources() {
 void SXProgram::open(const std::vector<std::string>& files) {
     const ZKPoolScope pool;
     ZKDisableCrashedPlugIns(); // a song may use them
+    const ZKRef<ZKList> paths = ZKNew<ZKList>();
     for (const std::string& file : files)
-        _application->openDocumentWithFilePath(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(file)));
+        paths->addObject(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(file)));
+    _application->openFiles(paths);
     if (_application->getDocuments()->getCount() == 0)
         _application->beginWithEmptyDocument();
     _application->keepHelpReadable(ZKSharedList()); // it came before the songs

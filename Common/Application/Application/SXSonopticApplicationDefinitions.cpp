@@ -136,7 +136,8 @@ void SXSonopticApplication::openDocumentsWithPanel() {
 }
 
 void SXSonopticApplication::openFiles(ZKList* paths) {
-    for (ZKFilePath* path : ZKEach<ZKFilePath>(paths))
+    const ZKRef<ZKList> chosenPaths = ZKSoundFile::takeEachSoundOnce(paths);
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(chosenPaths))
         openDocumentWithFilePath(path);
 }
 

@@ -56,7 +56,7 @@ void SXArrangementDocument::importSoundFiles(ZKList* paths) {
     if (timeTrack->getDetectionState() == SXTimeIsUndefined)
         timeTrack->_setDetectionState(SXTimeIsFromUser);
 
-    const ZKRef<ZKList> sortedPaths = ZKList::createWithList(paths);
+    const ZKRef<ZKList> sortedPaths = ZKSoundFile::takeEachSoundOnce(paths);
     sortedPaths->sortUsingFunction([](ZKObject* a, ZKObject* b, void*) {
         const auto getName = [](ZKObject* path) { return static_cast<ZKFilePath*>(path)->getLastPathComponent(); };
         return getName(a)->compareWithOptions(getName(b), ZKString::IgnoresCase);

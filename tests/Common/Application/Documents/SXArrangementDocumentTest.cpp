@@ -1423,6 +1423,22 @@ TEST_F(SXArrangementDocumentTest, TakesInSoundFilesByTheirNames) {
     EXPECT_EQ(phrase->getNumberOfTracksWithNotes(), 3);
 }
 
+TEST_F(SXArrangementDocumentTest, TakesInAStereoPairOnceWhenBothFilesAreChosen) {
+    const ZKRef<ZKList> paths = ZKNew<ZKList>();
+    for (const char* name : {"Vox-R.wav", "Vox-L.wav", "Gtr-L.wav"})
+        paths->addObject(writeMelody(name));
+    paths->addObject(writeMelody("Gtr-R.wav", ZKSoundFileWAVE, {{0, 1, 60}, {1, 3, 64}})); // another take
+    document->importSoundFiles(paths);
+    std::vector<std::string> names;
+    for (SXMelody* melody : ZKEach<SXMelody>(document->getArrangement()->getMelodiesWithNotes()))
+        names.push_back(melody->getSourceWaves()
+                            ->getFirstObject<SXSourceWave>()
+                            ->getSoundFilePath()
+                            ->getLastPathComponent()
+                            ->getUTF8String());
+    EXPECT_THAT(names, ElementsAre("Gtr-L.wav", "Gtr-R.wav", "Vox-L.wav"));
+}
+
 TEST_F(SXArrangementDocumentTest, HoldsOneFileOpenForEachSound) {
     const auto countOpenFiles = [] {
         return std::distance(std::filesystem::directory_iterator("/proc/self/fd"),
