@@ -7,6 +7,8 @@
 #include "tools/Play/Progress.h"
 #include "tools/Play/WithPool.h"
 
+#include <sndfile.h>
+
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -17,6 +19,23 @@ constexpr float highestPeak = 0.9f;
 /// Sound files hold nothing above 1, and nobody knows how loud a song is before its end. Floats lose nothing by that.
 constexpr float draftGain = 1.0f / 256;
 
+constexpr char makerName[] = "Orvo Play";
+
+/// By which a sound file tells the program that has made it.
+class MakerChunk : public ZKSoundFileChunk {
+    ZK_OBJECT(MakerChunk, ZKSoundFileChunk)
+public:
+    const char* getChunkID() override { return "LIST"; }
+    ZKData* getDataForFile(int64_t, int32_t) override {
+        constexpr char length = sizeof makerName;
+        static_assert(length % 2 == 0, "the next chunk begins at an even position");
+        const std::string content = std::string("INFOISFT") + length + std::string(3, '\0') + makerName + '\0';
+        return ZKData::createWithBytes(content.data(), static_cast<int32_t>(content.size()));
+    }
+};
+
+ZK_DESCRIBE(MakerChunk);
+
 ZKFilePath* createFilePath(const std::string& path) {
     return ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(path));
 }
@@ -25,7 +44,9 @@ ZKFilePath* createFilePath(const std::string& path) {
 ZKRef<ZKSoundFile> createSoundFile(const std::string& path, double sampleRate, ZKAudioSampleFormat sampleFormat) {
     ZKRef<ZKSoundFile> file = ZKNew<ZKSoundFile>();
     file->setCanRepeat(true);
-    file->openForWriting(createFilePath(path), ZKSoundFileWAVE, ZKAudioStereo, sampleRate, sampleFormat);
+    ZKDictionary* chunks = ZKDictionary::createWithObjectsAndKeys(
+        ZKDictionary::createWithObjectsAndKeys(ZKNew<MakerChunk>().get(), "maker"_zk), "chunks"_zk);
+    file->openForWriting(createFilePath(path), ZKSoundFileWAVE, ZKAudioStereo, sampleRate, sampleFormat, false, chunks);
     return file;
 }
 
@@ -55,6 +76,15 @@ double SongRenderer::getLongestDuration(double sampleRate) {
     constexpr double greatestFileLength = std::numeric_limits<uint32_t>::max();
     constexpr double draftFrameLength = 2 * sizeof(float);
     return greatestFileLength / draftFrameLength / sampleRate;
+}
+
+// Programs that write an edited sound put their own name there, or add it.
+bool SongRenderer::hasRendered(const std::string& path) {
+    SF_INFO info{};
+    SNDFILE* const file = sf_open(path.c_str(), SFM_READ, &info);
+    const ZKScopeExit end([file] { sf_close(file); });
+    const char* const maker = file ? sf_get_string(file, SF_STR_SOFTWARE) : nullptr;
+    return maker && std::string(maker) == makerName;
 }
 
 void SongRenderer::render(const HostSong& song, std::span<const SongPlayer::Track> tracks, const std::string& path,

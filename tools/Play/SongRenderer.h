@@ -15,6 +15,8 @@ public:
 
     /// In seconds, as no sound file is longer than 4 GB.
     static double getLongestDuration(double sampleRate);
+    /// Whether the file is what another song, or this one, was rendered into.
+    static bool hasRendered(const std::string& path);
 
     /// Replaces the file whole. It ends when the last note has faded, and uses all the room that it has without
     /// clipping. Raises an exception that tells what is wrong.

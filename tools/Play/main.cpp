@@ -3,6 +3,8 @@
 #include "Host/HostException.h"
 #include "Orvo/Engine/OVLaunch.h"
 #include "Orvo/Engine/OrvoEngine.h"
+#include "Platform/FreePath.h"
+#include "Platform/OpenFiles.h"
 #include "Platform/OwnFiles.h"
 #include "Platform/Platform.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -101,6 +103,11 @@ void checkOutput(const std::string& path, const PlayOptions& options) {
     for (const std::string& source : {options.song, options.soundbank})
         if (!source.empty() && platform::isSameFile(path, source))
             throw HostException("The sound would take the place of " + source + ", from which it is made.");
+    if (info && options.output.empty() && !SongRenderer::hasRendered(path))
+        throw HostException(path +
+                            " exists already, and may be a recording. Remove it, or choose a name with --output.");
+    if (info && platform::isOpenElsewhere(path))
+        throw HostException(path + " is open in another program.");
 }
 
 std::string getAbsolutePath(const std::string& path) { return std::filesystem::absolute(path).lexically_normal(); }
@@ -108,9 +115,9 @@ std::string getAbsolutePath(const std::string& path) { return std::filesystem::a
 /// Where the user says nothing else, the file takes the place of a link that somebody may have put there.
 std::string provideOutput(const PlayOptions& options, const std::string& usualName) {
     const std::string path = getAbsolutePath(options.output.empty() ? usualName : options.output);
+    checkOutput(path, options);
     if (options.output.empty())
         platform::removeLink(path);
-    checkOutput(path, options);
     return path;
 }
 
@@ -174,7 +181,7 @@ void showEditor(const PlayOptions& options, const std::string& folder, platform:
     const std::vector<std::byte> state = withPool([&] { return PhraseProgram(soundbank, "Drums").makeSessionState(); });
     const HostPlugIn plugIn(PLUG_IN);
     EditorSession session(plugIn, folder + "/Editor.session");
-    session.run(options, state, provideOutput(options, session.getName() + ".wav"), endRequests);
+    session.run(options, state, provideOutput(options, platform::freePath(session.getName(), ".wav")), endRequests);
 }
 
 void launchAndPlay(const PlayOptions& options) {

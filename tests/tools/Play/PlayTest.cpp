@@ -186,6 +186,32 @@ TEST_F(PlayTest, PlaysPhrasesInTheTempoAndTheKeysOfTheSong) {
     EXPECT_EQ(folder.read("song.wav.draft") + folder.read("song.wav.new"), "of the userof the user");
 }
 
+TEST_F(PlayTest, ReplacesOnlyItsOwnFilesUnderANameThatNobodyGave) {
+    writePiano("piano.vaspen");
+    folder.write("song.mid", WrittenSong{"Song", {}, {{"", 100, 64, "A3"}}}.makeMidiFile());
+    const auto playInFolder = [this](const std::string& options) {
+        const std::string script = R"(cd "$1" && exec "$0" song.mid --soundbank piano.vaspen )" + options;
+        return start("/bin/sh", {"-c", script, PLAY, folder.path()});
+    };
+    const std::string sound = folder.write("song.wav", "a recording");
+    const std::string refusal =
+        sound + " exists already, and may be a recording. Remove it, or choose a name with --output.\n";
+    EXPECT_EQ(playInFolder("").errors, refusal);
+    EXPECT_EQ(std::filesystem::file_size(sound), 11U);
+    EXPECT_EQ(playInFolder("--output song.wav").errors, "");
+    EXPECT_EQ(playInFolder("").errors, "") << "people play a song again and again";
+    {
+        const platform::File playedBySong = platform::File::open(sound, {});
+        for (const char* options : {"", "--output song.wav"})
+            EXPECT_EQ(playInFolder(options).errors, sound + " is open in another program.\n");
+    }
+
+    std::filesystem::remove(sound);
+    std::filesystem::create_symlink(folder.write("guitar.wav", "a recording"), sound);
+    EXPECT_EQ(playInFolder("").errors, refusal);
+    EXPECT_TRUE(std::filesystem::is_symlink(sound));
+}
+
 TEST_F(PlayTest, LetsNotesFadeAndPlaysWhatADamagedFileHas) {
     Progress progress(false);
     // A phrase or a folder with the name of the track is not meant by that.
