@@ -11,6 +11,7 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/SourceWaves/SXProcessSoundfileParams.h"
+#include "Common/Model/SourceWaves/SXReplacedSound.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
@@ -338,7 +339,7 @@ void SXSonopticApplication::processSoundfile(ZKAction* action) {
         isForUser = true;
         return letUserEditProcessedSound(document);
     }
-    if (SXAudioExport::isPlayedBySong(destination))
+    if (SXIsPlayedBySong(destination))
         SXRaiseScriptingException("%s: %@ is played by an open song.", processCommand, destination->getPosixPath());
     if (!exportFirstTrack(arrangement, destination, *parameters)) {
         ZKString* reason = SXExportPanel::getSharedPanel()->getFailure();

@@ -79,8 +79,6 @@ public:
     /// Why a file could not be written; null where nobody knows.
     ZKString* getFailure() const { return _failure; }
 
-    /// An open song would play what is written to this file, in place of its recording.
-    static bool isPlayedBySong(ZKFilePath* path);
     /// The names under which several tracks go into one folder, none of them twice.
     static ZKList* createTrackFilePaths(ZKList* mixerTracks, ZKFilePath* folder, int32_t fileFormat);
     /// A name that neither stands in the list nor in the folder: "Bass.wav", "Bass_1.wav", ...

@@ -3,10 +3,9 @@
 #include "Common/Application/Export/SXAudioExport.h"
 
 #include "Common/Model/CommonModel.h"
-#include "Platform/OpenFiles.h"
+#include "Common/Model/SourceWaves/SXReplacedSound.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileSpotting.h"
 #include "ZKAudio/ZKAudio.h"
-#include "ZKFoundation/Files/ZKSameFile.h"
 #include "ZKFoundation/Files/ZKVisibleFileName.h"
 #include "ZKFoundation/ZKFoundation.h"
 
@@ -60,32 +59,7 @@ ZKList* SXAudioExport::createTrackFilePaths(ZKList* mixerTracks, ZKFilePath* fol
     return paths;
 }
 
-bool SXAudioExport::isPlayedBySong(ZKFilePath* path) {
-    for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(SXSourceWavePool::getSharedPool()->getSourceWaves())) {
-        ZKSoundFile* file = sourceWave->getSoundFile();
-        if (!file || sourceWave->getWaveSegments()->getCount() == 0)
-            continue;
-        for (const int32_t side : {0, 1})
-            if (ZKFilePath* played = file->getFilePathOfChannel(side); played && ZKIsSameFile(path, played))
-                return true;
-    }
-    return platform::isOpenElsewhere(path->getPosixPath()->getUTF8String()); // by the song of somebody else
-}
-
 // -- Written files
-
-namespace {
-
-// The analysis beside a file that was replaced is that of the former sound, which may have been as long.
-void removeFormerAnalysis(ZKSoundFile* file) {
-    if (file->hasKeptFormerFile())
-        return;
-    ZKFilePath* analysis = SXSourceWavePool::getSharedPool()->getSXDFilePath(file->getFilePathOfChannel(0));
-    if (analysis && analysis->isFile())
-        analysis->deleteFile();
-}
-
-} // namespace
 
 bool SXAudioExport::isWhole(ZKSoundFile* file) {
     if (ZKString* failure = file->getRecordingFailure())
@@ -95,7 +69,7 @@ bool SXAudioExport::isWhole(ZKSoundFile* file) {
 
 // Of a file for each side, the names tell which.
 bool SXAudioExport::finishMixdown() {
-    removeFormerAnalysis(_mixdown);
+    SXRemoveFormerAnalysis(_mixdown);
     if (!isWhole(_mixdown))
         return false;
     const ZKRef<ZKSoundFile> file = ZKSoundFile::soundFileWithPath(_mixdown->getFilePathOfChannel(0));
@@ -119,7 +93,7 @@ bool SXAudioExport::takeFile(ZKAudioMixerTrack* mixerTrack, bool isPlayed) {
     const ZKRef<ZKSoundFile> file = mixerTrack->takeRecordedSoundFile();
     bool isWritten = isPlayed && file && isWhole(file);
     if (file)
-        removeFormerAnalysis(file);
+        SXRemoveFormerAnalysis(file);
     const auto analysis = std::ranges::find(_analyses, getTrack(mixerTrack), &SXRenderedAnalysis::getTrack);
     if (analysis != _analyses.end()) {
         if (ZKString* failure = isWritten && !_isCancelled ? analysis->write(file->getFilePath()) : nullptr) {

@@ -3,6 +3,7 @@
 #include "Common/Application/Export/SXAudioExport.h"
 
 #include "Common/Model/CommonModel.h"
+#include "Common/Model/SourceWaves/SXReplacedSound.h"
 #include "Common/Model/SourceWaves/SXUnreadableSound.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileClient.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileLength.h"
@@ -95,8 +96,7 @@ private:
 
 /// Asked again at the end: somebody may have opened a song since the user chose the name.
 bool replacesPlayedSound(ZKSoundFile* file) {
-    return SXAudioExport::isPlayedBySong(file->getFilePathOfChannel(0)) ||
-           SXAudioExport::isPlayedBySong(file->getFilePathOfChannel(1));
+    return SXIsPlayedBySong(file->getFilePathOfChannel(0)) || SXIsPlayedBySong(file->getFilePathOfChannel(1));
 }
 
 } // namespace

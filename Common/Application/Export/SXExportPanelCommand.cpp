@@ -2,6 +2,7 @@
 #include "Common/Model/CommonModel.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/SourceWaves/SXReplacedSound.h"
 #include "Platform/Errors.h"
 #include "Platform/Files.h"
 #include "ZKAudio/ZKAudio.h"
@@ -108,7 +109,7 @@ void removeIfEmpty(ZKFilePath* folder) { platform::removeFolder(folder->getPosix
 bool SXExportPanel::mayWriteFiles(ZKFilePath* path, bool isSplit) {
     const ZKRef<ZKList> files = getWrittenFiles(path, isSplit);
     for (ZKFilePath* file : ZKEach<ZKFilePath>(files)) {
-        if (!SXAudioExport::isPlayedBySong(file))
+        if (!SXIsPlayedBySong(file))
             continue;
         tell("Please choose another name.",
              ZKString::createWithFormatString(

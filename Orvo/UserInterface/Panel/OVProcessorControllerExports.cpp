@@ -4,6 +4,7 @@
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyMidiOutput.h"
+#include "Common/Model/SourceWaves/SXReplacedSound.h"
 #include "Orvo/Engine/OVKeyMapping.h"
 #include "Orvo/Engine/OVProgram.h"
 #include "Orvo/UserInterface/Panel/OVProcessorController.h"
@@ -26,6 +27,16 @@ namespace {
 ZKFilePath* askForFile(ZKFileType* type) {
     ZKApplication* application = ZKApplication::getApplication();
     return application ? application->runSavePanel(nullptr, ZKList::createWithObjects(type)) : nullptr;
+}
+
+/// Null where nothing does.
+ZKString* findWhatForbidsReplacing(ZKFilePath* sound) {
+    return SXIsPlayedBySong(sound)
+               ? ZKString::createWithFormatString(ZKLocalizedString("%@ cannot be replaced, as an open song plays its "
+                                                                    "sound. Please choose another name.",
+                                                                    "Application"),
+                                                  sound->getLastPathComponent())
+               : nullptr;
 }
 
 /// One round of the phrase; 0 when it has none.
@@ -66,6 +77,8 @@ void OVProcessorController::exportSelectedKeyAsSound() {
     const int32_t frames = mapping ? countFrames(mapping->getPhrase(), instrument->getSampleRate()) : 0;
     if (frames == 0)
         return;
+    if (ZKString* problem = findWhatForbidsReplacing(path))
+        return tellUser(problem);
     const int32_t channels = instrument->getOutputChannelFormat() == ZKAudioMono ? ZKAudioMono : ZKAudioStereo;
     const ZKRef<ZKSoundFile> file = ZKNew<ZKSoundFile>();
     file->setCanRepeat(true);
@@ -99,6 +112,8 @@ void OVProcessorController::pollSoundExport(void* controller) {
         return;
     ZKString* message = ZKLocalizedString("The sound could not be exported completely.", "Application");
     ZKString* reason = file->getRecordingFailure();
+    if (!reason)
+        reason = findWhatForbidsReplacing(file->getFilePath());
     tellUser(reason ? ZKString::createWithFormat("%@\n\n%@", message, reason) : message);
 }
 
@@ -116,7 +131,10 @@ bool OVProcessorController::finishSoundExport() {
         endSheet(sheet);
     const ZKRef<ZKSoundFile> file = mapping->getRecordingFile();
     mapping->setRecordingFile(nullptr);
-    const auto isWhole = [&] { return !file->getRecordingFailure() && file->getSampleCount() >= _exportedFrameCount; };
+    const auto isWhole = [&] {
+        return !file->getRecordingFailure() && !file->hasKeptFormerFile() &&
+               file->getSampleCount() >= _exportedFrameCount;
+    };
     const auto attempt = [&](void (ZKSoundFile::*step)()) {
         try {
             (file->*step)();
@@ -125,9 +143,10 @@ bool OVProcessorController::finishSoundExport() {
         }
     };
     attempt(&ZKSoundFile::closeWriteBuffers);
-    if (!isWhole())
+    if (!isWhole() || SXIsPlayedBySong(file->getFilePath())) // somebody may have opened a song meanwhile
         file->discard();
     attempt(&ZKSoundFile::close);
+    SXRemoveFormerAnalysis(file);
     return isWhole();
 }
 

@@ -16,6 +16,7 @@
 #include "ZKUserInterface/Transfer/ZKPasteboard.h"
 #include "ZKUserInterface/Views/ZKSplitView.h"
 #include "tests/Orvo/UserInterface/SamplePanel.h"
+#include "tests/Platform/OpenedElsewhere.h"
 #include "tests/ZKUserInterface/Alerts.h"
 #include "tests/ZKUserInterface/ColorAt.h"
 
@@ -899,6 +900,41 @@ TEST_F(SoundExportTest, LeavesTheFormerSoundWhenItIsStopped) {
     panel.play(4096);
     panel.desktop.pressKey(platform::Key::Escape, u"\x1B");
     EXPECT_EQ(panel.product.folder.read("Deep.wav"), "former");
+}
+
+TEST_F(SoundExportTest, ReplacesNoSoundThatASongPlays) {
+    panel.desktop.pressKey(platform::Key::Escape, u"\x1B");
+    const std::string recording = panel.product.folder.write("Deep.wav", "a recording");
+    const std::string notes = panel.product.folder.write("Deep.wav.sxd", "and its notes");
+    const auto startExport = [&] {
+        panel.files.answer = {recording}; // he has been asked about it
+        perform("exportSound");
+    };
+    const auto playAll = [this] {
+        for (int32_t beat = 0; beat < 10; ++beat)
+            panel.play(SampleRecordings::sampleRate / 2);
+    };
+    {
+        const OpenedElsewhere song(recording);
+        EXPECT_THAT(answerAlert(panel.desktop, "OK", startExport), HasSubstr("Deep.wav cannot be replaced"));
+        EXPECT_FALSE(controller()->isExportingSound());
+    }
+    startExport();
+    playAll();
+    {
+        const OpenedElsewhere song(recording);
+        panel.desktop.later([] {}); // what the host does before the timer is due
+        EXPECT_THAT(answerAlert(panel.desktop, "OK", [this] { passTime(0.6); }),
+                    HasSubstr("Deep.wav cannot be replaced"));
+    }
+    EXPECT_EQ(panel.product.folder.read("Deep.wav"), "a recording");
+    EXPECT_TRUE(platform::fileInfo(notes));
+
+    startExport();
+    playAll();
+    passTime(0.6);
+    EXPECT_TRUE(openFile());
+    EXPECT_FALSE(platform::fileInfo(notes)) << "which are not those of the new sound";
 }
 
 TEST_F(SoundExportTest, EndsWhenThePanelIsClosed) {
