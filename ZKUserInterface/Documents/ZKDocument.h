@@ -134,11 +134,11 @@ protected:
     virtual ZKList* getUsedFilePaths() { return ZKSharedList(); }
     /// For what the undo manager doesn't know. It holds until the document is saved, or read again.
     void setDiffersFromFile(bool differsFromFile) { _differsFromFile = differsFromFile; }
+    static const ZKActionTable<ZKDocument>& getActions();
 
 private:
     using FileVersion = std::optional<platform::FileVersion>; ///< nothing for no file
 
-    static const ZKActionTable<ZKDocument>& getActions();
     bool saveToChosenFile();
     /// The user has agreed to replace that version.
     bool saveToFile(ZKFilePath* path, FileVersion replaced);

@@ -6,6 +6,7 @@
 #include "ZKUserInterface/Transfer/ZKDraggingInfo.h"
 #include "ZKUserInterface/Transfer/ZKPasteboard.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
 
 using namespace platform;
 
@@ -88,6 +89,14 @@ void ZKDropTarget::dragDidLeave() {
     ZKRunPostEventProcessing(nullptr);
 }
 
+// The next command is for the document that has got something, though the keyboard stays where the drag has begun.
+void ZKDropTarget::goOnWithDocument() {
+    ZKApplication* application = ZKApplication::getApplication();
+    const ZKRef<ZKWindow> window = _rootView.getWindow();
+    if (application && window && window->showsDocument() && !window->isPanel())
+        application->setKeyWindow(window);
+}
+
 // The place of the last move counts.
 uint8_t ZKDropTarget::drop(const Drag&) {
     if (isRefusing()) {
@@ -98,8 +107,10 @@ uint8_t ZKDropTarget::drop(const Drag&) {
     const ZKRef<ZKView> view = std::exchange(_targetView, nullptr);
     const uint8_t operation = _lastOperation;
     const bool isDone = view && info && view->prepareDrop(info) && view->performDrop(info);
-    if (isDone)
+    if (isDone) {
         view->concludeDrop(info);
+        goOnWithDocument();
+    }
     ZKRunPostEventProcessing(nullptr);
     return isDone ? operation : uint8_t(NoDragOperation);
 }

@@ -17,6 +17,7 @@ public:
 private:
     bool isRefusing() const;
     int32_t askView(ZKView* view);
+    void goOnWithDocument();
 
     ZKRootView& _rootView;
     ZKRef<ZKDraggingInfo> _draggingInfo;

@@ -1,6 +1,7 @@
 #include "Common/Application/Actions/SXApplicationActions.h"
 
 #include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKFoundation/ZKFoundation.h"
 
@@ -19,12 +20,23 @@ const SXApplicationActions& SXGetApplicationActions() {
     return actions;
 }
 
-// Commands are for the current note view, whichever window has the keyboard.
+namespace {
+
+/// The current song, if the command is for songs. It comes this far from windows without one, as the Tune Depot.
+SXArrangementDocument* findDocumentForAction(const SXCurrentWork* work, ZKString* actionName) {
+    return SXArrangementDocument::hasAction(actionName) ? work->getCurrentDocument() : nullptr;
+}
+
+} // namespace
+
+// Commands are for the current song and its note view, whichever window has the keyboard.
 
 void SXSonopticApplication::performAction(ZKAction* action) {
     if (SXGetApplicationActions().perform(this, action))
         return;
-    if (!SXZoroView::getCommands().find(action->getName()))
+    if (const ZKRef<SXArrangementDocument> document = findDocumentForAction(this, action->getName()))
+        document->performAction(action);
+    else if (!SXZoroView::getCommands().find(action->getName()))
         Inherited::performAction(action);
     else if (SXZoroView* view = getCurrentZoroView())
         view->performActionWithValue(action, 0, nullptr);
@@ -33,6 +45,8 @@ void SXSonopticApplication::performAction(ZKAction* action) {
 bool SXSonopticApplication::validateAction(ZKString* actionName) {
     if (const std::optional<bool> isEnabled = SXGetApplicationActions().isEnabled(this, actionName))
         return *isEnabled;
+    if (SXArrangementDocument* document = findDocumentForAction(this, actionName))
+        return document->validateAction(actionName);
     if (!SXZoroView::getCommands().find(actionName))
         return Inherited::validateAction(actionName);
     SXZoroView* view = getCurrentZoroView();

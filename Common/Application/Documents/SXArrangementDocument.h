@@ -120,6 +120,8 @@ public:
 
     // -- As a responder
 
+    /// Whether it is a command for a song, and for nobody behind it.
+    static bool hasAction(ZKString* actionName);
     void performAction(ZKAction* action) override;
     bool validateAction(ZKString* actionName) override;
     void handleNotification(ZKNotification* notification) override;

@@ -62,6 +62,10 @@ const ZKActionTable<SXArrangementDocument>& SXArrangementDocument::getActions() 
     return actions;
 }
 
+bool SXArrangementDocument::hasAction(ZKString* actionName) {
+    return getActions().find(actionName) || Inherited::getActions().find(actionName);
+}
+
 void SXArrangementDocument::performAction(ZKAction* action) {
     if (!getActions().perform(this, action))
         Inherited::performAction(action);

@@ -1,8 +1,10 @@
 #include "Common/Application/Depot/SXFolderDetection.h"
 #include "Common/Application/SoundLibrary/SXSoundbank.h"
 #include "Common/Application/SoundLibrary/SXSoundbankController.h"
+#include "Common/Application/Windows/SXArrangementController.h"
 #include "Common/Model/SourceWaves/SXMidiFileFromSxdReader.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKFoundation/System/ZKRegistry.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
@@ -91,6 +93,46 @@ TEST_F(SXFileBrowserControllerTest, HearsTheArrowKeysAgainAfterAnotherWindowWasI
     song->close();
     desktop.pressKey(platform::Key::Down);
     EXPECT_EQ(getSelectedName(), "C.wav");
+}
+
+// The keyboard stays in the Depot, for the next sound.
+TEST_F(SXFileBrowserControllerTest, LetsTheUserUndoAndSaveInTheSongThatHasGotASound) {
+    for (const char* name : {"Sounds/A.wav", "Sounds/B.wav"})
+        writeSound(name);
+    SXSonopticApplication* application = launch();
+    ZKRef<SXArrangementDocument> songs[2];
+    for (int32_t index = 0; index < 2; ++index) {
+        application->newDocument();
+        songs[index] = application->getCurrentDocument();
+        application->getMainWindow()->setFrameOrigin({800, 600.F * static_cast<float>(index)});
+    }
+    openDepot();
+    depot->getWindow()->setFrameOrigin({0, 0});
+    ASSERT_EQ(application->getCurrentDocument(), songs[1]);
+    SXArrangementDocument* song = songs[0];
+    SXZoroView* view = song->getArrangementController()->getZoroView();
+    const ZKPoint place = view->convertPointToScreen({view->getVisibleRect().x + 100, 30});
+    const auto pressWithControl = [&](char letter, uint8_t otherModifiers = 0) {
+        desktop.holdModifiers(platform::ControlModifier | otherModifiers);
+        desktop.pressKey(static_cast<platform::Key>(letter), std::u16string(1, static_cast<char16_t>(letter)));
+        desktop.holdModifiers(0);
+        passTime(0);
+    };
+    const auto countSounds = [&] { return song->getArrangement()->getNumberOfTracksWithNotes(); };
+
+    desktop.dragPointer(getPlace("A.wav", 100), {static_cast<int>(place.x), static_cast<int>(place.y)});
+    passTime(0);
+    ASSERT_EQ(countSounds(), 1);
+    pressWithControl('Z');
+    EXPECT_EQ(countSounds(), 0);
+    pressWithControl('Z', platform::ShiftModifier);
+    EXPECT_EQ(countSounds(), 1);
+    chooser.answer = {folder / "Song.sar"};
+    pressWithControl('S');
+    EXPECT_TRUE(std::filesystem::exists(folder / "Song.sar"));
+    EXPECT_FALSE(song->isDocumentEdited());
+    desktop.pressKey(platform::Key::Down);
+    EXPECT_EQ(getSelectedName(), "B.wav");
 }
 
 TEST_F(SXFileBrowserControllerTest, FindsTheWayUpAndBack) {
