@@ -84,6 +84,7 @@ void ZKBrowser::clearCache() {
 
 void ZKBrowser::reloadData() {
     const ZKRef<ZKBrowser> self = this;
+    takeKeyboardFromColumns();
     closeColumnsAfter(0);
     clearCache();
     addColumnForItem(nullptr);

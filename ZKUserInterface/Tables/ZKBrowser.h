@@ -105,6 +105,7 @@ private:
     void goLeft();
     void goRight();
     void focusSelectedColumn();
+    void takeKeyboardFromColumns();
 
     ZKRef<ZKObject> _dataSource;
     ZKRef<ZKScrollView> _scrollView;

@@ -5,6 +5,8 @@
 #include "ZKUserInterface/Tables/ZKBrowser.h"
 #include "ZKUserInterface/Tables/ZKTableView.h"
 
+#include <algorithm>
+
 ZKList* ZKBrowser::getPath() {
     ZKRef<ZKList> path = ZKNew<ZKList>();
     for (ZKBrowserColumn* column : _columns)
@@ -20,6 +22,7 @@ void ZKBrowser::setPath(ZKList* items) {
     while (openCount < path->getCount() && openCount + 1 < _columns.getCount() &&
            _columns[openCount + 1]->getItem() == path->getObjectAtIndex(openCount))
         ++openCount;
+    takeKeyboardFromColumns();
     closeColumnsAfter(openCount + 1);
     if (openCount == path->getCount() && !_columns.isEmpty())
         _columns.getLast()->getTableView()->deselectAll();
@@ -34,6 +37,8 @@ void ZKBrowser::setPath(ZKList* items) {
         if (_columns.getLast() == column)
             break; // nothing lies below it
     }
+    if (isFirstResponder())
+        focusSelectedColumn();
     sendAction(_actionName, _responder);
 }
 
@@ -108,6 +113,13 @@ void ZKBrowser::goRight() {
     path->addObject(children->getFirstObject());
     setPath(path);
     focusSelectedColumn();
+}
+
+// It would be lost with the column that has it.
+void ZKBrowser::takeKeyboardFromColumns() {
+    const auto hasKeyboard = [](ZKBrowserColumn* column) { return column->getTableView()->isFirstResponder(); };
+    if (std::ranges::any_of(_columns, hasKeyboard))
+        requestFirstResponder();
 }
 
 // The one with the last selected item.

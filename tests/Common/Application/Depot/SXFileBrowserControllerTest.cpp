@@ -349,6 +349,8 @@ TEST_F(SXFileBrowserControllerTest, ShowsNewFilesWhenAskedTo) {
     perform("SXFileBrowserRescanSelectedFolderAction");
     EXPECT_EQ(describeColumns(), "Drums | Kick.wav, Snare.wav");
     EXPECT_EQ(getSelectedName(), "Kick.wav");
+    desktop.pressKey(platform::Key::Down);
+    EXPECT_EQ(getSelectedName(), "Snare.wav");
 
     pathOf("Sounds/Drums")->deleteDirectoryContent();
     pathOf("Sounds/Drums")->deleteDirectory();
