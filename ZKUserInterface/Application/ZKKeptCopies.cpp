@@ -30,10 +30,6 @@ int32_t getOwnPlace() {
 
 ZKString* startOfPath() { return "\n/"_zk; }
 
-ZKString* addPath(ZKString* sentence, ZKFilePath* copy) {
-    return copy ? ZKString::createWithFormat("%@\n%@", sentence, copy->getPosixPath()) : sentence;
-}
-
 /// Null where the user has taken the copy back by now. Its whole folder may be on a disk that isn't there.
 ZKString* findSentence(ZKString* stored) {
     ZKList* lines = stored->getComponentsSeparatedByString(startOfPath());
@@ -110,6 +106,10 @@ void forget(ZKList* sentences, int32_t place) {
 
 } // namespace
 
+ZKString* ZKTieToCopy(ZKString* sentence, ZKFilePath* copy) {
+    return copy ? ZKString::createWithFormat("%@\n%@", sentence, copy->getPosixPath()) : sentence;
+}
+
 void ZKTellNextStart(ZKString* sentence, ZKFilePath* copy) {
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     if (!preferences)
@@ -118,7 +118,7 @@ void ZKTellNextStart(ZKString* sentence, ZKFilePath* copy) {
     const int32_t place = getOwnPlace();
     if (ZKList* former = readSettings(getKey(place)))
         all->addObjectsFromList(former); // nobody has been there to read of them
-    all->addObject(addPath(sentence, copy));
+    all->addObject(ZKTieToCopy(sentence, copy));
     preferences->setObjectForKey(all, getKey(place));
     if (!preferences->save())
         storeTemporarily(all, place);

@@ -12,4 +12,6 @@ void ZKTellNextStart(ZKString* sentence, ZKFilePath* copy = nullptr);
 /// What the next start tells where the process has no time to say anything, as in a power failure. Takes the place of
 /// what was said here before.
 void ZKTellNextStartIfKilled(ZKList* sentences);
+/// Makes a sentence for that one which is only told as long as the copy is there.
+ZKString* ZKTieToCopy(ZKString* sentence, ZKFilePath* copy);
 void ZKTellOfKeptCopies(ZKApplication* application);

@@ -2,6 +2,7 @@
 
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Reports/ZKReportCommands.h"
+#include "Common/UserInterface/Views/SXTransportServices.h"
 #include "Platform/CrashedThreads.h"
 #include "Platform/OpenFileLimit.h"
 #include "Platform/Threads.h"
@@ -51,17 +52,18 @@ SXProgram::SXProgram() : _endRequests(wakeDesktop, platform::Milliseconds(30'000
     ZKEventLoop::getMainLoop().setWatcher([this] {
         if (platform::beginToSaveAfterCrash())
             keepCopiesInCrash(_application);
+        followUnsaved();
         noteEndRequests();
-        _unsavedTakes.follow(_application);
     });
     platform::holdCrashedThreads(platform::Milliseconds(10'000));
     // Then all is saved, or discarded.
     ZKTask::getCurrentTask()->addExitHandler(
-        [](void*) {
+        [](void* program) {
             platform::holdCrashedThreads(platform::Milliseconds(0));
+            static_cast<SXProgram*>(program)->forgetEndRequests();
             ZKTellNextStartIfKilled(ZKSharedList());
         },
-        nullptr);
+        this);
     _mainThreadWatcher = platform::Thread::start([this] {
         if (platform::waitForCrashOfMainThread())
             ZKEnter([this] { keepCopiesInCrash(_application); });
@@ -167,6 +169,23 @@ bool SXProgram::runOnce(double longestWait) {
     return ZKWindow::getOpenWindows()->getCount() > 0;
 }
 
+// What the system wants to end it may soon kill, whatever the user is in the middle of. Keeping a copy would stop a
+// recording or an export.
+void SXProgram::followUnsaved() {
+    SXTransportServices* transport = SXTransportServices::get();
+    const bool needsCopies = _endRequestTime && !transport->isExporting() && !transport->awaitsTake();
+    const bool haveTakesChanged = _unsavedTakes.follow(_application);
+    const bool haveCopiesChanged = needsCopies && _provisionalCopies.follow(_application);
+    if (haveTakesChanged || haveCopiesChanged)
+        tellNextStartIfKilled();
+}
+
+void SXProgram::tellNextStartIfKilled() {
+    const ZKRef<ZKList> sentences = _unsavedTakes.createSentences();
+    sentences->addObjectsFromList(_provisionalCopies.createSentences());
+    ZKTellNextStartIfKilled(sentences);
+}
+
 // Who asks may not wait until the user has answered: the end is no crash from now on. Who asks again, as with another
 // Control-C, does not wait, and nobody does where no document is open, as during the launch. The same request may come
 // in several ways at once.
@@ -180,6 +199,7 @@ void SXProgram::noteEndRequests() {
         endWithoutUser();
     _endRequestTime = now;
     ZKExpectEnd(true);
+    wakeDesktop(); // copies are kept in the next turn of the loop, when what was being typed is taken
 }
 
 // Whatever the user is in the middle of, such as an alert or a menu, comes to its end first.
@@ -187,8 +207,14 @@ void SXProgram::answerEndRequests() {
     if (!_endRequestTime)
         return;
     ZKEnter([this] { _application->terminate(); });
-    _endRequestTime.reset(); // requests that came meanwhile have his answer, too
+    forgetEndRequests(); // also those that came meanwhile
+    tellNextStartIfKilled();
     ZKExpectEnd(false);
+}
+
+void SXProgram::forgetEndRequests() {
+    _endRequestTime.reset();
+    _provisionalCopies.remove();
 }
 
 // What is being recorded comes into its song first.

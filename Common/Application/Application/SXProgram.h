@@ -5,6 +5,7 @@
 #include "Platform/Threads.h"
 #include "ZKAudio/UserInterface/ZKAudioEffectPanels.h"
 #include "ZKFoundation/Runtime/ZKRef.h"
+#include "ZKUserInterface/Application/ZKProvisionalCopies.h"
 
 #include <optional>
 #include <string>
@@ -20,7 +21,7 @@ class SXSonopticApplication;
 ///
 /// It lasts until the user quits, which ends the process, or has closed the last window. When the system asks it to
 /// end, the user is asked as if he had chosen to quit; when it asks again before he has answered, or the desktop goes,
-/// unsaved documents are kept in copies.
+/// unsaved documents are kept in copies. There are some until he has answered, too, in case the program is killed.
 class SXProgram {
 public:
     SXProgram();
@@ -37,8 +38,11 @@ public:
     SXSonopticApplication* getApplication() const { return _application; }
 
 private:
+    void followUnsaved();
+    void tellNextStartIfKilled();
     void noteEndRequests();
     void answerEndRequests();
+    void forgetEndRequests();
     void endWithoutUser();
     void setUpResources();
     void setUpLook();
@@ -49,5 +53,6 @@ private:
     ZKAudioEffectPanels _effectPanels;
     ZKRef<SXSonopticApplication> _application;
     SXUnsavedTakes _unsavedTakes;
-    platform::Thread _mainThreadWatcher; ///< saves what can be saved when the main thread crashes
+    ZKProvisionalCopies _provisionalCopies; ///< until the user has answered
+    platform::Thread _mainThreadWatcher;    ///< saves what can be saved when the main thread crashes
 };

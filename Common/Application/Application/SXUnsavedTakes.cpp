@@ -5,7 +5,6 @@
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
-#include "ZKUserInterface/Application/ZKKeptCopies.h"
 
 #include <algorithm>
 
@@ -71,18 +70,21 @@ std::optional<SXUnsavedTakes::State> SXUnsavedTakes::findState(const Take& take,
     return std::nullopt;
 }
 
-void SXUnsavedTakes::follow(ZKApplication* application) {
+bool SXUnsavedTakes::follow(ZKApplication* application) {
     std::vector<Take> takes = findRunning(application);
     for (const Take& take : _takes)
         if (std::ranges::find(takes, take.path, &Take::path) == takes.end())
             if (const std::optional<State> state = findState(take, application))
                 takes.push_back({take.song, take.path, *state});
-    if (takes == _takes)
-        return;
+    const bool hasChanged = takes != _takes;
     _takes = std::move(takes);
-    const ZKRef<ZKList> sentences = ZKNew<ZKList>();
+    return hasChanged;
+}
+
+ZKList* SXUnsavedTakes::createSentences() const {
+    ZKRef<ZKList> sentences = ZKNew<ZKList>();
     for (const Take& take : _takes)
         if (take.state != State::Undone && take.path->isFile()) // one in which nothing was recorded is gone
             sentences->addObject(tellOfTake(take.path, take.state == State::Running));
-    ZKTellNextStartIfKilled(sentences);
+    return sentences.autorelease();
 }

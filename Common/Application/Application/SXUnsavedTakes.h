@@ -14,8 +14,10 @@ public:
     /// Names those that are running, and writes what the main thread has not come to write: that is still in memory.
     static void keepRunning(ZKApplication* application, ZKList* sentences);
 
-    /// To be called whenever something may have happened. The next start tells of them, should the program be killed.
-    void follow(ZKApplication* application);
+    /// To be called whenever something may have happened. True when there are other ones than before.
+    bool follow(ZKApplication* application);
+    /// What the next start tells of them, should the program be killed.
+    ZKList* createSentences() const;
 
 private:
     enum class State { Running, Unsaved, Undone };

@@ -536,9 +536,15 @@ TEST_F(SXProgramTest, AsksBeforeItEndsWithTheSession) {
     document->getArrangement()->addNewTrack();
     document->getUndoManager()->closeCurrentFrame();
     EXPECT_TRUE(document->isDocumentEdited());
+    setenv("HOME", folder.path().c_str(), 1);
+    const std::string copy = folder / "Untitled (unsaved changes).sar";
     desktop.later([] { std::raise(SIGTERM); });
+    desktop.later([] {});
+    desktop.later([&] { EXPECT_TRUE(platform::fileInfo(copy)) << "in case it is killed"; });
     EXPECT_EQ(answerAlert(desktop, "Cancel", [this] { EXPECT_TRUE(program->runOnce(60)); }),
               "At least one document has unsaved changes.");
+    EXPECT_FALSE(platform::fileInfo(copy));
+    ZKTellOfKeptCopies(application); // says nothing
     document->clearUndoHistory();
 }
 
@@ -646,7 +652,14 @@ protected:
         for (;;)
             program->runOnce(0.01);
     }
-    void expectToKeepSongIn(const std::function<void()>& crash) {
+    /// Some time after it was told to end.
+    void beKilledWhile(const std::function<void()>& waitForUser) {
+        desktop.later([] { std::raise(SIGTERM); });
+        desktop.later([] {});
+        desktop.later([] { std::raise(SIGKILL); });
+        waitForUser();
+    }
+    void expectToKeepSongIn(const std::function<void()>& crash, int signal = SIGABRT) {
         constexpr int32_t trackCount = 17;
         const auto editAndCrash = [&] {
             SXArrangementDocument* document = openNewSong();
@@ -655,7 +668,7 @@ protected:
             document->getUndoManager()->closeCurrentFrame();
             crash();
         };
-        EXPECT_EXIT(editAndCrash(), KilledBySignal(SIGABRT), "");
+        EXPECT_EXIT(editAndCrash(), KilledBySignal(signal), "");
         launch();
         EXPECT_THAT(answerAlert(desktop, "OK", [this] { ZKTellOfKeptCopies(program->getApplication()); }),
                     HasSubstr(folder / "Untitled (unsaved changes).sar"));
@@ -703,6 +716,15 @@ TEST_F(SXCrashTest, KeepsEditedSongsWhenItHangsAndIsToldToEnd) {
         std::raise(SIGTERM);
         platform::Event().wait();
     });
+}
+
+TEST_F(SXCrashTest, KeepsEditedSongsWhenItIsKilledBeforeTheUserSaysWhatBecomesOfThem) {
+    expectToKeepSongIn([this] { beKilledWhile([this] { program->runOnce(60); }); }, SIGKILL);
+}
+
+TEST_F(SXCrashTest, KeepsEditedSongsWhenItIsKilledWhileTheUserIsBusyElsewhere) {
+    const auto showAlert = [this] { program->getApplication()->runAlertPanel(nullptr, "It is damaged."_zk); };
+    expectToKeepSongIn([&] { beKilledWhile(showAlert); }, SIGKILL);
 }
 
 // A library of an effect may crash when it is taken down.
@@ -811,7 +833,8 @@ TEST_F(SXProgramTest, EndsWhenItIsAskedAgainBeforeTheUserHasAnswered) {
         program->runOnce(60);
     };
     EXPECT_EXIT(askTwice(), ExitedWithCode(0), "");
-    EXPECT_FALSE(folder.read("Untitled (unsaved changes).sar").empty());
+    EXPECT_FALSE(folder.read("Untitled (unsaved changes 2).sar").empty());
+    EXPECT_FALSE(platform::fileInfo(folder / "Untitled (unsaved changes).sar")) << "the one of the first request";
 }
 
 TEST_F(SXProgramTest, ShowsASongWhoseMixerHasNoTracks) {
