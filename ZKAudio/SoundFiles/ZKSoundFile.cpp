@@ -216,6 +216,8 @@ double ZKSoundFile::getDuration() const { return getSampleCount() / _sampleRate;
 
 bool ZKSoundFile::isCutOff() const { return _reader && _reader->isCutOff(); }
 
+bool ZKSoundFile::isDeleted() const { return _reader && _reader->isDeleted(); }
+
 ZKString* ZKSoundFile::getFormatDescription() {
     return ZKString::createWithFormat("%@, %@, %@", getFileFormatDescription(_fileFormat),
                                       ZKAudioGetSampleFormatName(_sampleFormat),

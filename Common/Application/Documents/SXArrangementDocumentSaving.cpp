@@ -137,20 +137,25 @@ bool isMissingFromFolder(SXSourceWave* sound, ZKFilePath* folder) {
     return !place->isFile() || SXSourceWavePool::getSharedPool()->isSoundFileOfOthers(sound);
 }
 
+/// Wherever it lay. One whose disk is missing comes back with that.
+bool isDeleted(SXSourceWave* sound) {
+    return SXSourceWavePool::isSoundFileMissing(sound) && sound->getSoundFile()->isDeleted();
+}
+
 } // namespace
 
 /// Who has saved it, or another song in its place, may know nothing of the sounds beside it, and tidy up.
 bool SXArrangementDocument::isFileOfOthers() const { return hasFileChanged() && !isFileMissing(); }
 
-/// What was recorded before the song had a file, what is gone from beside it or left to others, and what it has only
-/// copies of.
+/// What was recorded before the song had a file, what is gone from beside it or left to others, what somebody has
+/// deleted elsewhere, and what it has only copies of.
 bool SXArrangementDocument::goesAlong(SXSourceWave* sound, ZKFilePath* folder) const {
     const ZKRef<ZKFilePath> formerFolder = getSoundFolder(getFilePath());
     const auto leavesFormerFolder = [&] {
         return isMissingFromFolder(sound, formerFolder) ||
                (!formerFolder->isEqual(folder) && liesInFolder(sound, formerFolder) && isFileOfOthers());
     };
-    return sound->isRecordingOfNewDocument() || isMissingFromFolder(sound, folder) ||
+    return sound->isRecordingOfNewDocument() || isMissingFromFolder(sound, folder) || isDeleted(sound) ||
            (formerFolder && leavesFormerFolder()) || _soundCopies.contains(sound);
 }
 

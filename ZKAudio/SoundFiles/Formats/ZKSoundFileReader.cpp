@@ -1,5 +1,6 @@
 #include "ZKAudio/SoundFiles/Formats/ZKSoundFileReader.h"
 
+#include "Platform/OpenFiles.h"
 #include "ZKAudio/SoundFiles/Formats/ZKSoundFileFormats.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
@@ -33,6 +34,10 @@ ZKSoundFileReader* ZKSoundFileReader::readerForPath(ZKFilePath* path) {
     if (refusal)
         refusal->raise();
     ZKSoundFileRaiseFormatNotSupported(path, "This is no sound file of a known kind."_zk);
+}
+
+bool ZKSoundFileReader::isDeleted() const {
+    return ZKCast<ZKLastingFile>(_file.get()) && platform::isNameless(_file->getFileHandle());
 }
 
 ZKFile* ZKSoundFileReader::openFile(ZKFilePath* path) {

@@ -1017,6 +1017,21 @@ TEST_F(SXMissingSoundsTest, KeepCorrectionsOfRecordingsThatSomebodyHasDeleted) {
     EXPECT_EQ(getMaterialMode(), percussive);
 }
 
+TEST_F(SXMissingSoundsTest, LieBesideTheSongOnceSomebodyHasDeletedThem) {
+    std::filesystem::create_directory(folder / "Shared");
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Shared/Lead.wav")));
+    const std::string sound = folder.read("Shared/Lead.wav");
+    std::filesystem::rename(folder / "Shared", folder / "Away"); // as when a disk is missing
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    EXPECT_FALSE(std::filesystem::exists(folder / "Song.sar Audio"));
+
+    std::filesystem::remove_all(folder / "Away");
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    EXPECT_TRUE(folder.read("Song.sar Audio/Lead.wav") == sound);
+    closeSong();
+    EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
+}
+
 // Somebody else corrects the same sound for a song of his own, again and again.
 TEST_F(SXMissingSoundsTest, KeepTheAnalysisThatTheirUserHasChosen) {
     ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
