@@ -36,7 +36,7 @@ bool SXPeriodCrispMode::begin(const SXPlayPassage& passage, int32_t frame) noexc
     const double songTime = passage.getSongTime(frame);
     _note.begin(passage, songTime);
 
-    const SXSegmentPlace place = SXSegmentPlace::find(passage.segment, songTime);
+    const SXSegmentPlace place = passage.findPlace(songTime);
     _formants.restart();
     const Shape shape = findShape(passage, place);
     _level = {};
@@ -59,7 +59,7 @@ int32_t SXPeriodCrispMode::update(const SXPlayPassage& passage, int32_t frame) n
     _ratio = passage.getSourceRatio();
     _note.follow(passage, frame);
     const double nextTime = passage.getNextTime(frame);
-    const SXSegmentPlace next = SXSegmentPlace::find(passage.segment, nextTime);
+    const SXSegmentPlace next = passage.findPlace(nextTime);
     const Shape shape = findShape(passage, next);
     _level.approach(passage.findLevel(next.entry, nextTime) * shape.periods.getGain());
     _synthesisPeriod.approach(shape.periods.synthesis);

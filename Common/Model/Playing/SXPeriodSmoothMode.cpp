@@ -45,7 +45,7 @@ bool SXPeriodSmoothMode::begin(const SXPlayPassage& passage, int32_t frame) noex
     _grains = {};
 
     // The first grain lies around the nearest pulse. Its middle may have passed already.
-    const SXSegmentPlace place = SXSegmentPlace::find(segment, songTime);
+    const SXSegmentPlace place = passage.findPlace(songTime);
     SXPeriods periods = SXPeriods::find(segment, place.entry, _note);
     const float distance = passage.source->findPulse(place.sample, periods.analysis);
     _analysisMark = place.sample + distance;
@@ -103,7 +103,7 @@ void SXPeriodSmoothMode::launch(const SXPlayPassage& passage, int32_t frame) noe
 void SXPeriodSmoothMode::prepareNext(const SXPlayPassage& passage, int32_t frame) noexcept {
     const auto findPlace = [&](double mark) {
         const double frameCount = (mark - _clock) / _ratio;
-        return SXSegmentPlace::find(passage.segment, passage.getSongTime(frame) + frameCount * passage.songTimeStep);
+        return passage.findPlace(passage.getSongTime(frame) + frameCount * passage.songTimeStep);
     };
     // The period there tells how far away the grain lies, which is another place where periods change.
     SXPeriods periods = SXPeriods::find(passage.segment, findPlace(_mark + _synthesisPeriod).entry, _note);

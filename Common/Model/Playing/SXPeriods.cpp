@@ -17,8 +17,8 @@ SXPeriods SXPeriods::find(const SXPlaySegment& segment, double entry, const SXPl
 }
 
 float SXPeriods::findReturn(float distance, float periodCount, double speed) const noexcept {
-    constexpr double roundingError = 1e-4; // of what was cut: it counts whole samples, and is some millionths slower
-    constexpr float detuning = 0.005f;     // 9 cents, for no more than a hundred periods
+    constexpr double roundingError = 1e-4;
+    constexpr float detuning = 0.005f; // 9 cents, for no more than a hundred periods
     if (synthesis != analysis || std::abs(speed - 1) > roundingError)
         return 0;
     return std::clamp(distance, -detuning * periodCount, detuning * periodCount);

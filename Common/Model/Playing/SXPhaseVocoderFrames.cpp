@@ -155,7 +155,7 @@ void SXPhaseVocoderMode::awaitAttack(const SXPlaySegment& segment) noexcept {
     _isAttackInTime = false;
     for (int32_t note = 0; note < segment.getNoteCount() && _attack == none; ++note) {
         const double time = segment.getNote(note).sourceTime;
-        const int64_t start = segment.fileStartSample + static_cast<int64_t>(time * segment.sampleRate);
+        const int64_t start = static_cast<int64_t>(segment.fileStartSample + time * segment.sampleRate);
         if (start > getPlace() + attackLead && segment.hasSharpAttack(note))
             _attack = start;
     }

@@ -12,6 +12,7 @@ namespace {
 
 // Files of less than this rate are doubled.
 constexpr double lowestFrameRate = 44000;
+constexpr double rateTolerance = 1e-6;
 
 // The pitch that is asked for, by that of the recording.
 float findPitchRatio(const SXPlaySegment& segment, double entry, const SXPlayedNote& note) {
@@ -42,7 +43,7 @@ bool SXPhaseVocoderMode::begin(const SXPlayPassage& passage, int32_t frame) noex
     const double songTime = passage.getSongTime(frame);
     _note.begin(passage, songTime);
 
-    const SXSegmentPlace place = SXSegmentPlace::find(passage.segment, songTime);
+    const SXSegmentPlace place = passage.findPlace(songTime);
     _readRate = findPitchRatio(passage.segment, place.entry, _note) * Scale(passage).ratio;
     _line.position = place.sample;
     awaitAttack(passage.segment);
@@ -54,14 +55,22 @@ bool SXPhaseVocoderMode::begin(const SXPlayPassage& passage, int32_t frame) noex
 int32_t SXPhaseVocoderMode::update(const SXPlayPassage& passage, int32_t frame) noexcept {
     _note.follow(passage, frame);
     const double nextTime = passage.getNextTime(frame);
-    const SXSegmentPlace next = SXSegmentPlace::find(passage.segment, nextTime);
+    const SXSegmentPlace next = passage.findPlace(nextTime);
     const Scale scale(passage);
     const double readRate = findPitchRatio(passage.segment, next.entry, _note) * scale.ratio;
+    if (readRate == 1 && std::abs(_readRate - 1) < rateTolerance)
+        _readRate += findReturn();
     _readRateStep = (readRate - _readRate) / controlPeriod;
     _line.step = (next.sample - _line.position) / controlPeriod;
     _level.approach(passage.findLevel(next.entry, nextTime) * scale.gain * (isMidAndSide(passage) ? 0.5f : 1));
     passage.record(frame + controlPeriod, _note.findPeriod(passage, next.entry), next.entry);
     return _note.countFramesToChange(passage, frame, controlPeriod);
+}
+
+// What was transposed has left its samples by a part of one, and would be read between two of them from then on. So
+// much faster it begins the control period in which it comes back.
+double SXPhaseVocoderMode::findReturn() const noexcept {
+    return (std::round(_readPosition) - _readPosition) * 2 / (controlPeriod + 1);
 }
 
 int32_t SXPhaseVocoderMode::play(const SXPlayPassage& passage, int32_t frame, int32_t count) noexcept {

@@ -45,6 +45,7 @@ private:
     // -- The way through the song
 
     int32_t readOverlap(const SXPlayPassage& passage, int32_t frame, int32_t limit) noexcept;
+    double findReturn() const noexcept;
     static bool isMidAndSide(const SXPlayPassage& passage) noexcept;
 
     // -- Frames, in SXPhaseVocoderFrames.cpp. These are false when the sound is not in memory.

@@ -25,6 +25,17 @@ float SXSoundRange::getSegmentFadeGain(double songTime) const noexcept {
     return 1;
 }
 
+SXSegmentPlace SXPlayPassage::findPlace(double time) const noexcept {
+    constexpr double stepTolerance = 1e-5;
+    SXSegmentPlace place = SXSegmentPlace::find(segment, time);
+    const double step = SXSegmentPlace::find(segment, time + songTimeStep).sample - place.sample;
+    if (std::abs(step - 1) > stepTolerance)
+        return place;
+    const double frame = (time - songTime) / songTimeStep; // which may lie between two
+    place.sample = SXFindWholeSample(place.sample - frame) + frame;
+    return place;
+}
+
 float SXPlayPassage::findLevel(double entry, double time) const noexcept {
     return SXReadGain(segment, entry) * soundRange.getSegmentFadeGain(time);
 }

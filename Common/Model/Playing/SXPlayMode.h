@@ -2,6 +2,7 @@
 
 #include "Common/Model/Playing/SXPlayBuffer.h"
 #include "Common/Model/Playing/SXPlaySegment.h"
+#include "Common/Model/Playing/SXSegmentCurves.h"
 #include "Common/Model/Playing/SXSegmentSource.h"
 
 class SXPitchRecorder;
@@ -50,6 +51,9 @@ struct SXPlayPassage {
     double getSongTime(int32_t frame) const noexcept { return songTime + frame * songTimeStep; }
     /// A control period after the frame.
     double getNextTime(int32_t frame) const noexcept { return getSongTime(frame + SXRamp::controlPeriod); }
+    /// What of the recording plays at a song time. Where it sounds sample for sample, each frame has a whole one:
+    /// between two of them it would lose its treble.
+    SXSegmentPlace findPlace(double time) const noexcept;
     /// How loud the segment is at a place of its curves, with its fades.
     float findLevel(double entry, double time) const noexcept;
     double getRecordingTime(int32_t frame) const noexcept { return recordingTime + frame / buffer.sampleRate; }

@@ -38,8 +38,9 @@ struct SXPlaySegment {
     // -- The stretch of the sound file
 
     ZKRef<ZKSoundFile> soundFile; ///< none for the click
-    int32_t fileStartSample = 0;
-    int32_t sampleCount = 0;
+    // Both may lie between two samples: rounded, they would move the sound, and change its speed.
+    double fileStartSample = 0;
+    double sampleCount = 0;
     double sampleRate = 0;
     bool isStereo = false;
     /// Keeps what is played within -1 and 1. Files that clip already need no such care.

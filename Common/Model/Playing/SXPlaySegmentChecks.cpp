@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <initializer_list>
+#include <limits>
 
 namespace {
 
@@ -20,6 +21,10 @@ constexpr size_t notesHead = SXPlaySegment::noteListHead;
 constexpr size_t numbersPerNote = SXPlaySegment::numbersPerNote;
 
 bool isTime(double value) { return std::abs(value) <= greatestTime; }
+
+bool isStretch(double start, double sampleCount) {
+    return start >= 0 && sampleCount >= 1 && start + sampleCount <= std::numeric_limits<int32_t>::max();
+}
 
 bool areTimes(std::initializer_list<double> values) { return std::all_of(values.begin(), values.end(), isTime); }
 
@@ -75,7 +80,7 @@ bool SXCheckPlaySegment(SXPlaySegment& segment, const SXPlaySegment& checked) {
     if (segment.playMode == SXPlaySegment::Click)
         return SXClickTable(*segment.timeList).isWhole();
 
-    if (!segment.soundFile || segment.sampleCount < 1 || segment.fileStartSample < 0 || segment.timeMapCount < 1 ||
+    if (!segment.soundFile || !isStretch(segment.fileStartSample, segment.sampleCount) || segment.timeMapCount < 1 ||
         segment.curveOffset < 0 || !(segment.sampleRate > 0) || !(segment.timeMapRate > 0) || !(segment.rate > 0) ||
         !areTimes({segment.sampleRate, segment.timeMapRate, segment.rate, segment.activeStart, segment.activeEnd,
                    segment.fadeInEnd, segment.fadeOutStart}))

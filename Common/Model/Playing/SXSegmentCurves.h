@@ -27,6 +27,13 @@ struct SXSegmentPlace {
     }
 };
 
+/// The nearest whole sample. Where a position lies in the middle of two, what rounding has left of it does not decide:
+/// tracks that begin together stay together.
+inline double SXFindWholeSample(double position) noexcept {
+    constexpr double roundingError = 0.001;
+    return std::floor(position + 0.5 + roundingError);
+}
+
 // -- What they tell there
 
 inline float SXReadTable(const SXPlaySegment& segment, const SXPlayTable<float>& table, double entry) noexcept {

@@ -30,7 +30,7 @@ double SXSourceSpeedMode::findLine(const SXPlayPassage& passage, double songTime
     const double samplesPerSecond = segment.timeMapRate / segment.timeMapCount * segment.sampleCount;
     _line = {_segmentTime * samplesPerSecond + segment.fileStartSample, findStep(passage)};
     if (_line.step == 1) // sample for sample
-        _line.position = std::floor(_line.position + 0.5);
+        _line.position = SXFindWholeSample(_line.position);
     return findEntry(segment, _segmentTime);
 }
 

@@ -27,6 +27,8 @@ void SXMelody::moveNotesInTime(ZKList* notes, double seconds) {
 }
 
 void SXMelody::shiftNotesByQuanta(ZKList* notes, int32_t quanta) {
+    // In the curve a note takes the end of the one before it along.
+    SXForEachWaveSegment(notes, [](SXWaveSegment* waveSegment, ZKList*) { waveSegment->getTimeModifier(); });
     setIncreasingCheckEnabled(notes, false);
     for (SXMelodyNote* note : SXGetNotesBackwards(notes))
         note->moveToScorePosition(ZKSaturate<int32_t>(int64_t(note->getCurrentScorePositionQuanta()) + quanta), 1);

@@ -148,8 +148,8 @@ void SXBezierTimeModifier::fillSourceToPlayTable(ZKList* notes, int32_t* firstIn
 
     const double duration = _waveSegment->getDuration();
     const ExtendedCurve curve(this, duration);
-    constexpr double originTolerance = 1e-5;
-    constexpr int32_t originRefinements = 31;
+    constexpr double originTolerance = 1e-9; // in seconds: a part of a sample takes the treble of a recording
+    constexpr int32_t originRefinements = 50;
     const double startTime = _waveSegment->getTimeOffsetToSourceWave();
     ZTBezierSegment* const originSegment = curve.findSegmentForY(startTime);
     const double originParameter = originSegment->findParameterForY(startTime, originTolerance, originRefinements);

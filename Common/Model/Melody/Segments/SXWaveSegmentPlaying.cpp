@@ -7,7 +7,6 @@
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Runtime/ZKMethodInvocation.h"
-#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 // -- What the play segment knows
 
@@ -18,8 +17,8 @@ void SXWaveSegment::syncPlaySegment() {
     _playSegment->change([this](SXPlaySegment& segment) {
         segment.soundFile = _sourceWave->getSoundFile();
         segment.sampleRate = _sourceWave->getSampleRate();
-        segment.fileStartSample = ZKTruncate(segment.sampleRate * _timeOffsetToSourceWave);
-        segment.sampleCount = ZKTruncate(segment.sampleRate * _duration);
+        segment.fileStartSample = segment.sampleRate * _timeOffsetToSourceWave;
+        segment.sampleCount = segment.sampleRate * _duration;
         segment.isStereo = _sourceWave->isStereo();
         segment.limitsOutput = !_sourceWave->isClipped();
 

@@ -2,7 +2,9 @@
 
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "tests/Common/Model/Playing/SampleMeasures.h"
@@ -10,6 +12,8 @@
 #include "tests/ZKFoundation/Files/Bytes.h"
 
 #include <gmock/gmock.h>
+
+#include <random>
 
 namespace {
 
@@ -99,6 +103,33 @@ TEST_F(SXArrangementPlayerTest, PlaysAPhraseThatWasReadFromAFile) {
     EXPECT_NEAR(findPitch(sound, {4410, 39690}, 441), 441, 5);
     player->setArrangement(nullptr);
     read->releaseResources();
+}
+
+// As the notes are found, whose lengths are of any kind.
+TEST_F(SXArrangementPlayerTest, PlaysImportedSoundsSampleForSample) {
+    const ZKPoolScope songPool; // whose objects go before the timers
+    const TestFolder folder;
+    std::minstd_rand random(1);
+    for (const double noteEnd : {0.217, 0.3, 0.5, 0.731}) {
+        const ZKRef<SampleAnalysis> analysis = ZKNew<SampleAnalysis>();
+        analysis->notes = {{0, noteEnd}, {noteEnd, 1}};
+        std::vector<float> original(static_cast<size_t>(analysis->sampleCount));
+        std::ranges::generate(original, [&] { return std::uniform_real_distribution(-0.3f, 0.3f)(random); });
+        analysis->sound = original;
+        analysis->write(folder, "Hat.wav");
+        const ZKRef<SXArrangement> song = ZKNew<SXArrangement>();
+        song->addNewTrack();
+        SXMelody* melody = song->getTrackAtIndex(0)->getMelody();
+        melody->takeNotesFromSoundFile(nullptr, pathOf(folder / "Hat.wav"), nullptr);
+        auto* note = melody->getMelodyNotes()->getFirstObject<SXMelodyNote>();
+        EXPECT_NEAR(note->getWaveSegment()->getPlayStartTime(), 0, 1e-8);
+        player->setArrangement(song);
+        EXPECT_LT(getDifference(original, play(44100), {1000, 40000}), -25) << noteEnd;
+        player->setArrangement(nullptr);
+        song->releaseResources();
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications(); // which hold the song
+        emptySharedPool();
+    }
 }
 
 TEST_F(SXArrangementPlayerTest, LetsARecordingFadeWhoseNotesAreDeletedWhileItSounds) {

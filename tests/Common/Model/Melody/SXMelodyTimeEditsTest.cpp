@@ -148,4 +148,16 @@ TEST(SXMelodyInBars, GoesFromBarToBarThoughTheyDiffer) {
     }
 }
 
+// As phrases are made of sound files, whose notes nobody has asked for their times yet.
+TEST(SXMelodyNotes, KeepTheTimingOfTheRecordingWhereAllMove) {
+    SampleMelody sample(1, 5);
+    SXWaveSegment* segment = sample.getNote(0)->getWaveSegment();
+    sample.melody->findScorePositions(nullptr, 0);
+    segment->updateTimeRange(sample.melody->getMelodyNotes(), 0, 0);
+    sample.melody->shiftNotesByQuanta(sample.melody->getMelodyNotes(), 100);
+    const auto getDelay = [=](double time) { return segment->getPlayTimeForSourceTime(time) - time; };
+    for (const double time : {0.3, 0.7, 0.9, 1.4, 1.9})
+        EXPECT_NEAR(getDelay(time), getDelay(0.1), 1e-8) << time;
+}
+
 } // namespace

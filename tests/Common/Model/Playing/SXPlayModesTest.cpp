@@ -6,6 +6,7 @@
 #include <gmock/gmock.h>
 #include <numbers>
 #include <numeric>
+#include <random>
 
 namespace {
 
@@ -111,6 +112,58 @@ TEST_F(SXPlayModesTest, GiveBackTheRecordingWhenNothingIsAskedFor) {
     for (const auto& [playMode, difference] : {std::pair(2, -150), {3, -70}, {4, -70}, {5, -40}, {6, -40}}) {
         const std::vector<float> sound = SamplePhrase(recording, playMode).play(100000)[0];
         EXPECT_LT(getDifference(recording.channels[0], sound, {200, 100000}), difference) << playMode;
+    }
+}
+
+/// A cymbal, which is nearly all treble.
+SampleRecording makeNoise() {
+    std::minstd_rand random(1);
+    std::uniform_real_distribution<float> amplitude(-0.3f, 0.3f);
+    SampleRecording recording{.channels = {std::vector<float>(130000)}};
+    std::ranges::generate(recording.channels[0], [&] { return amplitude(random); });
+    return recording;
+}
+
+// Wherever the song begins to play, and wherever the sound was cut or laid. Half a sample is the worst place.
+TEST_F(SXPlayModesTest, LeaveRecordingsTheirTreble) {
+    const SampleRecording recording = makeNoise();
+    constexpr int32_t frameCount = 50000;
+    for (const int32_t playMode : {2, 3, 4, 5, 6})
+        for (const double songStart : {0.0, 1000.5, 1000.7})
+            for (const double cut : {0.0, 100.4, 100.5})
+                for (const double move : {0.0, 0.3}) {
+                    SamplePhrase phrase(recording, playMode);
+                    phrase.getSegment()->change([&](SXPlaySegment& segment) {
+                        segment.fileStartSample = cut;
+                        segment.sampleCount -= cut;
+                        segment.timeMapRate *= recording.channels[0].size() / segment.sampleCount;
+                        segment.activeStart = (cut + move) / sampleRate;
+                    });
+                    phrase.songTime = songStart / sampleRate;
+                    const std::vector<float> sound = phrase.play(frameCount)[0];
+                    const auto first = static_cast<int32_t>(std::floor(songStart - move + 0.501));
+                    const std::vector<float> expected(recording.channels[0].begin() + first,
+                                                      recording.channels[0].end());
+                    EXPECT_LT(getDifference(expected, sound, {1000, frameCount}), -25)
+                        << "mode " << playMode << ", from " << songStart << ", cut at " << cut << ", moved by " << move;
+                }
+}
+
+TEST_F(SXPlayModesTest, GiveBackTheTrebleAfterATransposedNote) {
+    const SampleRecording recording = makeNoise();
+    const auto getTreble = [](const std::vector<float>& sound) {
+        std::vector<float> steps(sound.size());
+        std::adjacent_difference(sound.begin(), sound.end(), steps.begin());
+        return getLevel(steps, {80000, 120000});
+    };
+    for (const int32_t playMode : {4, 5, 6}) {
+        SamplePhrase phrase(recording, playMode);
+        phrase.getSegment()->change([](SXPlaySegment& segment) {
+            auto pitches = std::make_shared<std::vector<float>>(*segment.segmentTableB);
+            std::for_each(pitches->begin() + 220, pitches->begin() + 440, [](float& pitch) { pitch *= 1.0601f; });
+            segment.segmentTableB = pitches;
+        });
+        EXPECT_NEAR(getTreble(phrase.play(120000)[0]), getTreble(recording.channels[0]), 0.5) << playMode;
     }
 }
 
