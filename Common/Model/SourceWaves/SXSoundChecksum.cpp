@@ -46,7 +46,7 @@ uint32_t SXCalcSoundChecksum(ZKSoundFile* soundFile) {
 
 namespace {
 
-std::vector<uint32_t> readChecksums(ZKFilePath* sxdFilePath, ZKString* key) {
+std::vector<uint32_t> readNumbers(ZKFilePath* sxdFilePath, ZKString* key) {
     const ZKRef<ZKUnarchiver> unarchiver = ZKNew<ZKUnarchiver>();
     ZKData* data = nullptr;
     try {
@@ -57,21 +57,23 @@ std::vector<uint32_t> readChecksums(ZKFilePath* sxdFilePath, ZKString* key) {
     }
     if (!data || data->getLength() == 0 || data->getLength() % sizeof(uint32_t) != 0)
         return {};
-    std::vector<uint32_t> checksums(data->getLength() / sizeof(uint32_t));
-    std::memcpy(checksums.data(), ZKLockedBytes(data).data(), checksums.size() * sizeof(uint32_t));
-    for (uint32_t& checksum : checksums)
-        ZKSwapBytes32(&checksum);
-    return checksums;
+    std::vector<uint32_t> numbers(data->getLength() / sizeof(uint32_t));
+    std::memcpy(numbers.data(), ZKLockedBytes(data).data(), numbers.size() * sizeof(uint32_t));
+    for (uint32_t& number : numbers)
+        ZKSwapBytes32(&number);
+    return numbers;
 }
 
 } // namespace
 
 uint32_t SXReadSoundChecksum(ZKFilePath* sxdFilePath) {
-    const std::vector<uint32_t> checksums = readChecksums(sxdFilePath, "CSUM"_zk);
+    const std::vector<uint32_t> checksums = readNumbers(sxdFilePath, "CSUM"_zk);
     return checksums.size() == 1 ? checksums.front() : 0;
 }
 
 std::vector<uint32_t> SXReadFormerSoundChecksums(ZKFilePath* sxdFilePath) {
     const bool isKept = ZKNew<ZKUnarchiver>()->hasChunk(sxdFilePath, "FSUM"_zk);
-    return isKept ? readChecksums(sxdFilePath, "FSUM"_zk) : std::vector<uint32_t>{0};
+    return isKept ? readNumbers(sxdFilePath, "FSUM"_zk) : std::vector<uint32_t>{0};
 }
+
+std::vector<uint32_t> SXReadFormerSampleCounts(ZKFilePath* sxdFilePath) { return readNumbers(sxdFilePath, "FLEN"_zk); }

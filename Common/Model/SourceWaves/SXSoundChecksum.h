@@ -17,3 +17,6 @@ uint32_t SXReadSoundChecksum(ZKFilePath* sxdFilePath);
 /// Those of the sounds that it was before another program worked it over. 0 among them stands for any: earlier versions
 /// kept none.
 std::vector<uint32_t> SXReadFormerSoundChecksums(ZKFilePath* sxdFilePath);
+
+/// How long they were at other sample rates, with the same notes.
+std::vector<uint32_t> SXReadFormerSampleCounts(ZKFilePath* sxdFilePath);

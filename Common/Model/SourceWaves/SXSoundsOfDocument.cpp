@@ -52,7 +52,7 @@ uint32_t getChecksum(ZKDictionary* documentInfo, ZKString* path) {
 /// As far as the document knows.
 bool hasOtherLength(const SXSourceWave* sourceWave, ZKString* path, ZKDictionary* documentInfo) {
     const ZKNumber* count = getNumber(documentInfo, getSampleCountsKey(), path);
-    return count && sourceWave && sourceWave->getSampleCount() != count->getIntValue();
+    return count && sourceWave && !sourceWave->hadSampleCount(count->getIntValue());
 }
 
 bool areEqual(ZKString* text, ZKString* other) { return text == other || (text && other && text->isEqual(other)); }

@@ -51,6 +51,8 @@ public:
     ZKString* getFileArchiveIdentifier() const { return _fileArchiveIdentifier; }
     void setFileArchiveIdentifier(ZKString* identifier);
     int32_t getSampleCount() const { return _sampleCount; }
+    /// Also at a sample rate that it had before, and for which the analysis was made.
+    bool hadSampleCount(int32_t sampleCount) const;
     double getSampleRate() const { return _sampleRate; }
     /// In seconds.
     double getDuration() const { return _duration; }
@@ -85,7 +87,8 @@ public:
     bool mayComeFromSound(uint32_t checksum);
     /// Whether another sound lies at its path now, as far as the analysis tells, and the user hasn't refused it.
     bool hasOtherSoundFile() const;
-    /// Goes on with the sound that lies there, if it is as long as the analysed one; else with the one that it has.
+    /// Goes on with the sound that lies there, if it is as long as the analysed one, at whatever sample rate; else with
+    /// the one that it has.
     void takeOtherSoundFile();
 
     // -- The analysis
@@ -372,6 +375,11 @@ private:
     uint32_t findOtherSoundChecksum() const;
     void takeSoundChecksum(uint32_t checksum);
     bool isAsLongAs(ZKSoundFile* soundFile) const;
+    bool hasOtherSampleRate(ZKSoundFile* soundFile) const;
+    bool isAsLongAtOtherRate(ZKSoundFile* soundFile) const;
+    void takeSampleRateOfSoundFile();
+    void countPeriodsAnew(double formerSampleRate);
+    void followSampleRate();
     static bool copyFile(ZKFilePath* source, ZKFilePath* destination);
     void defineTempo();
     void defineTempoAlone();
@@ -414,6 +422,7 @@ private:
     uint32_t _soundChecksum = 0;                 ///< 0 until somebody asks for it
     uint32_t _refusedSoundChecksum = 0;          ///< of one that lies at the path, and is not to be taken
     std::vector<uint32_t> _formerSoundChecksums; ///< documents may know the sound by them
+    std::vector<uint32_t> _formerSampleCounts;   ///< likewise
     double _sampleRate = 0;
     double _duration = 0;
     std::unique_ptr<ZKAudioSampleRing> _channel0Ring;

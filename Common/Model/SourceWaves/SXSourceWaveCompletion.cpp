@@ -70,12 +70,16 @@ void SXSourceWave::completeDecoding(ZKCoder* coder) {
             coder->setFailureReason(ZKLocalizedString("Cannot open Sound File", "SourceWave"));
         return;
     }
+    const double formerSampleRate = _sampleRate;
+    if (isAsLongAtOtherRate(_soundFile))
+        takeSampleRateOfSoundFile();
     if (!fitsSoundFile()) {
         refuseSoundFile(coder);
         return;
     }
 
     takeStoredTables();
+    countPeriodsAnew(formerSampleRate);
     for (SXMelodyNote* note : _notes)
         note->setSourceWave(this);
     if (_toneScale->getSuperobject() != this)

@@ -128,6 +128,7 @@ void SXSourceWave::analyse(ZTToneScale* referenceToneScale) {
     letSegmentsFollowPitch();
     _isDetecting = false;
     _analysisVersion = currentVersion;
+    _formerSampleCounts.clear(); // who knows the sound by one of them has other notes
 }
 
 /// Writes the analysis file, unless none is wanted, and lets the wave join the pool. That keeps an analysis which

@@ -1,4 +1,5 @@
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
+#include "Common/Model/Melody/Notes/SXNoteChange.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/Playing/SXPlaySegStruct.h"
 #include "Common/Model/SourceWaves/SXNameOfSoundCopy.h"
@@ -181,6 +182,38 @@ bool SXSourceWave::isAsLongAs(ZKSoundFile* soundFile) const {
            soundFile->getSampleRate() == _soundFile->getSampleRate();
 }
 
+bool SXSourceWave::hasOtherSampleRate(ZKSoundFile* soundFile) const {
+    return std::abs(soundFile->getSampleRate() - _sampleRate) > 1;
+}
+
+/// As a copy that another program has made of it. What is not counted in samples then fits both.
+bool SXSourceWave::isAsLongAtOtherRate(ZKSoundFile* soundFile) const {
+    constexpr double tolerance = 1 / analysisFrameRate; // programs round the length in their own ways
+    return hasOtherSampleRate(soundFile) && std::abs(soundFile->getDuration() - _sampleCount / _sampleRate) < tolerance;
+}
+
+bool SXSourceWave::hadSampleCount(int32_t sampleCount) const {
+    return sampleCount == _sampleCount ||
+           std::ranges::find(_formerSampleCounts, static_cast<uint32_t>(sampleCount)) != _formerSampleCounts.end();
+}
+
+void SXSourceWave::takeSampleRateOfSoundFile() {
+    _formerSampleCounts.push_back(static_cast<uint32_t>(_sampleCount));
+    _sampleRate = _soundFile->getSampleRate();
+    _sampleCount = _soundFile->getSampleCount();
+    _duration = _soundFile->getDuration();
+}
+
+/// They alone are counted in samples.
+void SXSourceWave::countPeriodsAnew(double formerSampleRate) {
+    if (!_periodTable || _sampleRate == formerSampleRate)
+        return;
+    const Table periods = std::make_shared<std::vector<float>>(*_periodTable);
+    for (float& period : *periods)
+        period = static_cast<float>(period * (_sampleRate / formerSampleRate));
+    _periodTable = periods;
+}
+
 uint32_t SXSourceWave::findOtherSoundChecksum() const {
     const ZKRef<ZKSoundFile> soundFile = _soundFile ? openSoundFileAtPath(_soundFilePath) : nullptr;
     const uint32_t checksum = soundFile ? SXCalcSoundChecksum(soundFile) : 0;
@@ -199,14 +232,28 @@ void SXSourceWave::takeOtherSoundFile() {
     if (!soundFile)
         return;
     const uint32_t checksum = SXCalcSoundChecksum(soundFile);
-    if (!isAsLongAs(soundFile)) {
+    if (!isAsLongAs(soundFile) && !isAsLongAtOtherRate(soundFile)) {
         _refusedSoundChecksum = checksum;
         return;
     }
     _soundFile = soundFile;
     takeSoundChecksum(checksum);
+    if (hasOtherSampleRate(soundFile))
+        followSampleRate();
     for (SXWaveSegment* segment : _waveSegments)
         segment->syncPlaySegment();
+}
+
+void SXSourceWave::followSampleRate() {
+    const double formerSampleRate = _sampleRate;
+    takeSampleRateOfSoundFile();
+    countPeriodsAnew(formerSampleRate);
+    noteChange(nullptr); // what steps would bring back is counted at the former rate
+    refreshSavedPitchValues();
+    for (SXWaveSegment* segment : _waveSegments) {
+        segment->invalidateTablesForChange(SXWholeMelodyChange, segment->getNotes());
+        segment->updateTables();
+    }
 }
 
 // -- Samples beyond full scale

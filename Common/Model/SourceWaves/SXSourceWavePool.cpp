@@ -143,6 +143,8 @@ SXSourceWave* SXSourceWavePool::takeBackUnwrittenSourceWave(ZKFilePath* soundFil
     const ZKRef<SXSourceWave> sourceWave = getSourceWaveForPath(_unwrittenSourceWaves, soundFilePath);
     if (!sourceWave || !takeBackSourceWave(sourceWave))
         return nullptr;
+    if (sourceWave->isAsLongAtOtherRate(sourceWave->getSoundFile()))
+        sourceWave->followSampleRate();
     if (sourceWave->isSampleCountAccepted())
         return sourceWave;
     removeSourceWave(sourceWave);

@@ -78,10 +78,10 @@ ZKData* createBigEndianData(double value) {
     return ZKData::createWithBytes(&value, sizeof value);
 }
 
-ZKData* createChecksumData(std::vector<uint32_t> checksums) {
-    for (uint32_t& checksum : checksums)
-        ZKSwapBytes32(&checksum);
-    return ZKData::createWithBytes(checksums.data(), static_cast<int32_t>(checksums.size() * sizeof(uint32_t)));
+ZKData* createBigEndianData(std::vector<uint32_t> numbers) {
+    for (uint32_t& number : numbers)
+        ZKSwapBytes32(&number);
+    return ZKData::createWithBytes(numbers.data(), static_cast<int32_t>(numbers.size() * sizeof(uint32_t)));
 }
 
 } // namespace
@@ -297,8 +297,10 @@ ZKRef<ZKDictionary> SXSourceWavePool::createEntriesOfSXDFile(SXSourceWave* sourc
         entries->setObjectForKey(SXCreateDataOfTable(sourceWave->getPeriodTable()), "PCCV"_zk);
         entries->setObjectForKey(sourceWave->createNotePitchData(), "NPCH"_zk);
     }
-    entries->setObjectForKey(createChecksumData({sourceWave->getSoundChecksum()}), "CSUM"_zk);
-    entries->setObjectForKey(createChecksumData(sourceWave->_formerSoundChecksums), "FSUM"_zk);
+    entries->setObjectForKey(createBigEndianData(std::vector{sourceWave->getSoundChecksum()}), "CSUM"_zk);
+    entries->setObjectForKey(createBigEndianData(sourceWave->_formerSoundChecksums), "FSUM"_zk);
+    if (!sourceWave->_formerSampleCounts.empty())
+        entries->setObjectForKey(createBigEndianData(sourceWave->_formerSampleCounts), "FLEN"_zk);
     double timeOffset = 0;
     ZKList* song = sourceWave->createMidiTracks(&timeOffset);
     if (!song && sourceWave->isDetected()) // whoever reads the notes sees that there are none
@@ -446,6 +448,9 @@ SXSourceWave* SXSourceWavePool::decodeSXDFile(ZKFilePath* sxdFilePath) {
 void SXSourceWavePool::readSoundChecksums(SXSourceWave* sourceWave, ZKFilePath* sxdFilePath) {
     sourceWave->_soundChecksum = SXReadSoundChecksum(sxdFilePath);
     sourceWave->_formerSoundChecksums = SXReadFormerSoundChecksums(sxdFilePath);
+    for (const uint32_t sampleCount : SXReadFormerSampleCounts(sxdFilePath))
+        if (!sourceWave->hadSampleCount(static_cast<int32_t>(sampleCount)))
+            sourceWave->_formerSampleCounts.push_back(sampleCount);
 }
 
 /// A wave may have joined the pool before the rest of its file turned out to be damaged.

@@ -1,6 +1,7 @@
 #include "Common/Application/Documents/SXArrangementDocument.h"
 
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/Detection/SXParameters.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/Preferences/SXSettings.h"
@@ -777,6 +778,50 @@ TEST_F(SXMissingSoundsTest, MayHaveBeenWrittenAnewWhileAnotherSongIsOpen) {
     first->getArrangement()->syncPlaySegments(nullptr);
     EXPECT_TRUE(first->writeToFile(pathOf("Song.sar")));
     first->closeDocument();
+}
+
+// As a copy that another program has made. Then its notes are the same, with all that was corrected by hand.
+TEST_F(SXMissingSoundsTest, MayHaveGotAnotherSampleRate) {
+    constexpr auto keepNotes = static_cast<Button>(0);
+    const auto writeLead = [this](double sampleRate) {
+        const SampleTone tones[] = {{0, 0.5, 60}, {0.5, 1, 64}, {1, 1.5, 67}, {1.5, 2, 72}};
+        writeMonoSound(pathOf("Lead.wav"), renderTones(tones, 2.1, sampleRate), sampleRate);
+    };
+    writeLead(44100);
+    ASSERT_TRUE(document->importSoundFile(pathOf("Lead.wav")));
+    correctByAnOctave(document);
+    for (const char* song : {"Song.sar", "Other.sar"})
+        ASSERT_TRUE(document->writeToFile(pathOf(song)));
+    const std::string before = notes();
+    const float center = getCenter(document);
+    const auto checkNotes = [&](double sampleRate) {
+        constexpr double timeInNote = 1.25;
+        SXSourceWave* wave = getSourceWave();
+        const auto frame = static_cast<size_t>(wave->getFrameForTime(timeInNote));
+        EXPECT_EQ(notes(), before);
+        EXPECT_EQ(wave->getSampleRate(), sampleRate);
+        EXPECT_NEAR(wave->getPitchTable()->at(frame), center, 20);
+        EXPECT_NEAR(SXParameters::getCentsForFrequency(sampleRate / wave->getPeriodTable()->at(frame)), center, 20);
+        getThirdNote(document)->followAnalysedPitch();
+        EXPECT_NEAR(getCenter(document), center, 0.1);
+    };
+    for (const bool isOpen : {false, true})
+        for (const double sampleRate : {48000.0, 96000.0, 44100.0}) {
+            SCOPED_TRACE(testing::Message() << isOpen << " " << sampleRate);
+            ZKRef<SXArrangementDocument> first = isOpen ? document : nullptr;
+            if (!isOpen)
+                closeSong();
+            writeLead(sampleRate);
+            EXPECT_THAT(open("Song.sar", keepNotes),
+                        ElementsAre(StartsWith("Sound File Lead.wav has changed since its notes were detected.")));
+            checkNotes(sampleRate);
+            if (first)
+                first->closeDocument();
+            first = nullptr;
+            closeSong();
+            EXPECT_THAT(open("Other.sar", keepNotes), IsEmpty()) << "it was answered";
+            checkNotes(sampleRate);
+        }
 }
 
 /// A song with a sound of a library.
