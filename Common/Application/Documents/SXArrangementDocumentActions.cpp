@@ -9,7 +9,8 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/SXModelServices.h"
-#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXKeptAnalysis.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/UserInterface/SoundFiles/SXSaveMelodyDefinition.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
@@ -134,10 +135,40 @@ void SXArrangementDocument::chooseMelodies() {
     nameEdit("Adding Melody", "Arrangement");
 }
 
+namespace {
+
+/// Another program may have written recordings anew while the song was open. With the notes of the former ones they
+/// would sound wrong. Answers whether there are new ones.
+bool askForNotesOfChangedSounds(SXArrangement* arrangement) {
+    const ZKRef<ZKList> sounds = ZKList::createWithList(arrangement->getSourceWaves());
+    const ZKRef<ZKList> melodies = ZKList::createWithList(arrangement->getMelodiesWithNotes());
+    bool hasNewNotes = false;
+    for (SXSourceWave* sound : ZKEach<SXSourceWave>(sounds)) {
+        const ZKRef<SXKeptAnalysis> former =
+            sound->hasOtherSoundFileForItsNotes() ? ZKNew<SXKeptAnalysis>(sound) : nullptr;
+        if (!former || !SXSourceWavePool::getSharedPool()->wantsNewNotesOfChangedSound(sound))
+            continue;
+        sound->registerAnalysisUndo(former);
+        for (SXMelody* melody : ZKEach<SXMelody>(melodies))
+            sound->updateWaveSegmentTables(melody, true);
+        hasNewNotes = true;
+    }
+    return hasNewNotes;
+}
+
+} // namespace
+
 void SXArrangementDocument::exportArrangement(int32_t kind) {
     SXExportPanel* panel = SXExportPanel::getSharedPanel();
-    if (kind != SXExportPanel::Midi)
+    if (kind != SXExportPanel::Midi) {
+        stopTransport();
+        if (askForNotesOfChangedSounds(_arrangement)) {
+            nameEdit("Redetect Audio File", "Application");
+            if (SXZoroView* view = SXCurrentWork::get()->getCurrentZoroView())
+                view->revealAllPitches();
+        }
         panel->setIsFirstExport(!std::exchange(_hasExported, true));
+    }
     panel->runPanel(kind, _arrangement);
 }
 

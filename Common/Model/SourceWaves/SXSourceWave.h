@@ -87,8 +87,9 @@ public:
     bool mayComeFromSound(uint32_t checksum);
     /// Whether another sound lies at its path now, as far as the analysis tells, and the user hasn't refused it.
     bool hasOtherSoundFile() const;
-    /// Goes on with the sound that lies there, if it is as long as the analysed one, at whatever sample rate; else with
-    /// the one that it has.
+    /// The same, and it is as long as the analysed one, at whatever sample rate.
+    bool hasOtherSoundFileForItsNotes() const;
+    /// Goes on with the sound that lies there if it is as long; else with the one that it has.
     void takeOtherSoundFile();
 
     // -- The analysis
@@ -342,7 +343,7 @@ private:
         return std::tie(_pitchTable, _periodTable, _pitchWeightTable, _periodCheckTable, _energyTable, _hasEnergyTable,
                         _isPercussive, _isPolyphonic, _mainPitch, _materialMeasures, _phaseMeasure, _separationStrength,
                         _energyReference, _playAlgorithmParams, _frameRate, _frameCount, _analysisVersion, _lastChange,
-                        _needsSXDWrite);
+                        _needsSXDWrite, _formerSampleCounts);
     }
     void putBackAnalysis(const SXKeptAnalysis& analysis);
     void takeBackChanges(const SXKeptAnalysis& analysis);
@@ -377,6 +378,7 @@ private:
     bool isAsLongAs(ZKSoundFile* soundFile) const;
     bool hasOtherSampleRate(ZKSoundFile* soundFile) const;
     bool isAsLongAtOtherRate(ZKSoundFile* soundFile) const;
+    bool fitsNotes(ZKSoundFile* soundFile) const;
     void takeSampleRateOfSoundFile();
     void countPeriodsAnew(double formerSampleRate);
     void followSampleRate();

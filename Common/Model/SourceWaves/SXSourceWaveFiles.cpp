@@ -198,9 +198,8 @@ bool SXSourceWave::hadSampleCount(int32_t sampleCount) const {
 }
 
 void SXSourceWave::takeSampleRateOfSoundFile() {
-    _formerSampleCounts.push_back(static_cast<uint32_t>(_sampleCount));
+    _formerSampleCounts.push_back(static_cast<uint32_t>(std::exchange(_sampleCount, _soundFile->getSampleCount())));
     _sampleRate = _soundFile->getSampleRate();
-    _sampleCount = _soundFile->getSampleCount();
     _duration = _soundFile->getDuration();
 }
 
@@ -217,9 +216,11 @@ void SXSourceWave::countPeriodsAnew(double formerSampleRate) {
 uint32_t SXSourceWave::findOtherSoundChecksum() const {
     const ZKRef<ZKSoundFile> soundFile = _soundFile ? openSoundFileAtPath(_soundFilePath) : nullptr;
     const uint32_t checksum = soundFile ? SXCalcSoundChecksum(soundFile) : 0;
-    const bool isOther =
-        checksum != 0 && (!isAsLongAs(soundFile) || (_soundChecksum != 0 && checksum != _soundChecksum));
-    return isOther ? checksum : 0;
+    if (checksum == 0)
+        return 0;
+    // Earlier versions kept no checksum: then only another sample rate tells that it was written anew.
+    const bool hasOtherContent = _soundChecksum != 0 ? checksum != _soundChecksum : !_formerSampleCounts.empty();
+    return hasOtherContent || !isAsLongAs(soundFile) ? checksum : 0;
 }
 
 bool SXSourceWave::hasOtherSoundFile() const {
@@ -227,12 +228,21 @@ bool SXSourceWave::hasOtherSoundFile() const {
     return checksum != 0 && checksum != _refusedSoundChecksum;
 }
 
+bool SXSourceWave::fitsNotes(ZKSoundFile* soundFile) const {
+    return isAsLongAs(soundFile) || isAsLongAtOtherRate(soundFile);
+}
+
+bool SXSourceWave::hasOtherSoundFileForItsNotes() const {
+    const ZKRef<ZKSoundFile> soundFile = hasOtherSoundFile() ? openSoundFileAtPath(_soundFilePath) : nullptr;
+    return soundFile && fitsNotes(soundFile);
+}
+
 void SXSourceWave::takeOtherSoundFile() {
     const ZKRef<ZKSoundFile> soundFile = openSoundFileAtPath(_soundFilePath);
     if (!soundFile)
         return;
     const uint32_t checksum = SXCalcSoundChecksum(soundFile);
-    if (!isAsLongAs(soundFile) && !isAsLongAtOtherRate(soundFile)) {
+    if (!fitsNotes(soundFile)) {
         _refusedSoundChecksum = checksum;
         return;
     }

@@ -79,6 +79,9 @@ public:
     bool wasRecordingFolder(ZKFilePath* folder) const;
     /// The first wave that plays this file, however its path is spelled; null when there is none.
     SXSourceWave* findSourceWaveOfFile(ZKFilePath* soundFilePath);
+    /// For the sound of an open song, which another program may have written anew meanwhile. The user is asked once for
+    /// each change. Answers whether the sound was detected once more, and the song is to take its new notes.
+    bool wantsNewNotesOfChangedSound(SXSourceWave* sourceWave);
     /// Why the sound can't be read, in the system's words; null when it can.
     ZKString* getReadingProblem(ZKFilePath* soundFilePath);
     /// Whether the sound and, where there is one, its analysis can be read and fit one another. Reads both.
@@ -226,7 +229,8 @@ private:
     SXSourceWave* findSourceWave(ZKFilePath* soundFilePath);
     SXSourceWave* findOrMakeSourceWave(SXDetectSoundfileParameters* parameters, ZKString* fileArchiveIdentifier,
                                        ZKFilePath* soundFilePath);
-    void askIfSoundHasChanged(SXSourceWave* sourceWave, SXDetectSoundfileParameters* parameters);
+    bool askIfSoundHasChanged(SXSourceWave* sourceWave, SXDetectSoundfileParameters* parameters,
+                              bool isInOpenSong = false);
     SXSourceWave* takeBackUnwrittenSourceWave(ZKFilePath* soundFilePath);
     void postChange();
     void forgetPathsOfSourceWave(SXSourceWave* sourceWave);

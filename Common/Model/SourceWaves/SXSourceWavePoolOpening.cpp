@@ -163,19 +163,25 @@ SXSourceWave* SXSourceWavePool::findOrMakeSourceWave(SXDetectSoundfileParameters
     return sourceWave;
 }
 
-/// Another program may have written the sound anew since its notes were detected.
-void SXSourceWavePool::askIfSoundHasChanged(SXSourceWave* sourceWave, SXDetectSoundfileParameters* parameters) {
+bool SXSourceWavePool::wantsNewNotesOfChangedSound(SXSourceWave* sourceWave) {
+    return askIfSoundHasChanged(sourceWave, nullptr, true);
+}
+
+/// Another program may have written the sound anew since its notes were detected. Answers whether the user wants
+/// others.
+bool SXSourceWavePool::askIfSoundHasChanged(SXSourceWave* sourceWave, SXDetectSoundfileParameters* parameters,
+                                            bool isInOpenSong) {
+    enum { KeepNotes, Redetect };
     if (!isInteractive() || !isOutsideFileArchive(sourceWave->getSoundFilePath()) ||
         sourceWave->getEditedWaveSegment() || !sourceWave->hasOtherSoundFile())
-        return;
+        return false;
     ZKString* message = ZKString::createWithFormatString(
         ZKLocalizedString("Sound File %@ has changed since its notes were detected.", "SourceWave"),
         sourceWave->getSoundFilePath()->getLastPathComponent());
-    if (_readingQuestions.isReading())
+    if (isInOpenSong || _readingQuestions.isReading())
         message = tellWhatNewNotesLose(message);
     const auto ask = [this, message = ZKRef<ZKString>(message), wave = ZKRef<SXSourceWave>(sourceWave),
                       parameters = ZKRef<SXDetectSoundfileParameters>(parameters)] {
-        enum { KeepNotes, Redetect };
         ZKList* buttons = ZKList::createWithObjects(ZKLocalizedString("Keep Notes", "SourceWave"),
                                                     ZKLocalizedString("Redetect Sound File", "SourceWave"));
         const int32_t answer =
@@ -189,7 +195,7 @@ void SXSourceWavePool::askIfSoundHasChanged(SXSourceWave* sourceWave, SXDetectSo
         }
         return answer;
     };
-    _readingQuestions.ask(getKeyOfChange(sourceWave->getSoundFilePath()), ask);
+    return _readingQuestions.ask(getKeyOfChange(sourceWave->getSoundFilePath()), ask) == Redetect;
 }
 
 /// What was changed in all notes of a phrase goes over to the new ones.

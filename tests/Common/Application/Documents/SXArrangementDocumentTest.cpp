@@ -824,6 +824,25 @@ TEST_F(SXMissingSoundsTest, MayHaveGotAnotherSampleRate) {
         }
 }
 
+// What earlier versions wrote tells nothing of the sound. Loops of two bars last as long as one another.
+TEST_F(SXMissingSoundsTest, MayBeOthersAtAnotherSampleRateBesideAnEarlierAnalysis) {
+    constexpr auto redetect = static_cast<Button>(1);
+    const auto writeLoop = [this](double sampleRate, const std::vector<SampleTone>& tones) {
+        writeMonoSound(pathOf("Loop.wav"), renderTones(tones, 2, sampleRate), sampleRate);
+    };
+    writeLoop(44100, {{0, 0.5, 60}, {0.5, 1, 64}, {1, 1.5, 67}, {1.5, 2, 72}});
+    ASSERT_TRUE(document->importSoundFile(pathOf("Loop.wav")));
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    closeSong();
+    std::string analysis = folder.read("Loop.wav.sxd");
+    for (const char* chunk : {"CSUM", "FSUM"})
+        analysis.replace(analysis.find(chunk), 1, "X");
+    folder.write("Loop.wav.sxd", analysis);
+    writeLoop(48000, {{0, 1, 50}, {1, 2, 53}});
+    EXPECT_THAT(open("Song.sar", redetect), SizeIs(1));
+    EXPECT_EQ(countNotes(document), 2);
+}
+
 /// A song with a sound of a library.
 class SXLibrarySoundsTest : public SXMissingSoundsTest {
 protected:

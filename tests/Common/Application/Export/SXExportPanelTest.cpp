@@ -11,6 +11,9 @@
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyMidiOutput.h"
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
+#include "Common/Model/SourceWaves/SXKeptAnalysis.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/Effects/ZKSimpleReverb.h"
@@ -911,6 +914,58 @@ TEST_F(SXExportPanelTest, ExportsASoundWhoseSilentEndWasCutOff) {
     const ZKRef<ZKSoundFile> song = ZKSoundFile::soundFileWithPath(pathOf("Song.wav"));
     ASSERT_TRUE(song);
     EXPECT_GT(getLevel(song, 1.6), 0.05) << "the last note";
+}
+
+// Many programs write into the file itself: the former sound is gone.
+TEST_F(SXExportPanelTest, AsksForTheNotesOfASoundThatWasWrittenOverWhileItsSongWasOpen) {
+    const auto writeOver = [this](double key, double duration) {
+        const SampleTone tone[] = {{0, duration, key}};
+        writeMonoSound(pathOf("New.wav"), renderTones(tone, duration, sampleRate), sampleRate);
+        folder.write("Lead.wav", folder.read("New.wav"));
+    };
+    const auto exportWith = [this](const char* button) {
+        std::string question;
+        desktop.later([&] {
+            question = findText(ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->getRootView());
+            pressButton(desktop, button);
+            confirmLater("Song.wav");
+        });
+        document->performAction(ZKAction::actionWithName("SXExportAudioAction"_zk));
+        return question;
+    };
+    const auto question = HasSubstr("Lead.wav has changed since its notes were detected. With new notes");
+    SXMelody* melody = phrase()->getTrackAtIndex(0)->getMelody();
+    EXPECT_THAT(exportWith("Keep Notes"), Not(question));
+    writeOver(50, 2.1);
+    EXPECT_THAT(exportWith("Keep Notes"), question);
+    EXPECT_EQ(melody->getMelodyNotes()->getCount(), 4);
+    EXPECT_THAT(exportWith("Keep Notes"), Not(question)) << "it was answered";
+    document->getUndoManager()->closeCurrentFrame();
+    writeOver(53, 2.1);
+    EXPECT_THAT(exportWith("Redetect Sound File"), question);
+    EXPECT_EQ(melody->getMelodyNotes()->getCount(), 1);
+    EXPECT_NEAR(melody->getFirstNote()->getPitch(), 5300, 20);
+    EXPECT_THAT(exportWith("Keep Notes"), Not(question));
+    document->undo();
+    EXPECT_EQ(melody->getMelodyNotes()->getCount(), 4);
+}
+
+// Songs that know the sound at its former rate have the same notes again.
+TEST_F(SXExportPanelTest, KnowsFormerLengthsOnceANewDetectionIsTakenBack) {
+    SXMelody* melody = phrase()->getTrackAtIndex(0)->getMelody();
+    SXSourceWave* wave = melody->getFirstNote()->getSourceWave();
+    const int32_t formerCount = wave->getSampleCount();
+    constexpr SampleTone tones[] = {{0, 0.5, 60}, {0.5, 1, 64}, {1, 1.5, 67}, {1.5, 2, 72}};
+    writeMonoSound(pathOf("Lead.wav"), renderTones(tones, 2.1, 48000), 48000);
+    wave->takeOtherSoundFile();
+    EXPECT_TRUE(wave->hadSampleCount(formerCount));
+    document->getUndoManager()->closeCurrentFrame();
+    const ZKRef<SXKeptAnalysis> former = ZKNew<SXKeptAnalysis>(wave);
+    wave->detectAgain(nullptr);
+    wave->registerAnalysisUndo(former);
+    EXPECT_FALSE(wave->hadSampleCount(formerCount));
+    document->undo();
+    EXPECT_TRUE(wave->hadSampleCount(formerCount));
 }
 
 TEST_F(SXExportPanelTest, DoesNotFailWhereTheUserHasStoppedIt) {
