@@ -186,6 +186,9 @@ bool SXPhaseVocoderMode::beginAttack(const SXPlayPassage& passage) noexcept {
     for (size_t channel = 0; channel < sounds.size(); ++channel)
         std::copy_n(_overlaps[channel].begin() + static_cast<int32_t>(_readPosition), crossfadeLength,
                     sounds[channel].begin());
+    // The attack is read as far between two samples as what sounds: otherwise there would be a step.
+    const double partOfSample = _readPosition - std::floor(_readPosition);
+    _line.position = std::round(_line.position - partOfSample) + partOfSample;
     if (!beginPlainly(passage))
         return false;
     for (size_t channel = 0; channel < sounds.size(); ++channel)

@@ -299,6 +299,40 @@ TEST_F(SXPlayModesTest, PlayAttacksInTime) {
         }
 }
 
+struct HighTone {
+    static constexpr double angle = 2 * std::numbers::pi * 3000 / sampleRate;
+
+    static SampleRecording make() {
+        SampleRecording recording{.channels = {std::vector<float>(2 * sampleRate)}, .noteStarts = {0, 1}};
+        std::ranges::generate(recording.channels[0],
+                              [frame = 0]() mutable { return static_cast<float>(0.3 * std::sin(angle * frame++)); });
+        return recording;
+    }
+    /// By how much a sample is another one than the two before let expect.
+    static double findGreatestStep(const std::vector<float>& sound) {
+        double step = 0;
+        for (size_t i = 1000; i < sound.size(); ++i)
+            step = std::max(step, std::abs(sound[i] - 2 * std::cos(angle) * sound[i - 1] + sound[i - 2]));
+        return step;
+    }
+};
+
+// What sounds before it may have left its place in the recording by any part of a sample.
+TEST_F(SXPlayModesTest, GoOverToAttacksWithoutAStep) {
+    for (const double move : {1000.2, 1000.4, 1000.6, 1000.8}) {
+        SamplePhrase phrase(HighTone::make(), 4);
+        phrase.getSegment()->change([=](SXPlaySegment& segment) {
+            auto timeMap = std::make_shared<std::vector<double>>(*segment.timeMap);
+            for (size_t i = 220; i < timeMap->size(); ++i) {
+                const double part = std::min(static_cast<double>(i - 220) / 400, 1.0);
+                (*timeMap)[i] = std::min((*timeMap)[i] + part * move / segment.sampleCount, 1.0);
+            }
+            segment.timeMap = timeMap;
+        });
+        EXPECT_LT(HighTone::findGreatestStep(phrase.play(60000)[0]), 0.015) << move;
+    }
+}
+
 TEST_F(SXPlayModesTest, LeaveSilenceSilent) {
     const SampleRecording silence{.channels = {std::vector<float>(60000)}};
     for (int32_t playMode : {2, 3, 4, 5, 6}) {
