@@ -27,12 +27,15 @@ float SXSoundRange::getSegmentFadeGain(double songTime) const noexcept {
 
 SXSegmentPlace SXPlayPassage::findPlace(double time) const noexcept {
     constexpr double stepTolerance = 1e-5;
+    constexpr double roundingError = 1e-6; // of steps
     SXSegmentPlace place = SXSegmentPlace::find(segment, time);
     const double step = SXSegmentPlace::find(segment, time + songTimeStep).sample - place.sample;
-    if (std::abs(step - 1) > stepTolerance)
+    const double difference = std::abs(step - 1);
+    if (difference > stepTolerance)
         return place;
     const double frame = (time - songTime) / songTimeStep; // which may lie between two
-    place.sample = SXFindWholeSample(place.sample - frame) + frame;
+    const double position = place.sample - frame;
+    place.sample = frame + (difference > roundingError ? SXGlideToWholeSample(position) : SXFindWholeSample(position));
     return place;
 }
 

@@ -34,6 +34,16 @@ inline double SXFindWholeSample(double position) noexcept {
     return std::floor(position + 0.5 + roundingError);
 }
 
+/// The same where the sound is a little faster or slower than its samples, and comes to another one now and then: at
+/// once, that would be a tick in high tones.
+inline double SXGlideToWholeSample(double position) noexcept {
+    constexpr double glide = 0.01; // the part of a sample by which it goes on meanwhile, either way
+    const double nearest = std::floor(position + 0.5);
+    const double distance = position - nearest;
+    const double rest = 0.5 - std::abs(distance); // to the middle between two
+    return rest < glide ? nearest + std::copysign(0.5 - 0.5 * rest / glide, distance) : nearest;
+}
+
 // -- What they tell there
 
 inline float SXReadTable(const SXPlaySegment& segment, const SXPlayTable<float>& table, double entry) noexcept {

@@ -333,6 +333,16 @@ TEST_F(SXPlayModesTest, GoOverToAttacksWithoutAStep) {
     }
 }
 
+// As where the user has typed the tempo that is shown, with its two places.
+TEST_F(SXPlayModesTest, GoFromSampleToSampleWithoutATick) {
+    for (const double tempo : {1.000009, 0.999991}) {
+        SamplePhrase phrase(HighTone::make(), 3);
+        phrase.tempo = tempo;
+        phrase.songTime = (tempo > 1 ? 1000.4 : 1000.6) / sampleRate; // soon in the middle between two
+        EXPECT_LT(HighTone::findGreatestStep(phrase.play(40000)[0]), 0.0005) << tempo;
+    }
+}
+
 TEST_F(SXPlayModesTest, LeaveSilenceSilent) {
     const SampleRecording silence{.channels = {std::vector<float>(60000)}};
     for (int32_t playMode : {2, 3, 4, 5, 6}) {
