@@ -29,20 +29,22 @@ bool SXSourceWave::isStereo() { return _soundFile && _soundFile->getChannelCount
 
 namespace {
 
-bool isTaken(ZKFilePath* path) { return path->isFile() || path->isDirectory(); }
+bool isFree(ZKFilePath* path) { return !path->isFile() && !path->isDirectory(); }
 
-/// One stereo sound may be two mono files, and then both names are free. Null when there are too many files.
-ZKFilePath* findFreePath(ZKFilePath* path, bool isSplitStereo) {
+/// One stereo sound may be two mono files, and two mono sounds may be named like them. So where the name tells a side,
+/// that of the other side is free, too. Null when there are too many files.
+ZKFilePath* findFreePath(ZKFilePath* path) {
     constexpr int32_t reservedLength = 4; // of the name
-    if (path && isTaken(path))
-        path = ZKSoundFile::createUniqueFilePath(path, nullptr, nullptr, reservedLength, true);
-    if (!path || !isSplitStereo)
-        return path;
-    ZKFilePath* partner = ZKSoundFile::getPartnerFilePath(path, nullptr, false);
-    if (!isTaken(partner))
-        return path;
-    ZKFilePath* freePartner = findFreePath(partner, false);
-    return freePartner ? findFreePath(ZKSoundFile::getPartnerFilePath(freePartner, nullptr, false), true) : nullptr;
+    constexpr int32_t greatestNumber = 9999;
+    ZKFilePath* candidate = path;
+    for (int32_t number = 0; candidate && number <= greatestNumber; ++number) {
+        ZKFilePath* partner = ZKSoundFile::getPartnerFilePath(candidate, nullptr, false);
+        if (isFree(candidate) && (!partner || isFree(partner)))
+            return candidate;
+        ZKString* suffix = number > 0 ? ZKString::createWithFormat(".%i", number) : nullptr;
+        candidate = ZKSoundFile::createUniqueFilePath(path, nullptr, suffix, reservedLength, false);
+    }
+    return nullptr;
 }
 
 } // namespace
@@ -56,7 +58,7 @@ ZKFilePath* SXSourceWave::createCopyInDirectory(ZKFilePath* directory) {
     SXSourceWave* former = SXSourceWavePool::getSharedPool()->findSourceWaveOfFile(copy);
     if (former != this && SXSourceWavePool::isSoundFileMissing(former))
         former->copySoundFileToDirectory(directory, true); // or who plays it would find this one there
-    copy = findFreePath(copy, _soundFile->isSplitStereo());
+    copy = findFreePath(copy);
     return copy && copySoundFileToPath(copy) && openSoundFileAtPath(copy) ? copy : nullptr;
 }
 

@@ -456,6 +456,21 @@ TEST_F(SXSourceWavePoolTest, CopiesBothFilesOfAStereoSound) {
     EXPECT_EQ(folder.read("Copies/Take.R.wav"), "another file");
 }
 
+// Stems from several folders are gathered in one.
+TEST_F(SXSourceWavePoolTest, CopiesMonoSoundsThatAreNamedLikeTheSidesOfAStereoSound) {
+    std::filesystem::create_directory(folder / "Copies");
+    for (int32_t count = 0; count < 6; ++count) {
+        const std::string name = count % 2 == 0 ? "Acoustic Guitar Verse-L.wav" : "Acoustic Guitar Verse-R.wav";
+        const std::string former = "Stems " + std::to_string(count);
+        std::filesystem::create_directory(folder / former);
+        writeSilence(folder / (former + "/" + name));
+        SXSourceWave* wave = open(pathOf(folder / (former + "/" + name)));
+        ASSERT_TRUE(wave && wave->copySoundFileToDirectory(pathOf(folder / "Copies"), false));
+    }
+    for (SXSourceWave* wave : ZKEach<SXSourceWave>(pool()->getSourceWaves()))
+        EXPECT_EQ(SXSourceWave::openSoundFileAtPath(wave->getSoundFilePath())->getChannelCount(), 1);
+}
+
 TEST_F(SXSourceWavePoolTest, TellsHowFarASoundIsAnalysed) {
     writeSilence(folder / "Take.wav");
     bool isDetected = true;
