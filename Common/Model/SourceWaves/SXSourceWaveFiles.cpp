@@ -10,6 +10,7 @@
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Runtime/ZKAutoreleasePool.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"
@@ -109,6 +110,7 @@ namespace {
 
 /// What is played, also when another program has put another sound at its path.
 bool writeSoundToPath(ZKSoundFile* soundFile, ZKFilePath* path) {
+    const ZKPoolScope pool; // one that fails takes its room on the disk until it is let go
     try {
         ZKNew<ZKSoundFile>()->writeCopyOfFile(soundFile, path, 0, soundFile->getSampleCount(),
                                               soundFile->getInfoDictionary());

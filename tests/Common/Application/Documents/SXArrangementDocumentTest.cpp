@@ -1096,6 +1096,26 @@ TEST_F(SXMissingSoundsTest, LieBesideTheSongOnceSomebodyHasDeletedThem) {
     EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
 }
 
+// What is left of one that was begun takes its room as long as it is open, and the song itself may not fit.
+TEST_F(SXMissingSoundsTest, LeaveNothingOnADiskThatHasNoRoomForThem) {
+    std::filesystem::create_directory(folder / "Shared");
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Shared/Lead.wav")));
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    const auto countOpenFiles = [this] {
+        const auto liesBesideSong = [this](const std::filesystem::path& file) {
+            std::error_code error;
+            return std::filesystem::read_symlink(file, error).string().starts_with(folder / "Song.sar Audio");
+        };
+        return std::ranges::count_if(std::filesystem::directory_iterator("/proc/self/fd"), liesBesideSong);
+    };
+    std::filesystem::remove(folder / "Shared/Lead.wav");
+    const FullDisk full(100'000);
+    answer("OK");
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("'Lead.wav' could not be copied")));
+    EXPECT_EQ(countOpenFiles(), 0);
+}
+
 // Somebody else corrects the same sound for a song of his own, again and again.
 TEST_F(SXMissingSoundsTest, KeepTheAnalysisThatTheirUserHasChosen) {
     ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
