@@ -32,6 +32,8 @@ std::string pathOfTemporaryFile(const std::string& name);
 
 /// Puts a file or folder where the desktop keeps what the user may want back. False when it stays where it was.
 bool moveToTrash(const std::string& path);
+/// Whether an open file lies there by now, also with its folder. By the system's number for it.
+bool isInTrash(int handle);
 
 /// Whether this is an address on the net or for mail (http, https or mailto), and leads to no file on this machine.
 bool isPage(const std::string& url);

@@ -135,4 +135,16 @@ bool moveToTrash(const std::string& path) {
     return throwAway(place, *can, name) || (lastError() == EEXIST && throwAway(place, *can, name + uniqueName(".")));
 }
 
+bool isInTrash(int handle) {
+    std::error_code error;
+    std::filesystem::path place = std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(handle), error);
+    for (; place.has_relative_path(); place = place.parent_path()) {
+        const std::filesystem::path folder = place.parent_path();
+        const std::string note = "info/" + place.filename().string() + ".trashinfo";
+        if (folder.filename() == "files" && std::filesystem::exists(folder.parent_path() / note, error))
+            return true;
+    }
+    return false;
+}
+
 } // namespace platform

@@ -100,6 +100,15 @@ TEST_F(Shell, TheTrashKeepsAllFilesOfOneName) {
         EXPECT_EQ(std::distance(std::filesystem::directory_iterator(home / folder), {}), 4);
 }
 
+TEST_F(Shell, OpenFilesAreKnownToLieInTheTrash) {
+    std::filesystem::create_directories(home / "takes/files");
+    home.write("takes/files/one", "x");
+    const File file = File::open(home / "takes/files/one");
+    EXPECT_FALSE(isInTrash(file.handle()));
+    EXPECT_TRUE(moveToTrash(home / "takes"));
+    EXPECT_TRUE(isInTrash(file.handle()));
+}
+
 TEST_F(Shell, OfALinkOnlyTheLinkIsThrownAway) {
     const TestFolder other;
     other.write("precious", "x");

@@ -1,6 +1,7 @@
 #include "ZKAudio/SoundFiles/Formats/ZKSoundFileReader.h"
 
 #include "Platform/OpenFiles.h"
+#include "Platform/Shell.h"
 #include "ZKAudio/SoundFiles/Formats/ZKSoundFileFormats.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
@@ -37,7 +38,8 @@ ZKSoundFileReader* ZKSoundFileReader::readerForPath(ZKFilePath* path) {
 }
 
 bool ZKSoundFileReader::isDeleted() const {
-    return ZKCast<ZKLastingFile>(_file.get()) && platform::isNameless(_file->getFileHandle());
+    return ZKCast<ZKLastingFile>(_file.get()) &&
+           (platform::isNameless(_file->getFileHandle()) || platform::isInTrash(_file->getFileHandle()));
 }
 
 ZKFile* ZKSoundFileReader::openFile(ZKFilePath* path) {

@@ -1096,6 +1096,19 @@ TEST_F(SXMissingSoundsTest, LieBesideTheSongOnceSomebodyHasDeletedThem) {
     EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
 }
 
+TEST_F(SXMissingSoundsTest, LieBesideTheSongOnceSomebodyHasThrownThemAway) {
+    for (const char* place : {"Shared/Drums", "Trash/files", "Trash/info"})
+        std::filesystem::create_directories(folder / place);
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Shared/Drums/Lead.wav")));
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    folder.write("Trash/info/Shared.trashinfo", "[Trash Info]");
+    std::filesystem::rename(folder / "Shared", folder / "Trash/files/Shared");
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    closeSong();
+    std::filesystem::remove_all(folder / "Trash");
+    EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
+}
+
 // What is left of one that was begun takes its room as long as it is open, and the song itself may not fit.
 TEST_F(SXMissingSoundsTest, LeaveNothingOnADiskThatHasNoRoomForThem) {
     std::filesystem::create_directory(folder / "Shared");
