@@ -216,7 +216,12 @@ double ZKSoundFile::getDuration() const { return getSampleCount() / _sampleRate;
 
 bool ZKSoundFile::isCutOff() const { return _reader && _reader->isCutOff(); }
 
-bool ZKSoundFile::isDeleted() const { return _reader && _reader->isDeleted(); }
+bool ZKSoundFile::isDeleted() const {
+    const auto isGone = [](const ZKSoundFileReader* reader, ZKFilePath* path) {
+        return reader && reader->isDeleted() && !isThere(path);
+    };
+    return isGone(_reader, _filePath) || isGone(_sides[Right].reader, _sides[Right].path);
+}
 
 ZKString* ZKSoundFile::getFormatDescription() {
     return ZKString::createWithFormat("%@, %@, %@", getFileFormatDescription(_fileFormat),

@@ -113,8 +113,8 @@ public:
     double getDuration() const;
     /// Whether it was read from a file that lacks its end.
     bool isCutOff() const;
-    /// Whether it is read from a file that somebody has deleted, thrown away or replaced. A copy can still be made of
-    /// it.
+    /// Whether somebody has deleted or thrown away a file from which it is read, and put no other one there. A copy can
+    /// still be made of the sound. False where only its disk is missing.
     bool isDeleted() const;
     /// In the machine's byte order.
     int32_t getSampleFormat() const { return ZKAudioGetCanonicalSampleFormat(_sampleFormat); }

@@ -10,6 +10,7 @@
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/ZTToneScale.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Files/ZKWritingFailure.h"
 #include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -137,11 +138,6 @@ bool isMissingFromFolder(SXSourceWave* sound, ZKFilePath* folder) {
     return !place->isFile() || SXSourceWavePool::getSharedPool()->isSoundFileOfOthers(sound);
 }
 
-/// Wherever it lay. One whose disk is missing comes back with that.
-bool isDeleted(SXSourceWave* sound) {
-    return SXSourceWavePool::isSoundFileMissing(sound) && sound->getSoundFile()->isDeleted();
-}
-
 } // namespace
 
 /// Who has saved it, or another song in its place, may know nothing of the sounds beside it, and tidy up.
@@ -155,8 +151,8 @@ bool SXArrangementDocument::goesAlong(SXSourceWave* sound, ZKFilePath* folder) c
         return isMissingFromFolder(sound, formerFolder) ||
                (!formerFolder->isEqual(folder) && liesInFolder(sound, formerFolder) && isFileOfOthers());
     };
-    return sound->isRecordingOfNewDocument() || isMissingFromFolder(sound, folder) || isDeleted(sound) ||
-           (formerFolder && leavesFormerFolder()) || _soundCopies.contains(sound);
+    return sound->isRecordingOfNewDocument() || isMissingFromFolder(sound, folder) ||
+           sound->getSoundFile()->isDeleted() || (formerFolder && leavesFormerFolder()) || _soundCopies.contains(sound);
 }
 
 void SXArrangementDocument::takeAlong(SXSourceWave* recording, ZKFilePath* folder) {

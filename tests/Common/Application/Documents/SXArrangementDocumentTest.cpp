@@ -1109,6 +1109,19 @@ TEST_F(SXMissingSoundsTest, LieBesideTheSongOnceSomebodyHasThrownThemAway) {
     EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
 }
 
+// The song shows only the name of the left one.
+TEST_F(SXMissingSoundsTest, StayStereoWhereSomebodyHasDeletedTheirRightFile) {
+    std::filesystem::create_directory(folder / "Shared");
+    for (const char* name : {"Shared/Lead-L.wav", "Shared/Lead-R.wav"})
+        writeMelody(name);
+    ASSERT_TRUE(document->importSoundFile(pathOf("Shared/Lead-L.wav")));
+    std::filesystem::remove(folder / "Shared/Lead-R.wav");
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    closeSong();
+    EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
+    EXPECT_TRUE(getSourceWave()->isStereo());
+}
+
 // What is left of one that was begun takes its room as long as it is open, and the song itself may not fit.
 TEST_F(SXMissingSoundsTest, LeaveNothingOnADiskThatHasNoRoomForThem) {
     std::filesystem::create_directory(folder / "Shared");
