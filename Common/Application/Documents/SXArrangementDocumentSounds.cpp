@@ -87,7 +87,10 @@ bool SXArrangementDocument::isSharedSound(SXSourceWave* sound) {
 ZKFilePath* SXArrangementDocument::copySoundToFolder(SXSourceWave* sound, ZKFilePath* folder) {
     if (isSharedSound(sound))
         return _soundCopies.lay(sound, folder);
-    return sound->copySoundFileToDirectory(folder, true) ? sound->getSoundFilePath() : nullptr;
+    if (!sound->copySoundFileToDirectory(folder, true))
+        return nullptr;
+    _soundCopies.forget(sound);
+    return sound->getSoundFilePath();
 }
 
 /// The files of other songs may refer to where it was.
@@ -102,6 +105,9 @@ void SXArrangementDocument::playSoundCopy(SXSourceWave* sound, ZKFilePath* copy)
         return;
     _soundCopies.forget(sound);
     soundDidMove(sound);
+    for (SXArrangementDocument* other : ZKEach<SXArrangementDocument>(findOtherSongsThatPlay(sound)))
+        if (!other->_soundCopies.contains(sound))
+            other->_soundCopies.askFor(sound);
 }
 
 /// The song, or the folder in which it lay, may have been renamed while it was open. What lies at the old place later

@@ -77,7 +77,8 @@ bool SXSoundCopies::hasPresentAnalysis(SXSourceWave* sound, ZKFilePath* folder) 
 }
 
 bool SXSoundCopies::contains(SXSourceWave* sound) const {
-    return std::ranges::any_of(_copies, [sound](const Copy& copy) { return copy.sound == sound; });
+    return std::ranges::any_of(_copies, [sound](const Copy& copy) { return copy.sound == sound; }) ||
+           std::find(_missingCopies.begin(), _missingCopies.end(), sound) != _missingCopies.end();
 }
 
 std::vector<SXSourceWave*> SXSoundCopies::findCorrectedSounds(ZKFilePath* folder) const {
@@ -90,6 +91,12 @@ std::vector<SXSourceWave*> SXSoundCopies::findCorrectedSounds(ZKFilePath* folder
 
 void SXSoundCopies::forget(SXSourceWave* sound) {
     std::erase_if(_copies, [sound](const Copy& copy) { return copy.sound == sound; });
+    std::erase(_missingCopies, sound);
+}
+
+void SXSoundCopies::forgetAll() {
+    _copies.clear();
+    _missingCopies.clear();
 }
 
 std::optional<SXSoundCopies::Copy> SXSoundCopies::makeCopy(SXSourceWave* sound, ZKFilePath* folder) {
@@ -116,5 +123,6 @@ ZKFilePath* SXSoundCopies::lay(SXSourceWave* sound, ZKFilePath* folder) {
     }
     if (present)
         _copies.erase(_copies.begin() + (present - _copies.data()));
+    std::erase(_missingCopies, sound);
     return _copies.emplace_back(*copy).file->getFilePath();
 }

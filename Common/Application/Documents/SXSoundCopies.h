@@ -20,14 +20,16 @@ public:
     ZKFilePath* find(SXSourceWave* sound, ZKFilePath* folder) const;
     /// Whether the analysis lies beside it as it is now.
     bool hasPresentAnalysis(SXSourceWave* sound, ZKFilePath* folder) const;
-    /// In any folder.
+    /// In any folder, or once it is asked for.
     bool contains(SXSourceWave* sound) const;
+    /// Somebody has deleted the sound, and until a copy is laid it is played from beside another song.
+    void askFor(SXSourceWave* sound) { _missingCopies.emplace_back(sound); }
     /// Those in that folder whose analyses have been saved elsewhere since.
     std::vector<SXSourceWave*> findCorrectedSounds(ZKFilePath* folder) const;
     /// Answers the copy that is there, or a new one, with the present analysis. Null when that can't be written.
     ZKFilePath* lay(SXSourceWave* sound, ZKFilePath* folder);
     void forget(SXSourceWave* sound);
-    void forgetAll() { _copies.clear(); }
+    void forgetAll();
 
 private:
     using FileVersion = std::optional<platform::FileVersion>; ///< nothing for no file
@@ -53,4 +55,5 @@ private:
     const Copy* findCopy(SXSourceWave* sound, ZKFilePath* folder) const;
 
     std::vector<Copy> _copies;
+    std::vector<ZKRef<SXSourceWave>> _missingCopies;
 };

@@ -107,6 +107,18 @@ protected:
         ASSERT_TRUE(save(songs[0], "Gig.sar"));
         ASSERT_TRUE(save(songs[1], "Solo.sar"));
     }
+    /// One that both songs have played from where it was.
+    void deleteLoopAndSaveFirst() {
+        std::filesystem::create_directory(folder / "Shared");
+        const ZKRef<ZKFilePath> loop = writeMelody("Shared/Loop.wav");
+        for (const auto& song : songs) {
+            removeTake(song);
+            ASSERT_TRUE(song->importSoundFile(loop));
+        }
+        saveBoth();
+        std::filesystem::remove_all(folder / "Shared");
+        ASSERT_TRUE(saveAgain(songs[0]));
+    }
     void closeAllButFirst() {
         songs[1]->closeWindows();
         document->closeWindows();
@@ -181,6 +193,24 @@ TEST_F(SXSharedSoundsTest, LieBesideEachSongWhenTheirFileIsGone) {
     ASSERT_TRUE(saveAgain(songs[0]));
     EXPECT_THAT(getNames(songs[0]->getArrangement()->getSoundFilePaths()), ElementsAre("Gig.sar Audio/Take.wav"))
         << "it can be corrected there";
+}
+
+TEST_F(SXSharedSoundsTest, LieBesideEachSongOnceSomebodyHasDeletedThem) {
+    deleteLoopAndSaveFirst();
+    EXPECT_TRUE(songs[1]->isDocumentEdited()) << "or it would be closed without the sound";
+    ASSERT_TRUE(songs[1]->save());
+    for (const std::string name : {"Gig.sar", "Solo.sar"})
+        EXPECT_THAT(readSounds(name), ElementsAre(name + " Audio/Loop.wav"));
+}
+
+TEST_F(SXSharedSoundsTest, LieBesideTheOtherSongOnceAlsoWhereItsUserHasCopiedThem) {
+    deleteLoopAndSaveFirst();
+    songs[0]->closeWindows();
+    document->closeWindows();
+    std::filesystem::create_directory(folder / "Solo.sar Audio");
+    ASSERT_TRUE(songs[1]->copySoundToFolder(getFirstNote(songs[1])->getSourceWave(), pathOf("Solo.sar Audio")));
+    ASSERT_TRUE(songs[1]->save());
+    EXPECT_THAT(findFiles("Solo.sar Audio"), ElementsAre("Loop.wav", "Loop.wav.sxd"));
 }
 
 TEST_F(SXSharedSoundsTest, KeepNoDiskBusyOfASongThatIsClosed) {
