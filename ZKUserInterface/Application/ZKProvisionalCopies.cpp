@@ -1,8 +1,20 @@
 #include "ZKUserInterface/Application/ZKProvisionalCopies.h"
 
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Application/ZKKeptCopies.h"
 #include "ZKUserInterface/Documents/ZKDocument.h"
+
+namespace {
+
+/// Another one after each step of the user.
+uint64_t getState(ZKDocument* document) {
+    ZKUndoManager* undoManager = document->getUndoManager();
+    const ZKUndoStackFrame* lastStep = undoManager ? undoManager->getLastUndoFrame() : nullptr;
+    return lastStep ? lastStep->getDocumentState() : 0;
+}
+
+} // namespace
 
 bool ZKProvisionalCopies::follow(ZKApplication* application) {
     const ZKRef<ZKList> documents = ZKList::createWithList(application->getDocuments());
@@ -14,13 +26,12 @@ bool ZKProvisionalCopies::follow(ZKApplication* application) {
         return !isWanted;
     });
     for (ZKDocument* document : ZKEach<ZKDocument>(documents)) {
-        if (!document->isDocumentEdited() || _copies.contains(document))
+        if (!document->isDocumentEdited())
             continue;
-        Copy& copy = _copies[document]; // it stays without one where that fails
-        ZKCallWithoutRaising([&] {
-            copy.path = document->keepCopy();
-            copy.sentence = ZKTieToCopy(document->describeCopy(copy.path), copy.path);
-        });
+        Copy& copy = _copies[document];
+        if (copy.state == getState(document) || ZKEventLoop::getMainLoop().getTime() < copy.restEnd)
+            continue;
+        copy.write(document);
         hasChanged = true;
     }
     return hasChanged;
@@ -30,6 +41,24 @@ void ZKProvisionalCopies::remove() {
     for (const auto& [document, copy] : _copies)
         copy.remove();
     _copies.clear();
+}
+
+// Whoever goes on with a large song does not wait for its copy at each step.
+void ZKProvisionalCopies::Copy::write(ZKDocument* document) {
+    constexpr double restForWork = 10;
+    const ZKEventLoop& loop = ZKEventLoop::getMainLoop();
+    const double start = loop.getTime();
+    state = getState(document); // first: who writes may run the loop
+    ZKCallWithoutRaising([&] {
+        if (path) {
+            document->writeCopyToFile(path);
+            return;
+        }
+        path = document->keepCopy(); // it stays without one where that fails
+        sentence = ZKTieToCopy(document->describeCopy(path), path);
+    });
+    const double end = loop.getTime();
+    restEnd = end + restForWork * (end - start);
 }
 
 void ZKProvisionalCopies::Copy::remove() const {

@@ -4,6 +4,7 @@
 #include "ZKUserInterface/ZKUserInterfaceForward.h"
 
 #include <map>
+#include <optional>
 
 /// Copies of unsaved documents, while their user is still to say what becomes of them and the process may be killed
 /// before.
@@ -20,6 +21,9 @@ private:
     struct Copy {
         ZKRef<ZKFilePath> path;
         ZKRef<ZKString> sentence;
+        std::optional<uint64_t> state; ///< of the document, when it was written
+        double restEnd = 0;            ///< until then it may be older than the document
+        void write(ZKDocument* document);
         void remove() const;
     };
     std::map<ZKDocument*, Copy> _copies; ///< of documents that may have been closed

@@ -652,9 +652,12 @@ protected:
         for (;;)
             program->runOnce(0.01);
     }
-    /// Some time after it was told to end.
-    void beKilledWhile(const std::function<void()>& waitForUser) {
+    /// Some time after it was told to end. The user may do something in between.
+    void beKilledWhile(
+        const std::function<void()>& waitForUser, const std::function<void()>& act = [] {}) {
         desktop.later([] { std::raise(SIGTERM); });
+        desktop.later([] {});
+        desktop.later(act);
         desktop.later([] {});
         desktop.later([] { std::raise(SIGKILL); });
         waitForUser();
@@ -725,6 +728,19 @@ TEST_F(SXCrashTest, KeepsEditedSongsWhenItIsKilledBeforeTheUserSaysWhatBecomesOf
 TEST_F(SXCrashTest, KeepsEditedSongsWhenItIsKilledWhileTheUserIsBusyElsewhere) {
     const auto showAlert = [this] { program->getApplication()->runAlertPanel(nullptr, "It is damaged."_zk); };
     expectToKeepSongIn([&] { beKilledWhile(showAlert); }, SIGKILL);
+}
+
+// As in a panel that was open then.
+TEST_F(SXCrashTest, KeepsWhatTheUserHasChangedSinceItWasToldToEnd) {
+    expectToKeepSongIn(
+        [this] {
+            SXArrangementDocument* song = program->getApplication()->getCurrentDocument();
+            song->getArrangement()->addNewTrack();
+            song->getUndoManager()->closeCurrentFrame();
+            const auto showAlert = [this] { program->getApplication()->runAlertPanel(nullptr, "It is damaged."_zk); };
+            beKilledWhile(showAlert, [song] { song->undo(); });
+        },
+        SIGKILL);
 }
 
 // A library of an effect may crash when it is taken down.
