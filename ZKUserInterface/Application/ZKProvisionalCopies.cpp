@@ -16,7 +16,7 @@ uint64_t getState(ZKDocument* document) {
 
 } // namespace
 
-bool ZKProvisionalCopies::follow(ZKApplication* application) {
+bool ZKProvisionalCopies::follow(ZKApplication* application, bool (*canKeepCopyNow)(ZKDocument*)) {
     const ZKRef<ZKList> documents = ZKList::createWithList(application->getDocuments());
     bool hasChanged = std::erase_if(_copies, [&](const auto& entry) {
         const auto& [document, copy] = entry;
@@ -26,7 +26,7 @@ bool ZKProvisionalCopies::follow(ZKApplication* application) {
         return !isWanted;
     });
     for (ZKDocument* document : ZKEach<ZKDocument>(documents)) {
-        if (!document->isDocumentEdited())
+        if (!document->isDocumentEdited() || !canKeepCopyNow(document))
             continue;
         Copy& copy = _copies[document];
         if (copy.state == getState(document) || ZKEventLoop::getMainLoop().getTime() < copy.restEnd)
@@ -50,19 +50,27 @@ void ZKProvisionalCopies::Copy::write(ZKDocument* document) {
     const double start = loop.getTime();
     state = getState(document); // first: who writes may run the loop
     ZKCallWithoutRaising([&] {
-        if (path) {
+        if (isThere()) {
             document->writeCopyToFile(path);
             return;
         }
         path = document->keepCopy(); // it stays without one where that fails
         sentence = ZKTieToCopy(document->describeCopy(path), path);
     });
+    version = findVersion();
     const double end = loop.getTime();
     restEnd = end + restForWork * (end - start);
 }
 
+ZKProvisionalCopies::Version ZKProvisionalCopies::Copy::findVersion() const {
+    return path ? platform::fileVersion(path->getPosixPath()->getUTF8String()) : std::nullopt;
+}
+
+// The user may have saved something under its name meanwhile, or gone on in the copy.
+bool ZKProvisionalCopies::Copy::isThere() const { return version && findVersion() == version; }
+
 void ZKProvisionalCopies::Copy::remove() const {
-    if (path)
+    if (isThere())
         path->deleteFile();
 }
 

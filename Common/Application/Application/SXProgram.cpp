@@ -1,6 +1,7 @@
 #include "Common/Application/Application/SXProgram.h"
 
 #include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Documents/SXDefArrangementDocument.h"
 #include "Common/Application/Reports/ZKReportCommands.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "Platform/CrashedThreads.h"
@@ -60,7 +61,7 @@ SXProgram::SXProgram() : _endRequests(wakeDesktop, platform::Milliseconds(30'000
     ZKTask::getCurrentTask()->addExitHandler(
         [](void* program) {
             platform::holdCrashedThreads(platform::Milliseconds(0));
-            static_cast<SXProgram*>(program)->forgetEndRequests();
+            static_cast<SXProgram*>(program)->_provisionalCopies.remove();
             ZKTellNextStartIfKilled(ZKSharedList());
         },
         this);
@@ -169,13 +170,24 @@ bool SXProgram::runOnce(double longestWait) {
     return ZKWindow::getOpenWindows()->getCount() > 0;
 }
 
-// What the system wants to end it may soon kill, whatever the user is in the middle of. Keeping a copy would stop a
-// recording or an export.
-void SXProgram::followUnsaved() {
+namespace {
+
+/// Effects may be heard to tell their settings, which is for no file, and a song to play by an analysis that is copied.
+bool canKeepCopyNow(ZKDocument* document) {
     SXTransportServices* transport = SXTransportServices::get();
-    const bool needsCopies = _endRequestTime && !transport->isExporting() && !transport->awaitsTake();
+    return !transport->isExporting() && !(ZKCast<SXDefArrangementDocument>(document) && transport->awaitsTake());
+}
+
+bool isAnswered(ZKDocument*) { return false; }
+
+} // namespace
+
+// What the system wants to end it may soon kill, whatever the user is in the middle of. Also where he has said no, or
+// where saving has failed, the copies stay until their documents are saved.
+void SXProgram::followUnsaved() {
     const bool haveTakesChanged = _unsavedTakes.follow(_application);
-    const bool haveCopiesChanged = needsCopies && _provisionalCopies.follow(_application);
+    const bool haveCopiesChanged =
+        _provisionalCopies.follow(_application, _endRequestTime ? canKeepCopyNow : isAnswered);
     if (haveTakesChanged || haveCopiesChanged)
         tellNextStartIfKilled();
 }
@@ -207,14 +219,8 @@ void SXProgram::answerEndRequests() {
     if (!_endRequestTime)
         return;
     ZKEnter([this] { _application->terminate(); });
-    forgetEndRequests(); // also those that came meanwhile
-    tellNextStartIfKilled();
+    _endRequestTime.reset(); // requests that came meanwhile have his answer, too
     ZKExpectEnd(false);
-}
-
-void SXProgram::forgetEndRequests() {
-    _endRequestTime.reset();
-    _provisionalCopies.remove();
 }
 
 // What is being recorded comes into its song first.

@@ -21,7 +21,8 @@ class SXSonopticApplication;
 ///
 /// It lasts until the user quits, which ends the process, or has closed the last window. When the system asks it to
 /// end, the user is asked as if he had chosen to quit; when it asks again before he has answered, or the desktop goes,
-/// unsaved documents are kept in copies. There are some until he has answered, too, in case the program is killed.
+/// unsaved documents are kept in copies. From then on there are some until he has saved them, in case the program is
+/// killed.
 class SXProgram {
 public:
     SXProgram();
@@ -42,7 +43,6 @@ private:
     void tellNextStartIfKilled();
     void noteEndRequests();
     void answerEndRequests();
-    void forgetEndRequests();
     void endWithoutUser();
     void setUpResources();
     void setUpLook();
@@ -53,6 +53,6 @@ private:
     ZKAudioEffectPanels _effectPanels;
     ZKRef<SXSonopticApplication> _application;
     SXUnsavedTakes _unsavedTakes;
-    ZKProvisionalCopies _provisionalCopies; ///< until the user has answered
-    platform::Thread _mainThreadWatcher;    ///< saves what can be saved when the main thread crashes
+    ZKProvisionalCopies _provisionalCopies;
+    platform::Thread _mainThreadWatcher; ///< saves what can be saved when the main thread crashes
 };

@@ -77,9 +77,8 @@ bool SXArrangementDocument::writePhrase(ZKFilePath* path) {
         ZKDictionary::createWithObjectsAndKeys(version, "VRSN"_zk, _arrangement.get(), "DATA"_zk), path);
 }
 
-// The sounds stay where they are.
+// The sounds stay where they are, and whatever is played, recorded or exported goes on.
 bool SXArrangementDocument::writeCopyToFile(ZKFilePath* path) {
-    stopTransport();
     referToSoundCopies(getSoundFolder(getFilePath()), false);
     return writePhrase(path);
 }

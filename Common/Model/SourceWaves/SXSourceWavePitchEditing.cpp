@@ -173,14 +173,10 @@ ZKString* SXSourceWave::getEndOfUndoNotificationName() { return "ZKUndoManagerWi
 void SXSourceWave::letNotesFollowThatComeBack() {
     ZKNotificationCenter::getDefaultCenter()->removeObserver(this, getEndOfUndoNotificationName());
     const ZKRef<ZKList> segments = ZKList::createWithList(_waveSegments);
-    for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(segments)) {
-        if (!segment->getMelody() || !segment->getMelody()->isBeingBroughtBack())
-            continue;
-        if (!segment->lockSourcePeriods()) // they are those of a longer sound
-            segment->updateTimeRange(segment->getNotes(), segment->getStartMargin(), segment->getEndMargin());
-        for (SXMelodyNote* note : SXGetNotesBackwards(segment->getNotes()))
-            note->followAnalysedPitch();
-    }
+    for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(segments))
+        if (segment->getMelody() && segment->getMelody()->isBeingBroughtBack())
+            for (SXMelodyNote* note : SXGetNotesBackwards(segment->getNotes()))
+                note->followAnalysedPitch();
 }
 
 // -- An editor whose changes may be refused

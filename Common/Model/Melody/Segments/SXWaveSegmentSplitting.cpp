@@ -256,8 +256,6 @@ void SXWaveSegment::followPitchOfSourceWave(double start, double end) {
     if (!_melody || _melody->isDefinitionMelody())
         return;
     const auto follow = [&] {
-        if (!lockSourcePeriods()) // the sound has become shorter
-            updateTimeRange(_notes, _startMargin, _endMargin);
         ZKList* notes = getNotesInSourceRange(start, end);
         if (!_melody->isBeingBroughtBack())
             for (SXMelodyNote* note : SXGetNotesBackwards(notes))

@@ -1,6 +1,7 @@
 #include "tests/Common/Application/Application/SampleProgram.h"
 
 #include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Transport/SXSongTransport.h"
 #include "Common/Application/Transport/SXTransportBarController.h"
 #include "Common/Application/Windows/SXEditorController.h"
 #include "Common/Application/Windows/SXZoroViewController.h"
@@ -543,9 +544,12 @@ TEST_F(SXProgramTest, AsksBeforeItEndsWithTheSession) {
     desktop.later([&] { EXPECT_TRUE(platform::fileInfo(copy)) << "in case it is killed"; });
     EXPECT_EQ(answerAlert(desktop, "Cancel", [this] { EXPECT_TRUE(program->runOnce(60)); }),
               "At least one document has unsaved changes.");
-    EXPECT_FALSE(platform::fileInfo(copy));
-    ZKTellOfKeptCopies(application); // says nothing
+    EXPECT_TRUE(platform::fileInfo(copy)) << "nobody has told the system";
+    EXPECT_TRUE(document->writeToFile(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(copy))));
     document->clearUndoHistory();
+    program->runOnce(0);
+    EXPECT_TRUE(platform::fileInfo(copy)) << "the user has saved something there";
+    ZKTellOfKeptCopies(application); // says nothing
 }
 
 TEST_F(SXProgramTest, SaysWhatIsMissingWhenItsResourcesCannotBeRead) {
@@ -741,6 +745,24 @@ TEST_F(SXCrashTest, KeepsWhatTheUserHasChangedSinceItWasToldToEnd) {
             beKilledWhile(showAlert, [song] { song->undo(); });
         },
         SIGKILL);
+}
+
+TEST_F(SXCrashTest, KeepsEditedSongsWhenItIsKilledWhileOneIsRecorded) {
+    const auto recordMeanwhile = [this] {
+        platform::MemorySoundCards cards;
+        program = nullptr;
+        recordIn(cards, 700);
+        const auto answerNothing = [this] { program->runOnce(60); };
+        beKilledWhile(answerNothing, [] {
+            if (!SXSongTransport::get()->isRecordingSound())
+                std::_Exit(EXIT_FAILURE);
+        });
+    };
+    EXPECT_EXIT(recordMeanwhile(), KilledBySignal(SIGKILL), "");
+    launch();
+    EXPECT_THAT(answerAlert(desktop, "OK", [this] { ZKTellOfKeptCopies(program->getApplication()); }),
+                AllOf(HasSubstr("The recording that was running is in " + folder / "Track 1_1.wav"),
+                      HasSubstr(folder / "Untitled (unsaved changes).sar")));
 }
 
 // A library of an effect may crash when it is taken down.
