@@ -51,6 +51,10 @@ int32_t countFrames(const SXArrangement* phrase, double sampleRate) {
 /// Both are null when there is nothing to do. The host may put another phrase on the key while the user is asked: then
 /// that is exported.
 std::pair<ZKRef<OVKeyMapping>, ZKRef<ZKFilePath>> OVProcessorController::askWhereToExport(ZKFileType* type) {
+    if (_selectedKeyMapping && _selectedKeyMapping->hasMissingSounds()) {
+        tellUser("The sounds of this phrase are missing."_zk);
+        return {};
+    }
     if (!_selectedKeyMapping || !_selectedArrangement)
         return {};
     const int32_t key = _selectedKeyMapping->getKey();

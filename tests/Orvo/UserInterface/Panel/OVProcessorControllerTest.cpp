@@ -319,6 +319,9 @@ TEST_F(OVProcessorControllerTest, KeepsPhrasesWithoutTheirSoundsWhenKeysAreMoved
     panel.idle();
     EXPECT_EQ(dragKey(40, 45, platform::AltModifier), "40 Beats, 45 Beats");
     EXPECT_EQ(dragKey(40, 47, platform::ControlModifier), "45 Beats, 47 Beats");
+    controller()->selectKey(45);
+    EXPECT_EQ(answerAlert(panel.desktop, "OK", [this] { perform("exportSound"); }),
+              "The sounds of this phrase are missing.");
     const ZKRef<ZKData> moved = panel.instrument->getParameterState();
     std::filesystem::rename(path + ".away", path);
     panel.instrument->setParameterState(moved);
