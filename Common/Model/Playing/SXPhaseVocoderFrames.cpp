@@ -183,11 +183,11 @@ bool SXPhaseVocoderMode::beginAttack(const SXPlayPassage& passage) noexcept {
 
     constexpr size_t crossfadeLength = attackLead; // then the attack is heard alone
     std::array<std::array<float, crossfadeLength>, 2> sounds;
+    const auto firstSample = static_cast<int32_t>(_readPosition + positionTolerance); // it may lie a hair before that
     for (size_t channel = 0; channel < sounds.size(); ++channel)
-        std::copy_n(_overlaps[channel].begin() + static_cast<int32_t>(_readPosition), crossfadeLength,
-                    sounds[channel].begin());
+        std::copy_n(_overlaps[channel].begin() + firstSample, crossfadeLength, sounds[channel].begin());
     // The attack is read as far between two samples as what sounds: otherwise there would be a step.
-    const double partOfSample = _readPosition - std::floor(_readPosition);
+    const double partOfSample = std::max(_readPosition - firstSample, 0.0);
     _line.position = std::round(_line.position - partOfSample) + partOfSample;
     if (!beginPlainly(passage))
         return false;

@@ -333,6 +333,20 @@ TEST_F(SXPlayModesTest, GoOverToAttacksWithoutAStep) {
     }
 }
 
+// Back from it, the sound stands on whole samples, but for the last digits.
+TEST_F(SXPlayModesTest, GoOverToAttacksAfterATransposedNoteWithoutAStep) {
+    for (const double semitones : {0.3, 0.365, 0.435, 0.515}) {
+        SamplePhrase phrase(HighTone::make(), 4);
+        phrase.getSegment()->change([=](SXPlaySegment& segment) {
+            const auto ratio = static_cast<float>(std::exp2(semitones / 12));
+            auto pitches = std::make_shared<std::vector<float>>(*segment.segmentTableB);
+            std::for_each(pitches->begin() + 100, pitches->begin() + 350, [=](float& pitch) { pitch *= ratio; });
+            segment.segmentTableB = pitches;
+        });
+        EXPECT_LT(HighTone::findGreatestStep(phrase.play(60000)[0]), 0.015) << semitones;
+    }
+}
+
 // As where the user has typed the tempo that is shown, with its two places.
 TEST_F(SXPlayModesTest, GoFromSampleToSampleWithoutATick) {
     for (const double tempo : {1.000009, 0.999991}) {
