@@ -11,6 +11,7 @@
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
+#include <algorithm>
 #include <cmath>
 
 ZK_DESCRIBE(ZKProgressPanel);
@@ -128,6 +129,16 @@ void ZKProgressPanel::handleNotification(ZKNotification* notification) {
 
 // -- From the beginning to the end
 
+namespace {
+
+/// Any window of ours.
+bool hasKeyboard() {
+    return std::ranges::any_of(*ZKWindow::getOpenWindows(),
+                               [](ZKObject* window) { return static_cast<ZKWindow*>(window)->isActive(); });
+}
+
+} // namespace
+
 void ZKProgressPanel::begin() {
     ensureWindow();
     cancelClosing();
@@ -136,7 +147,8 @@ void ZKProgressPanel::begin() {
         ZKApplication::getApplication()->beginModalActivity(getWindow());
     }
     _isCancelled = false;
-    getWindow()->makeKeyAndOrderFront();
+    if (!isVisible() || hasKeyboard()) // the user may have gone to another program since the last run
+        getWindow()->makeKeyAndOrderFront();
     getWindow()->display();
     processPendingMessages();
 }

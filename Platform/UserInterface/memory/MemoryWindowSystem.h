@@ -46,6 +46,7 @@ public:
     void maximizeByHand(Window& window, bool isMaximized);
     void moveToWorkspace(Window& window, int workspace);
     void passTime(double seconds) { _now += seconds; }
+    void goToAnotherProgram() { giveKeyboardTo(0); }
     /// The user is logged out while the program still runs.
     void goAway() { _isOpen = false; }
 

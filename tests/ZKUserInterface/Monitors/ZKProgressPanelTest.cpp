@@ -296,6 +296,23 @@ TEST_F(ZKProgressPanelTest, StaysForAWhile) {
     EXPECT_FALSE(application->isRunningModally());
 }
 
+// Whoever has many sounds opened does something else meanwhile.
+TEST_F(ZKProgressPanelTest, StaysBehindAnotherProgramWhenTheNextWorkBegins) {
+    const auto isInFront = [this] {
+        return desktop.visibleWindows().back() == panel->getWindow()->getRootView()->getPlatformWindow();
+    };
+    panel->begin();
+    panel->endAfterDelay(1.5);
+    window->makeKeyAndOrderFront();
+    desktop.goToAnotherProgram();
+    panel->begin();
+    EXPECT_FALSE(isInFront());
+    panel->endAfterDelay(1.5);
+    window->makeKeyAndOrderFront();
+    panel->begin();
+    EXPECT_TRUE(isInFront());
+}
+
 TEST_F(ZKProgressPanelTest, StaysUntilTheWorkHasEnded) {
     panel->begin();
     for (const bool isCancelable : {false, true}) {
