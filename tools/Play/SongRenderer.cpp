@@ -116,16 +116,19 @@ void SongRenderer::render(const HostSong& song, std::span<const SongPlayer::Trac
 float SongRenderer::play(const HostSong& song, std::span<const SongPlayer::Track> tracks, ZKSoundFile* file,
                          Progress& progress) const {
     constexpr float silence = 0.0003f;
+    constexpr size_t restAtEnd = 512; // frames of silence: in fewer, even a loud sound may only pass zero
     const auto songLength = static_cast<size_t>(song.getDuration() * _sampleRate);
     SongPlayer player(_plugIn, song, tracks, _sampleRate);
     std::vector<float> left(static_cast<size_t>(_bufferSize)), right(left);
     float* const channels[] = {left.data(), right.data()};
-    float peak = 0, lastPeak = 1;
-    for (size_t frame = 0; frame < songLength || lastPeak > silence; frame += left.size()) {
+    float peak = 0;
+    size_t rest = 0;
+    for (size_t frame = 0; frame < songLength || rest < restAtEnd; frame += left.size()) {
         progress.show("Playing", std::min(frame, songLength), songLength);
         player.play(left, right);
-        lastPeak = std::max(findPeak(left), findPeak(right));
-        peak = std::max(peak, lastPeak);
+        const float newPeak = std::max(findPeak(left), findPeak(right));
+        rest = newPeak > silence ? 0 : rest + left.size();
+        peak = std::max(peak, newPeak);
         withPool([&] {
             scale(left, draftGain);
             scale(right, draftGain);
