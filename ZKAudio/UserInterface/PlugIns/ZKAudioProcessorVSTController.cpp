@@ -1,5 +1,6 @@
 #include "ZKAudio/UserInterface/PlugIns/ZKAudioProcessorVSTController.h"
 
+#include "Platform/Files.h"
 #include "ZKAudio/PlugIns/ZKAudioVSTPlugIn.h"
 #include "ZKAudio/UserInterface/PlugIns/ZKVstPlugInView.h"
 #include "ZKAudio/UserInterface/ZKAudioProcessorPanel.h"
@@ -342,11 +343,21 @@ void ZKAudioProcessorVSTController::toggleReplacingMode(ZKMenuItem* item) {
         item->setChecked(getPlugIn()->usesProcessReplacing());
 }
 
+namespace {
+
+/// Beside the effect, unless that lies where only an administrator may write.
+ZKFilePath* getFolderForSettings(ZKAudioVSTPlugIn* plugIn) {
+    ZKFilePath* folder = plugIn->getBinaryFilePath()->getDirectory();
+    return platform::isReadOnly(folder->getPosixPath()->getUTF8String()) ? ZKFilePath::getHomeDirectory() : folder;
+}
+
+} // namespace
+
 void ZKAudioProcessorVSTController::save(bool isBank) {
     const ZKRef<ZKAudioVSTPlugIn> plugIn = getPlugIn();
     ZKApplication* application = ZKApplication::getApplication();
-    ZKFilePath* proposal = plugIn->getBinaryFilePath()->getDirectory()->getPathToFileWithNameAndFileType(
-        plugIn->getName(), getFileType(isBank));
+    ZKFilePath* proposal =
+        getFolderForSettings(plugIn)->getPathToFileWithNameAndFileType(plugIn->getName(), getFileType(isBank));
     const ZKRef<ZKFilePath> path = application->runSavePanel(proposal, ZKList::createWithObjects(getFileType(isBank)));
     if (!path)
         return;
@@ -358,7 +369,7 @@ void ZKAudioProcessorVSTController::save(bool isBank) {
 void ZKAudioProcessorVSTController::load(bool isBank) {
     const ZKRef<ZKAudioVSTPlugIn> plugIn = getPlugIn();
     const ZKRef<ZKList> paths = ZKApplication::getApplication()->runOpenPanel(
-        plugIn->getBinaryFilePath()->getDirectory(), ZKList::createWithObjects(getFileType(isBank)), false, false);
+        getFolderForSettings(plugIn), ZKList::createWithObjects(getFileType(isBank)), false, false);
     if (paths->getCount() != 1)
         return;
     const ZKRef<ZKData> data = ZKData::createWithContentsOfFile(paths->getFirstObject<ZKFilePath>());
