@@ -149,6 +149,7 @@ private:
     // Following the instrument.
     void programWasReplaced();
     void keyWasReplaced();
+    void showPressedKeys();
     void keysDidChange();
     void hostTempoDidChange();
     void showParameterValue(int32_t index);

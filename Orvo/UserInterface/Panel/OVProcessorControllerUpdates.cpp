@@ -86,6 +86,7 @@ void OVProcessorController::updateAllControls() {
     if (_auditionGainControl && _auditionGainControl->getSuperview())
         _auditionGainControl->removeFromSuperview(); // the pop-up button has taken its place
     showAuditionGain();
+    showPressedKeys();
     updateProgramControls();
 }
 
@@ -203,15 +204,20 @@ void OVProcessorController::hostTempoDidChange() {
 
 // -- Keys that are played
 
-void OVProcessorController::keysDidChange() {
-    OVInstrument* instrument = getInstrument();
-    if (!instrument)
+void OVProcessorController::showPressedKeys() {
+    auto* keyTable = ZKCast<OVKeyboardTableView>(_keyTableView);
+    if (!keyTable || !getInstrument())
         return;
     std::vector<uint8_t> keys;
     for (int32_t key = lowestKey; key <= highestKey; ++key)
-        keys.push_back(instrument->isKeyDown(key));
-    if (auto* keyTable = ZKCast<OVKeyboardTableView>(_keyTableView))
-        keyTable->setKeyStates(keys);
+        keys.push_back(getInstrument()->isKeyDown(key));
+    keyTable->setKeyStates(keys);
+}
+
+void OVProcessorController::keysDidChange() {
+    if (!getInstrument())
+        return;
+    showPressedKeys();
     if (_zoroView)
         _zoroView->keysDidChange();
     if (_setupController)
