@@ -87,7 +87,8 @@ public:
     bool mayComeFromSound(uint32_t checksum);
     /// Whether another sound lies at its path now, as far as the analysis tells, and the user hasn't refused it.
     bool hasOtherSoundFile() const;
-    /// The same, and it is as long as the analysed one, at whatever sample rate.
+    /// The same, and it is played with the present notes unless there are others: it is as long as the analysed one, at
+    /// whatever sample rate, or was written into the file of that.
     bool hasOtherSoundFileForItsNotes() const;
     /// Goes on with the sound that lies there if it is as long; else with the one that it has.
     void takeOtherSoundFile();

@@ -238,7 +238,8 @@ bool SXSourceWave::fitsNotes(ZKSoundFile* soundFile) const {
 
 bool SXSourceWave::hasOtherSoundFileForItsNotes() const {
     const ZKRef<ZKSoundFile> soundFile = hasOtherSoundFile() ? openSoundFileAtPath(_soundFilePath) : nullptr;
-    return soundFile && fitsNotes(soundFile);
+    const bool isWrittenOver = soundFile && _soundChecksum != 0 && SXCalcSoundChecksum(_soundFile) != _soundChecksum;
+    return soundFile && (fitsNotes(soundFile) || isWrittenOver);
 }
 
 void SXSourceWave::takeOtherSoundFile() {

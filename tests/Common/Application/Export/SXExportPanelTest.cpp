@@ -941,7 +941,7 @@ TEST_F(SXExportPanelTest, AsksForTheNotesOfASoundThatWasWrittenOverWhileItsSongW
     EXPECT_EQ(melody->getMelodyNotes()->getCount(), 4);
     EXPECT_THAT(exportWith("Keep Notes"), Not(question)) << "it was answered";
     document->getUndoManager()->closeCurrentFrame();
-    writeOver(53, 2.1);
+    writeOver(53, 3);
     EXPECT_THAT(exportWith("Redetect Sound File"), question);
     EXPECT_EQ(melody->getMelodyNotes()->getCount(), 1);
     EXPECT_NEAR(melody->getFirstNote()->getPitch(), 5300, 20);
