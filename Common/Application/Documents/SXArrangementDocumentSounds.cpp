@@ -7,6 +7,7 @@
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <algorithm>
@@ -127,8 +128,8 @@ void SXArrangementDocument::playSoundCopies(ZKFilePath* folder) {
     const ZKRef<ZKList> sounds = _arrangement->getSourceWaves();
     for (SXSourceWave* sound : ZKEach<SXSourceWave>(sounds)) {
         const ZKRef<ZKFilePath> copy = _soundCopies.find(sound, folder);
-        const bool isGone = SXSourceWavePool::isSoundFileMissing(sound) && !sound->isRecordingOfNewDocument();
-        if (copy && (isGone || !isSharedSound(sound)))
+        const bool isGone = SXSourceWavePool::isSoundFileMissing(sound) || sound->getSoundFile()->isDeleted();
+        if (copy && ((isGone && !sound->isRecordingOfNewDocument()) || !isSharedSound(sound)))
             playSoundCopy(sound, copy);
     }
 }

@@ -107,16 +107,17 @@ protected:
         ASSERT_TRUE(save(songs[0], "Gig.sar"));
         ASSERT_TRUE(save(songs[1], "Solo.sar"));
     }
-    /// One that both songs have played from where it was.
-    void deleteLoopAndSaveFirst() {
+    /// One that both songs have played from where it was, or only the file of its last side.
+    void deleteLoopAndSaveFirst(const std::vector<const char*>& names = {"Shared/Loop.wav"}) {
         std::filesystem::create_directory(folder / "Shared");
-        const ZKRef<ZKFilePath> loop = writeMelody("Shared/Loop.wav");
+        for (const char* name : names)
+            writeMelody(name);
         for (const auto& song : songs) {
             removeTake(song);
-            ASSERT_TRUE(song->importSoundFile(loop));
+            ASSERT_TRUE(song->importSoundFile(pathOf(names.front())));
         }
         saveBoth();
-        std::filesystem::remove_all(folder / "Shared");
+        std::filesystem::remove(folder / names.back());
         ASSERT_TRUE(saveAgain(songs[0]));
     }
     void closeAllButFirst() {
@@ -201,6 +202,12 @@ TEST_F(SXSharedSoundsTest, LieBesideEachSongOnceSomebodyHasDeletedThem) {
     ASSERT_TRUE(songs[1]->save());
     for (const std::string name : {"Gig.sar", "Solo.sar"})
         EXPECT_THAT(readSounds(name), ElementsAre(name + " Audio/Loop.wav"));
+}
+
+// The song shows only the name of the left one.
+TEST_F(SXSharedSoundsTest, LieBesideEachSongOnceSomebodyHasDeletedTheirRightFile) {
+    deleteLoopAndSaveFirst({"Shared/Loop-L.wav", "Shared/Loop-R.wav"});
+    EXPECT_TRUE(songs[1]->isDocumentEdited()) << "or it would be closed without the sound";
 }
 
 TEST_F(SXSharedSoundsTest, LieBesideTheOtherSongOnceAlsoWhereItsUserHasCopiedThem) {
