@@ -10,6 +10,7 @@
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKPostEventProcessing.h"
+#include "ZKUserInterface/Application/ZKProvisionalCopies.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
@@ -46,7 +47,7 @@ bool tellOfLackOfMemory(ZKString* reason) {
 
 } // namespace
 
-ZKApplication::ZKApplication() {
+ZKApplication::ZKApplication() : _provisionalCopies(std::make_unique<ZKProvisionalCopies>()) {
     if (sharedApplication)
         return;
     sharedApplication = this;

@@ -4,9 +4,11 @@
 #include "ZKUserInterface/Application/ZKResponder.h"
 
 #include <functional>
+#include <memory>
 #include <string>
 #include <vector>
 
+class ZKProvisionalCopies;
 struct ZKFileQuestion;
 
 namespace platform {
@@ -75,6 +77,8 @@ public:
     /// Of what is unsaved. Answers a text for each, which says where it is. Each is told as soon as its copy lies
     /// there: the next one may take more time than is left.
     ZKList* keepCopies(const TellOfCopy& tell = [](ZKString*, ZKFilePath*) {});
+    /// Those that are there for a while only, in case the process is killed.
+    ZKProvisionalCopies* getProvisionalCopies() const { return _provisionalCopies.get(); }
     /// For an error after which the process ends, before anybody is asked: he may lose what is unsaved by his answer.
     /// The copies are named below the message.
     ZKString* keepCopiesAndNameThem(ZKString* message);
@@ -340,6 +344,7 @@ private:
     ZKRef<ZKMenuItem> _scriptingMenuItem;
     ZKRef<ZKObject> _lastUndoFrame;
     ZKRef<ZKList> _documents;
+    std::unique_ptr<ZKProvisionalCopies> _provisionalCopies;
     ZKRef<ZKList> _recentDocuments; ///< null until they are first asked for
     ZKRef<ZKWindow> _infoPanel;
     ZKRef<ZKList> _resourceDirectories;

@@ -5,6 +5,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKKeptCopies.h"
+#include "ZKUserInterface/Application/ZKProvisionalCopies.h"
 #include "ZKUserInterface/Documents/ZKDocument.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Windows/ZKTypedText.h"
@@ -94,9 +95,7 @@ ZKList* ZKApplication::keepCopies(const TellOfCopy& tell) {
                 if (copies.contains(document) || !document->isDocumentEdited())
                     return;
                 ZKRef<ZKFilePath>& copy = copies[document];
-                copy = document->keepCopy();
-                if (!copy)
-                    copy = document->keepTemporaryCopy();
+                copy = _provisionalCopies->keepForGood(document);
                 report->addObject(document->describeCopy(copy));
                 tell(report->getLastObject<ZKString>(), copy);
             });

@@ -1,6 +1,5 @@
 #include "ZKUserInterface/Application/ZKKeptCopies.h"
 
-#include "Platform/Clock.h"
 #include "Platform/Files.h"
 #include "Platform/SharedObjects.h"
 #include "Platform/Shell.h"
@@ -18,13 +17,6 @@ ZKString* getKey(int32_t place) { return ZKString::createWithFormat("ZKKeptCopie
 ZKString* getKeyIfKilled(int32_t place) { return ZKString::createWithFormat("ZKKeptIfKilled %i", place); }
 
 ZKString* getReason() { return ZKLocalizedString("The program has ended before everything was saved.", "Application"); }
-
-/// When the desktop goes, all programs write at once, and two that have one place may lose what the other says.
-int32_t getOwnPlace() {
-    static const auto place =
-        static_cast<int32_t>(static_cast<int64_t>(platform::monotonicSeconds() * 1e6) % placeCount);
-    return place;
-}
 
 // -- A sentence about a copy, as it is stored, has the copy's path in a second line
 
@@ -86,6 +78,34 @@ ZKList* readSettingsOfKilled(int32_t place) {
     return platform::sharedNameExists(key->getUTF8String()) ? nullptr : readSettings(key);
 }
 
+// -- Where this program tells something. When the desktop goes, all write at once, and of two that have one place one
+// would lose what the other says.
+
+struct OwnPlace {
+    int32_t number = 0;
+    platform::SharedBlock claim; ///< while it lives, nobody else writes there, and this program was not killed
+};
+
+OwnPlace& getOwnPlace() {
+    static auto& place = *new OwnPlace;
+    return place;
+}
+
+/// The first one that is free. Too many programs share the last one.
+OwnPlace& claimPlace() {
+    OwnPlace& place = getOwnPlace();
+    for (int32_t number = 0; number < placeCount && !place.claim; ++number) {
+        ZKString* key = getKeyIfKilled(number);
+        const bool isLast = number == placeCount - 1;
+        if (readSettings(key) && !isLast)
+            continue; // of one that was killed
+        platform::SharedBlock claim = platform::SharedBlock::open(key->getUTF8String(), 1);
+        if (claim.isNew() || isLast)
+            place = {number, std::move(claim)};
+    }
+    return place;
+}
+
 bool hasOthers(ZKList* stored, ZKList* sentences) {
     for (ZKString* sentence : ZKEach<ZKString>(stored))
         if (!sentences->containsObject(sentence))
@@ -115,7 +135,7 @@ void ZKTellNextStart(ZKString* sentence, ZKFilePath* copy) {
     if (!preferences)
         return;
     const ZKRef<ZKList> all = ZKNew<ZKList>();
-    const int32_t place = getOwnPlace();
+    const int32_t place = claimPlace().number;
     if (ZKList* former = readSettings(getKey(place)))
         all->addObjectsFromList(former); // nobody has been there to read of them
     all->addObject(ZKTieToCopy(sentence, copy));
@@ -125,20 +145,20 @@ void ZKTellNextStart(ZKString* sentence, ZKFilePath* copy) {
 }
 
 void ZKTellNextStartIfKilled(ZKList* sentences) {
-    static auto& life = *new platform::SharedBlock; // while there is something to tell
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     ZKList* wanted = sentences->getCount() > 0 ? sentences : nullptr;
-    if (!preferences || (!wanted && !life))
+    if (!preferences || (!wanted && !getOwnPlace().claim))
         return;
-    ZKString* key = getKeyIfKilled(getOwnPlace());
-    if (ZKObjectsAreEqual(wanted, preferences->getObjectForKey(key)))
-        return;
-    if (!life && !(life = platform::SharedBlock::open(key->getUTF8String(), 1)))
+    OwnPlace& place = claimPlace();
+    ZKString* key = getKeyIfKilled(place.number);
+    if (!place.claim)
         return; // another program would take this one for killed
-    preferences->setObjectForKey(wanted, key);
-    preferences->save();
+    if (!ZKObjectsAreEqual(wanted, preferences->getObjectForKey(key))) {
+        preferences->setObjectForKey(wanted, key);
+        preferences->save();
+    }
     if (!wanted)
-        life = platform::SharedBlock();
+        place = OwnPlace();
 }
 
 void ZKKeepCopiesForNextStart(ZKApplication* application, ZKList* otherSentences) {

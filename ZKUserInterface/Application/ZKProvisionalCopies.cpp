@@ -5,6 +5,8 @@
 #include "ZKUserInterface/Application/ZKKeptCopies.h"
 #include "ZKUserInterface/Documents/ZKDocument.h"
 
+#include <algorithm>
+
 namespace {
 
 /// Another one after each step of the user.
@@ -16,50 +18,87 @@ uint64_t getState(ZKDocument* document) {
 
 } // namespace
 
-bool ZKProvisionalCopies::follow(ZKApplication* application, bool (*canKeepCopyNow)(ZKDocument*)) {
+bool ZKProvisionalCopies::follow(ZKApplication* application, bool (*canKeepCopyNow)(ZKDocument*), bool withNewOnes) {
+    if (std::exchange(_isFollowing, true))
+        return false; // who writes may run the loop
+    const ZKScopeExit end([this] { _isFollowing = false; });
     const ZKRef<ZKList> documents = ZKList::createWithList(application->getDocuments());
     bool hasChanged = std::erase_if(_copies, [&](const auto& entry) {
         const auto& [document, copy] = entry;
-        const bool isWanted = documents->containsObjectIdenticalTo(document) && document->isDocumentEdited();
-        if (!isWanted)
+        const bool isTaken = copy.path && application->getDocumentForFilePath(copy.path); // the user goes on in it
+        const bool isWanted = !isTaken && (withNewOnes || copy.isThere()) &&
+                              documents->containsObjectIdenticalTo(document) && document->isDocumentEdited();
+        if (!isWanted && !isTaken)
             copy.remove();
         return !isWanted;
     });
     for (ZKDocument* document : ZKEach<ZKDocument>(documents)) {
-        if (!document->isDocumentEdited() || !canKeepCopyNow(document))
+        if (!document->isDocumentEdited() || !(withNewOnes || _copies.contains(document)) || !canKeepCopyNow(document))
             continue;
         Copy& copy = _copies[document];
-        if (copy.state == getState(document) || ZKEventLoop::getMainLoop().getTime() < copy.restEnd)
+        const bool isRenewed = copy.state == getState(document) && copy.isThere();
+        if (isRenewed || ZKEventLoop::getMainLoop().getTime() < copy.restEnd)
             continue;
         copy.write(document);
         hasChanged = true;
     }
+    updateClock();
     return hasChanged;
+}
+
+// Some room may come on the disk, or a rest end, while the user does nothing.
+void ZKProvisionalCopies::updateClock() {
+    constexpr double interval = 1;
+    ZKEventLoop& loop = ZKEventLoop::getMainLoop();
+    if (!_copies.empty() && _clock == 0)
+        _clock = loop.startTimer(interval, [] {});
+    else if (_copies.empty() && _clock != 0)
+        loop.stopTimer(std::exchange(_clock, 0));
 }
 
 void ZKProvisionalCopies::remove() {
     for (const auto& [document, copy] : _copies)
         copy.remove();
     _copies.clear();
+    updateClock();
 }
 
-// Whoever goes on with a large song does not wait for its copy at each step.
+// The place of the former copy may have no room for two, and a temporary one may be gone after the next start.
+ZKRef<ZKFilePath> ZKProvisionalCopies::keepForGood(ZKDocument* document) {
+    const auto entry = _copies.extract(document);
+    const Copy former = entry ? entry.mapped() : Copy();
+    if (former.isPresent(document))
+        return former.path;
+    if (ZKFilePath* copy = document->keepCopy()) {
+        former.remove();
+        return copy;
+    }
+    ZKFilePath* copy = document->keepTemporaryCopy();
+    return copy || !former.isThere() ? ZKRef<ZKFilePath>(copy) : former.path;
+}
+
+// Whoever goes on with a large song does not wait for its copy at each step. Where one can't be written, it is tried
+// again.
 void ZKProvisionalCopies::Copy::write(ZKDocument* document) {
     constexpr double restForWork = 10;
+    constexpr double shortestRest = 1; // after a failure
     const ZKEventLoop& loop = ZKEventLoop::getMainLoop();
     const double start = loop.getTime();
-    state = getState(document); // first: who writes may run the loop
+    const uint64_t newState = getState(document); // first: the user may go on meanwhile
+    bool isWritten = false;
     ZKCallWithoutRaising([&] {
         if (isThere()) {
-            document->writeCopyToFile(path);
+            isWritten = document->writeCopyToFile(path);
             return;
         }
-        path = document->keepCopy(); // it stays without one where that fails
+        path = document->keepCopy();
+        isWritten = path;
         sentence = ZKTieToCopy(document->describeCopy(path), path);
     });
     version = findVersion();
+    state = isWritten ? std::optional(newState) : std::nullopt;
     const double end = loop.getTime();
-    restEnd = end + restForWork * (end - start);
+    restEnd = end + std::max(restForWork * (end - start), isWritten ? 0 : shortestRest);
 }
 
 ZKProvisionalCopies::Version ZKProvisionalCopies::Copy::findVersion() const {
@@ -68,6 +107,12 @@ ZKProvisionalCopies::Version ZKProvisionalCopies::Copy::findVersion() const {
 
 // The user may have saved something under its name meanwhile, or gone on in the copy.
 bool ZKProvisionalCopies::Copy::isThere() const { return version && findVersion() == version; }
+
+/// Whether it has everything, also what has just happened and is no step yet.
+bool ZKProvisionalCopies::Copy::isPresent(ZKDocument* document) const {
+    ZKUndoManager* undoManager = document->getUndoManager();
+    return isThere() && undoManager && !undoManager->hasUncommittedChanges() && state == getState(document);
+}
 
 void ZKProvisionalCopies::Copy::remove() const {
     if (isThere())

@@ -16,6 +16,7 @@
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Application/ZKFrameworkClasses.h"
 #include "ZKUserInterface/Application/ZKKeptCopies.h"
+#include "ZKUserInterface/Application/ZKProvisionalCopies.h"
 #include "ZKUserInterface/Controls/ZKControl.h"
 #include "ZKUserInterface/Text/ZKTextView.h"
 #include "ZKUserInterface/UIDocuments/ZKUIDLoader.h"
@@ -37,6 +38,7 @@ void keepCopiesInCrash(ZKApplication* application) {
     const ZKRef<ZKList> takes = ZKNew<ZKList>();
     ZKCallWithoutRaising([&] { SXUnsavedTakes::keepRunning(application, takes); }); // who keeps a copy may stop them
     ZKKeepCopiesForNextStart(application, takes);
+    ZKTellNextStartIfKilled(ZKSharedList()); // it is told of all by now
     ZKAudioVSTPlugIn::findCrashedEffect();
 }
 
@@ -61,7 +63,7 @@ SXProgram::SXProgram() : _endRequests(wakeDesktop, platform::Milliseconds(30'000
     ZKTask::getCurrentTask()->addExitHandler(
         [](void* program) {
             platform::holdCrashedThreads(platform::Milliseconds(0));
-            static_cast<SXProgram*>(program)->_provisionalCopies.remove();
+            static_cast<SXProgram*>(program)->_application->getProvisionalCopies()->remove();
             ZKTellNextStartIfKilled(ZKSharedList());
         },
         this);
@@ -178,23 +180,21 @@ bool canKeepCopyNow(ZKDocument* document) {
     return !transport->isExporting() && !(ZKCast<SXDefArrangementDocument>(document) && transport->awaitsTake());
 }
 
-bool isAnswered(ZKDocument*) { return false; }
-
 } // namespace
 
 // What the system wants to end it may soon kill, whatever the user is in the middle of. Also where he has said no, or
-// where saving has failed, the copies stay until their documents are saved.
+// where saving has failed, the copies go along with their documents until these are saved.
 void SXProgram::followUnsaved() {
     const bool haveTakesChanged = _unsavedTakes.follow(_application);
     const bool haveCopiesChanged =
-        _provisionalCopies.follow(_application, _endRequestTime ? canKeepCopyNow : isAnswered);
+        _application->getProvisionalCopies()->follow(_application, canKeepCopyNow, _endRequestTime.has_value());
     if (haveTakesChanged || haveCopiesChanged)
         tellNextStartIfKilled();
 }
 
 void SXProgram::tellNextStartIfKilled() {
     const ZKRef<ZKList> sentences = _unsavedTakes.createSentences();
-    sentences->addObjectsFromList(_provisionalCopies.createSentences());
+    sentences->addObjectsFromList(_application->getProvisionalCopies()->createSentences());
     ZKTellNextStartIfKilled(sentences);
 }
 

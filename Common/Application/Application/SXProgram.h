@@ -5,7 +5,6 @@
 #include "Platform/Threads.h"
 #include "ZKAudio/UserInterface/ZKAudioEffectPanels.h"
 #include "ZKFoundation/Runtime/ZKRef.h"
-#include "ZKUserInterface/Application/ZKProvisionalCopies.h"
 
 #include <optional>
 #include <string>
@@ -53,6 +52,5 @@ private:
     ZKAudioEffectPanels _effectPanels;
     ZKRef<SXSonopticApplication> _application;
     SXUnsavedTakes _unsavedTakes;
-    ZKProvisionalCopies _provisionalCopies;
     platform::Thread _mainThreadWatcher; ///< saves what can be saved when the main thread crashes
 };

@@ -25,6 +25,7 @@
 #include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/Preferences/ZKPreferencesPanel.h"
 #include "ZKUserInterface/Views/ZKMenuBar.h"
+#include "tests/Platform/Child.h"
 #include "tests/ZKAudio/Midi/SampleMidiDevices.h"
 #include "tests/ZKUserInterface/Pictures.h"
 
@@ -666,6 +667,18 @@ protected:
         desktop.later([] { std::raise(SIGKILL); });
         waitForUser();
     }
+    void refuseToEndAndGoOn(int signal) {
+        SXArrangementDocument* song = program->getApplication()->getCurrentDocument();
+        song->getArrangement()->addNewTrack();
+        song->getUndoManager()->closeCurrentFrame();
+        desktop.later([] { std::raise(SIGTERM); });
+        desktop.later([] {});
+        desktop.later([this] { pressButton(desktop, "Cancel"); });
+        program->runOnce(60);
+        song->undo();
+        program->runOnce(0);
+        std::raise(signal);
+    }
     void expectToKeepSongIn(const std::function<void()>& crash, int signal = SIGABRT) {
         constexpr int32_t trackCount = 17;
         const auto editAndCrash = [&] {
@@ -745,6 +758,20 @@ TEST_F(SXCrashTest, KeepsWhatTheUserHasChangedSinceItWasToldToEnd) {
             beKilledWhile(showAlert, [song] { song->undo(); });
         },
         SIGKILL);
+}
+
+TEST_F(SXCrashTest, KeepsEditedSongsOnceMoreWhoseCopiesWereTidiedAway) {
+    const auto tidyUp = [this] { platform::removeFile(folder / "Untitled (unsaved changes).sar"); };
+    expectToKeepSongIn([&] { beKilledWhile([this] { program->runOnce(60); }, tidyUp); }, SIGKILL);
+}
+
+TEST_F(SXCrashTest, KeepsWhatTheUserHasChangedSinceHeRefusedToEnd) {
+    expectToKeepSongIn([this] { refuseToEndAndGoOn(SIGKILL); }, SIGKILL);
+}
+
+TEST_F(SXCrashTest, KeepsOneCopyWhenItCrashesAfterTheUserRefusedToEnd) {
+    expectToKeepSongIn([this] { refuseToEndAndGoOn(SIGABRT); });
+    EXPECT_FALSE(platform::fileInfo(folder / "Untitled (unsaved changes 2).sar"));
 }
 
 TEST_F(SXCrashTest, KeepsEditedSongsWhenItIsKilledWhileOneIsRecorded) {
@@ -855,24 +882,55 @@ TEST_F(SXCrashTest, TellsWhereUnsavedRecordingsAreWhenItWasKilled) {
 // As with a second Control-C.
 TEST_F(SXProgramTest, EndsWhenItIsAskedAgainBeforeTheUserHasAnswered) {
     setenv("HOME", folder.path().c_str(), 1);
-    const auto askTwice = [this] {
+    std::optional<FullDisk> fullDisk;
+    const auto askTwice = [&](bool isFullThen) {
         launch();
         program->open({});
         auto* document = program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
         document->getArrangement()->addNewTrack();
         document->getUndoManager()->closeCurrentFrame();
         desktop.later([] { std::raise(SIGINT); });
-        desktop.later([this] {
+        desktop.later([] {});
+        desktop.later([&] {
             EXPECT_TRUE(program->getApplication()->isShowingAlert());
             desktop.passTime(1);
+            if (isFullThen)
+                fullDisk.emplace(1000);
             std::raise(SIGINT);
         });
         desktop.later([this] { pressButton(desktop, "Cancel"); });
         program->runOnce(60);
     };
-    EXPECT_EXIT(askTwice(), ExitedWithCode(0), "");
-    EXPECT_FALSE(folder.read("Untitled (unsaved changes 2).sar").empty());
-    EXPECT_FALSE(platform::fileInfo(folder / "Untitled (unsaved changes).sar")) << "the one of the first request";
+    for (const bool isFullThen : {false, true}) {
+        EXPECT_EXIT(askTwice(isFullThen), ExitedWithCode(0), "");
+        EXPECT_FALSE(platform::fileInfo(folder / "Untitled (unsaved changes 2).sar")) << "one was there already";
+        launch();
+        EXPECT_THAT(answerAlert(desktop, "OK", [this] { ZKTellOfKeptCopies(program->getApplication()); }),
+                    AllOf(HasSubstr(folder / "Untitled (unsaved changes).sar"), Not(HasSubstr("could not be kept"))));
+        program = nullptr;
+        ASSERT_TRUE(platform::removeFile(folder / "Untitled (unsaved changes).sar"));
+    }
+}
+
+TEST_F(SXProgramTest, LeavesTheCopyOfAnUnsavedSongToTheUserWhoGoesOnInIt) {
+    setenv("HOME", folder.path().c_str(), 1);
+    SXSonopticApplication* application = launch();
+    program->open({});
+    auto* song = application->getDocuments()->getFirstObject<SXArrangementDocument>();
+    song->getArrangement()->addNewTrack();
+    song->getUndoManager()->closeCurrentFrame();
+    desktop.later([] { std::raise(SIGTERM); });
+    desktop.later([] {});
+    desktop.later([this] { pressButton(desktop, "Cancel"); });
+    program->runOnce(60);
+    const std::string copy = folder / "Untitled (unsaved changes).sar";
+    ASSERT_TRUE(
+        application->openDocumentWithFilePath(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(copy))));
+    song->undo();
+    program->runOnce(0);
+    EXPECT_TRUE(platform::fileInfo(copy));
+    for (ZKDocument* document : ZKEach<ZKDocument>(ZKList::createWithList(application->getDocuments())))
+        document->closeWindows();
 }
 
 TEST_F(SXProgramTest, ShowsASongWhoseMixerHasNoTracks) {
