@@ -10,9 +10,10 @@
 
 namespace {
 
-constexpr float shortestPeriod = SXPlaySegment::shortestPeriod;
-constexpr float longestPeriod = 1e6f; // of the lowest pitch, which is 1 Hz, in any file
-constexpr float highestPitch = 100000;
+// Of periods in samples and of pitches in hertz. In noise the analysis finds periods of less than a sample, and the
+// pitches that belong to them. Were only one of both limited, the sound would be transposed.
+constexpr float leastPitchValue = 1e-3f;
+constexpr float greatestPitchValue = 1e9f;
 constexpr float highestGain = 1000;
 // In seconds, and for the rates beside them: what lies beyond has no place among samples.
 constexpr double greatestTime = 1e7;
@@ -56,7 +57,7 @@ bool checkNotes(SXPlaySegment& segment, const SXPlaySegment& checked) {
         double* note = mended->data() + notesHead + numbersPerNote * static_cast<size_t>(i);
         double& pitch = note[4];
         double& start = note[5];
-        pitch = pitch > 1 ? std::min<double>(pitch, highestPitch) : 1;
+        pitch = pitch > leastPitchValue ? std::min<double>(pitch, greatestPitchValue) : leastPitchValue;
         lastStart = start = start > lastStart ? start : lastStart;
         for (size_t k = 0; k < 4; ++k)
             note[k] = isTime(note[k]) ? note[k] : 0;
@@ -93,9 +94,9 @@ bool SXCheckPlaySegment(SXPlaySegment& segment, const SXPlaySegment& checked) {
     const bool areTablesThere =
         checkTable(segment.timeMap, checked.timeMap, count, 0.0, 1.0) &&
         checkTable(segment.segmentTableA, checked.segmentTableA, count, 0.0f, highestGain) &&
-        checkTable(segment.segmentTableB, checked.segmentTableB, count, 1.0f, highestPitch) &&
-        checkTable(segment.segmentTableC, checked.segmentTableC, count, shortestPeriod, longestPeriod) &&
-        checkTable(segment.sourceCurveA, checked.sourceCurveA, curveCount, shortestPeriod, longestPeriod) &&
+        checkTable(segment.segmentTableB, checked.segmentTableB, count, leastPitchValue, greatestPitchValue) &&
+        checkTable(segment.segmentTableC, checked.segmentTableC, count, leastPitchValue, greatestPitchValue) &&
+        checkTable(segment.sourceCurveA, checked.sourceCurveA, curveCount, leastPitchValue, greatestPitchValue) &&
         checkTable(segment.sourceCurveB, checked.sourceCurveB, curveCount, 0.0f, highestGain) &&
         checkTable(segment.sourceCurveC, checked.sourceCurveC, curveCount, -highestGain, highestGain);
     if (!areTablesThere || !checkNotes(segment, checked))

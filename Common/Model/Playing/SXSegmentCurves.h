@@ -65,9 +65,9 @@ inline float SXReadSourceCurve(const SXPlaySegment& segment, const SXPlayTable<f
     return SXInterpolate(curve->data() + segment.curveOffset, segment.timeMapCount, entry);
 }
 
-/// In samples.
+/// In samples, and long enough to cut the sound into.
 inline float SXReadSourcePeriod(const SXPlaySegment& segment, double entry) noexcept {
-    return SXReadSourceCurve(segment, segment.sourceCurveA, entry);
+    return std::max(SXReadSourceCurve(segment, segment.sourceCurveA, entry), SXPlaySegment::shortestPeriod);
 }
 
 inline float SXReadSourceLevel(const SXPlaySegment& segment, double entry) noexcept {

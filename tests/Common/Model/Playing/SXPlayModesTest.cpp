@@ -149,6 +149,20 @@ TEST_F(SXPlayModesTest, LeaveRecordingsTheirTreble) {
                 }
 }
 
+// Noise has no period, and the analysis may go astray as far as it likes.
+TEST_F(SXPlayModesTest, LeaveNoiseAsItIsWhateverPitchIsFoundInIt) {
+    SampleRecording recording = makeNoise();
+    constexpr int32_t frameCount = 100000;
+    for (const double pitch : {0.1, 30000.0, 74000.0, 1e6}) {
+        recording.getPitch = [=](double time) { return time < 0.5 ? 150 : pitch * (1 + 0.1 * std::sin(50 * time)); };
+        for (const int32_t playMode : {2, 3, 4, 5, 6})
+            EXPECT_LT(getDifference(recording.channels[0], SamplePhrase(recording, playMode).play(frameCount)[0],
+                                    {1000, frameCount}),
+                      -25)
+                << "mode " << playMode << ", " << pitch << " Hz";
+    }
+}
+
 TEST_F(SXPlayModesTest, GiveBackTheTrebleAfterATransposedNote) {
     const SampleRecording recording = makeNoise();
     const auto getTreble = [](const std::vector<float>& sound) {
