@@ -102,7 +102,7 @@ void SXDetection::findSeparations() {
         corner = std::min(2 * _range.mainPitch, _medianFrequency);
     corner = std::clamp(corner, 1000.0, 5000.0);
     report(0.35f);
-    auto [lowBand, highBand] = computeOnsetCurves(_sound, corner, _frameCount, frameRate);
+    auto [lowBand, highBand] = computeOnsetCurves(_sound, corner, _frameCount, frameRate, reportBetween(0.35f, 0.4f));
     report(0.4f);
 
     const std::vector<SXCurvePoint> points = regionPitchPoints(_tracked.regions);

@@ -120,7 +120,8 @@ std::vector<CurvePiece> makePieces(std::span<const SXCurvePoint> points, int32_t
 
 } // namespace
 
-SXOnsetBands computeOnsetCurves(const SXMonoSound& sound, double corner, int32_t frameCount, double frameRate) {
+SXOnsetBands computeOnsetCurves(const SXMonoSound& sound, double corner, int32_t frameCount, double frameRate,
+                                const SXDetectionProgress& progress) {
     constexpr int32_t framesPerPart = 4096;
     constexpr double memory = 0.1; // seconds, after which neither filter nor levels know how a part began
     const double hop = sound.sampleRate / frameRate;
@@ -140,6 +141,7 @@ SXOnsetBands computeOnsetCurves(const SXMonoSound& sound, double corner, int32_t
             break;
         }
         if (frame % framesPerPart == 0) {
+            progress(static_cast<float>(frame) / static_cast<float>(frameCount));
             const int64_t first = std::max<int64_t>(getEnd(frame - 2) - margin, 0);
             const int64_t partEnd =
                 std::min<int64_t>(getEnd(frame + framesPerPart - 1) + margin, sound.getSampleCount());

@@ -2,6 +2,7 @@
 
 #include "Common/Model/Detection/SXDetectionRegion.h"
 #include "Common/Model/Detection/SXParameters.h"
+#include "Common/Model/Detection/SXPitchMatrix.h"
 #include "Common/Model/Signal/SXSmoothing.h"
 
 #include <limits>
@@ -20,7 +21,8 @@ struct SXOnsetBands {
 };
 
 /// Parts the sound at the corner. It takes little memory, however long the sound is.
-SXOnsetBands computeOnsetCurves(const SXMonoSound& sound, double corner, int32_t frameCount, double frameRate);
+SXOnsetBands computeOnsetCurves(const SXMonoSound& sound, double corner, int32_t frameCount, double frameRate,
+                                const SXDetectionProgress& progress);
 
 /// The pitch of each region as a corner for a filter of frame curves, from the middle between two regions on.
 std::vector<SXCurvePoint> regionPitchPoints(const SXDetectionRegions& regions);

@@ -6,6 +6,7 @@
 #include "ZKFoundation/Model/ZKModelObject.h"
 
 #include <array>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <tuple>
@@ -401,7 +402,7 @@ private:
     void fitToneScale(ZTToneScale* referenceToneScale);
     static void assignNotes(ZKList* notes, ZTToneScale* toneScale, ZTToneScale* previousToneScale, float threshold);
     std::vector<float> readSamples(int32_t channel, int64_t start, int32_t count) const;
-    std::vector<float> readMonoSamples();
+    std::vector<float> readMonoSamples(const std::function<void(float)>& progress);
     void fillUnrenderedFrames(int32_t lastFrame);
     void takeMaterialFromSegment(SXWaveSegment* segment);
     void measurePeakEnvelope();

@@ -8,16 +8,32 @@
 #include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <algorithm>
+#include <ranges>
 
 // What others ask of an analysed sound: values of frames, and separations in a stretch of time.
 
 namespace {
 
+/// The first separation that may lie there or behind. They are in order, and a long recording has too many to walk past
+/// them for each of its notes.
+int32_t findFirstFrom(ZKList* separations, int32_t count, double time) {
+    const auto indices = std::views::iota(0, count);
+    const auto first = std::ranges::partition_point(indices, [=](int32_t index) {
+        auto* separation = separations->getObjectAtIndex<SXRawNoteSeparation>(index);
+        return separation && separation->getTime() < time && separation->getBoundaryTime() < time;
+    });
+    return static_cast<int32_t>(first - indices.begin());
+}
+
 /// What `make` makes of each separation whose time, as `getTime` tells it, lies in the range.
 template <class GetTime, class Make>
 ZKList* collectInTimeRange(ZKList* separations, double startTime, double endTime, GetTime&& getTime, Make&& make) {
     const ZKRef<ZKList> result = ZKNew<ZKList>();
-    for (SXRawNoteSeparation* separation : ZKEach<SXRawNoteSeparation>(separations)) {
+    const int32_t count = separations ? separations->getCount() : 0;
+    for (int32_t index = findFirstFrom(separations, count, startTime); index < count; ++index) {
+        auto* separation = separations->getObjectAtIndex<SXRawNoteSeparation>(index);
+        if (!separation)
+            continue;
         if (separation->getTime() > endTime && separation->getBoundaryTime() > endTime)
             break;
         const double time = getTime(separation);

@@ -125,6 +125,7 @@ void SXSourceWave::analyse(ZTToneScale* referenceToneScale) {
         adaptFourierSizeToNotes();
         fitToneScale(referenceToneScale);
     });
+    postProgress(this, 0.97f);
     letSegmentsFollowPitch();
     _isDetecting = false;
     _analysisVersion = currentVersion;
@@ -194,7 +195,7 @@ void SXSourceWave::updateWaveSegmentTables(SXMelody* melody, bool keepsSharedEdi
 
 void SXSourceWave::runDetectionCore() {
     const SXDetectSoundfileParameters& parameters = *_detectSoundfileParameters;
-    std::vector<float> samples = readMonoSamples();
+    std::vector<float> samples = readMonoSamples([this](float progress) { postProgress(this, 0.05f * progress); });
     if (!_isClipCheckDone) {
         const auto isBeyondFullScale = [](float sample) { return sample > 1 || sample < -1; };
         _isClipped = needsClipCheck() && std::any_of(samples.begin(), samples.end(), isBeyondFullScale);

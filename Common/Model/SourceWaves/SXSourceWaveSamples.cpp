@@ -65,23 +65,26 @@ std::vector<float> SXSourceWave::readSamples(int32_t channel, int64_t start, int
 }
 
 /// The whole sound; stereo becomes the mean of both channels. Raises when the disk has gone: silence has no notes.
-std::vector<float> SXSourceWave::readMonoSamples() {
+/// Between its parts it tells how much has been read, 0 to 1.
+std::vector<float> SXSourceWave::readMonoSamples(const std::function<void(float)>& progress) {
+    constexpr int64_t partLength = 1 << 22;
     const auto read = [this](int32_t channel, int64_t start, int32_t count) {
         std::vector<float> part(static_cast<size_t>(count));
         if (!fillWithSound(part, _soundFile, channel, start) && !SXIsOnlyDamaged(_soundFile))
             SXRaiseUnreadableSound(_soundFile->getFilePath());
         return part;
     };
-    std::vector<float> samples = read(0, 0, _sampleCount);
-    if (!isStereo())
-        return samples;
-    for (int64_t start = 0; start < _sampleCount; start += ringCapacity) {
-        const auto count = static_cast<int32_t>(std::min<int64_t>(ringCapacity, _sampleCount - start));
-        float* left = &samples[static_cast<size_t>(start)];
-        for (const float right : read(1, start, count)) {
-            *left = (*left + right) / 2;
-            ++left;
-        }
+    std::vector<float> samples;
+    samples.reserve(static_cast<size_t>(_sampleCount));
+    for (int64_t start = 0; start < _sampleCount; start += partLength) {
+        if (start > 0)
+            progress(static_cast<float>(start) / static_cast<float>(_sampleCount));
+        const auto count = static_cast<int32_t>(std::min(partLength, _sampleCount - start));
+        std::vector<float> part = read(0, start, count);
+        if (isStereo())
+            std::ranges::transform(part, read(1, start, count), part.begin(),
+                                   [](float left, float right) { return (left + right) / 2; });
+        samples.insert(samples.end(), part.begin(), part.end());
     }
     return samples;
 }

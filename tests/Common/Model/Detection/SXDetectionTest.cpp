@@ -189,10 +189,11 @@ TEST(SXDetection, TellsHowFarItIs) {
     ZKPoolScope pool;
     const SampleTone tones[] = {{0.1, 0.9, 57}};
     std::vector<float> progress;
-    SXDetection(renderTones(tones, 1, 44100), 44100, {}, [&](float value) { progress.push_back(value); }).run();
+    SXDetection(renderTones(tones, 60, 2000), 2000, {}, [&](float value) { progress.push_back(value); }).run();
     EXPECT_EQ(progress.front(), 0.05f);
     EXPECT_EQ(progress.back(), 0.95f);
     EXPECT_TRUE(std::is_sorted(progress.begin(), progress.end()));
+    EXPECT_THAT(progress, Contains(AllOf(Gt(0.35f), Lt(0.4f)))) << "long sounds take seconds there";
 }
 
 } // namespace
