@@ -191,8 +191,8 @@ public:
 
     // -- Tuning and key
 
-    /// In cents, -49 to 50.
-    static float estimateTuningOffset(ZKList* notes);
+    /// How far the notes lie from those of the key, in cents, -49 to 50. Without a tone scale these are semitones.
+    static float estimateTuningOffset(ZKList* notes, ZTToneScale* toneScale = nullptr);
     /// Without a tone scale it takes the notes as they lie in the default one.
     static ZTToneScale* detectKey(ZKList* notes, ZTToneScale* toneScale);
     /// Also assigns the notes to the scale that it finds.

@@ -67,13 +67,16 @@ void SXSourceWave::assignNotes(ZKList* notes, ZTToneScale* toneScale, ZTToneScal
         notes->getObjectAtIndex<SXMelodyNote>(i)->assignToToneScale(toneScale, previousToneScale, false, threshold);
 }
 
-float SXSourceWave::estimateTuningOffset(ZKList* notes) {
+float SXSourceWave::estimateTuningOffset(ZKList* notes, ZTToneScale* toneScale) {
     constexpr int32_t centCount = 100;
+    const ZTToneScale* steps = toneScale ? toneScale : ZTToneScale::getDefaultToneScale();
     std::array<float, centCount> histogram{};
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes)) {
         if (note->isNonTonal() || !std::isfinite(note->getOrigPitchCenter()))
             continue;
-        const int32_t cents = getRemainder(ZKTruncate(note->getOrigPitchCenter()), centCount);
+        const float pitch = note->getOrigPitchCenter();
+        const float distance = pitch - steps->getCentsForNote(steps->getNearestUsedKeyNote(pitch));
+        const int32_t cents = getRemainder(ZKTruncate(std::floor(distance)), centCount);
         for (int32_t i = 0; i < centCount; ++i) {
             const double nearness = std::sin(std::numbers::pi * i / centCount);
             histogram[static_cast<size_t>((cents + centCount / 2 + i) % centCount)] +=

@@ -3,6 +3,7 @@
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/Time/ZTToneScale.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -12,15 +13,17 @@ namespace {
 
 /// Whether most notes lie at that distance from their steps, as on an instrument that was tuned in another way. Those
 /// of an unsteady singer lie anywhere.
-bool agreeOnTuning(ZKList* notes, float tuningOffset) {
+bool agreeOnTuning(ZKList* notes, ZTToneScale* toneScale, float tuningOffset) {
     constexpr double smallestAgreement = 0.5; // 1 when all notes lie at the same distance from their steps
-    constexpr double centsPerTurn = 100;
+    constexpr float furthestDistance = 50;    // in cents; from there on a note lies between the steps
     double agreement = 0;
     int32_t count = 0;
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes)) {
         if (note->isNonTonal())
             continue;
-        agreement += std::cos(2 * std::numbers::pi * (note->getOrigPitchCenter() - tuningOffset) / centsPerTurn);
+        const float pitch = note->getOrigPitchCenter() - tuningOffset;
+        const float distance = std::abs(pitch - toneScale->getCentsForNote(toneScale->getNearestKeyNote(pitch)));
+        agreement += std::cos(std::numbers::pi * std::min(distance, furthestDistance) / furthestDistance);
         ++count;
     }
     return agreement > smallestAgreement * count;
@@ -34,8 +37,8 @@ void SXMelody::chooseStepsInOwnTuning(ZKList* notes, ZTToneScale* toneScale) {
     constexpr float smallestChange = 0.01f;
     if (toneScale->getTuningOffset() != 0)
         return;
-    const float tuningOffset = SXSourceWave::estimateTuningOffset(_melodyNotes);
-    if (!agreeOnTuning(_melodyNotes, tuningOffset))
+    const float tuningOffset = SXSourceWave::estimateTuningOffset(_melodyNotes, toneScale);
+    if (!agreeOnTuning(_melodyNotes, toneScale, tuningOffset))
         return;
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes)) {
         const bool isChanged =

@@ -84,6 +84,25 @@ TEST_F(SXMelodyPitches, OfAnUnsteadySingerAreCorrectedToTheNearestSteps) {
     expectPitches({6000, 6200, 6400, 6500, 6400, 6200, 6700, 6500, 6400, 6000});
 }
 
+// Neutral seconds, thirds, sixths and sevenths lie half way between semitones.
+TEST_F(SXMelodyPitches, AreCorrectedToTheStepsOfAScaleWithQuarterTones) {
+    const auto correct = [&](float third, float seventh, int32_t baseNote, const std::vector<float>& pitches) {
+        setPitches(pitches);
+        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
+            note->_setPitchQuality(1);
+        ZTToneScale* toneScale = sample->track->toneScale;
+        toneScale->_setScaleNoteCentAtIndex(third, 4);
+        toneScale->_setScaleNoteCentAtIndex(seventh, 11);
+        toneScale->applyScaleBaseNote(baseNote);
+        toneScale->setKeyFromScale(baseNote);
+        melody->correctPitch(ZKList::createWithList(notes), 1, 0);
+    };
+    correct(350, 1050, 0, {6344, 6344, 7044, 6344, 6494, 6344, 7044, 6344});
+    expectPitches({6350, 6350, 7050, 6350, 6500, 6350, 7050, 6350});
+    correct(355, 1053, 2, {6166, 6521, 6521, 6666, 6866, 7219, 7219, 7366}); // an instrument at A = 432
+    expectPitches({6200, 6555, 6555, 6700, 6900, 7253, 7253, 7400});
+}
+
 TEST_F(SXMelodyPitches, AreHeardWhileTheyMoveSlowly) {
     setPitches({6000, 6100});
     const double pitch = getHeardPitch();
