@@ -172,7 +172,7 @@ SXMelody::PasteResult SXMelody::pasteNotesFromPasteboard(const PasteOptions& opt
     SXMelodyNote* anchor = nullptr;
     if (replaces) {
         includePreviousSilences(replacedNotes);
-        if (options.takesReplacedPitches)
+        if (options.takesReplacedPitches && _notesHaveTonalMeaning)
             pitchPattern = makePitchPattern(replacedNotes, getToneScale());
         removeNoteRuns(replacedNotes);
         anchor = getLastTonalNoteBefore(place.getStart(), occupiedPart);

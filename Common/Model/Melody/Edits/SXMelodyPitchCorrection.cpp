@@ -49,7 +49,10 @@ void SXMelody::chooseStepsInOwnTuning(ZKList* notes, ZTToneScale* toneScale) {
     }
 }
 
+/// Percussive notes stand for no step that they could be drawn to.
 void SXMelody::correctPitch(ZKList* notes, float amount, float pitchDrift) {
+    if (!_notesHaveTonalMeaning)
+        return;
     const ZKRef<ZKList> correctedNotes = getRemainingNotes(notes);
     ZTToneScale* toneScale = getToneScale();
     if (amount > 0)

@@ -103,7 +103,8 @@ double getEndOfCopy(SXMelodyNote* note) {
 int32_t SXMelody::pastePitchesFromPasteboard() {
     const SXCopiedNotes copies = SXCopiedNotes::read();
     auto* copied = copies.notes->getFirstObject<SXMelodyNote>();
-    if (!copied)
+    const bool hasPitches = copied && (_notesHaveTonalMeaning || copies.hadPitches || copied->hasTonalMeaning());
+    if (!hasPitches) // one drum has none for another
         return NoPitchesToPaste;
     const ZKRef<ZKList> notes = ZKList::createWithList(getSelectedNotes());
     auto* first = notes->getFirstObject<SXMelodyNote>();

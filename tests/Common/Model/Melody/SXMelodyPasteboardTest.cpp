@@ -304,4 +304,17 @@ TEST_F(SXMelodyPasteboard, NotesMayTakeThePitchesOfThoseThatTheyReplace) {
     EXPECT_EQ(result.notes->getObjectAtIndex<SXMelodyNote>(1)->getPitch(), 6500);
 }
 
+TEST_F(SXMelodyPasteboard, LeavesDrumsTheirPitches) {
+    melody->_setNotesHaveTonalMeaning(false);
+    sample.sourceWave->getDetectSoundfileParameters()->setNotesHaveTonalMeaning(false);
+    copy({0, 1});
+    sample.select({4, 5});
+    EXPECT_EQ(melody->pastePitchesFromPasteboard(), SXMelody::NoPitchesToPaste);
+    EXPECT_EQ(sample.getNote(5)->getPitch(), 6500);
+    const SXMelody::PasteResult result = melody->pasteNotesFromPasteboard({.takesReplacedPitches = true});
+    ASSERT_EQ(result.status, SXMelody::NotesWerePasted);
+    EXPECT_EQ(result.notes->getObjectAtIndex<SXMelodyNote>(0)->getPitch(), 6000);
+    EXPECT_EQ(result.notes->getObjectAtIndex<SXMelodyNote>(1)->getPitch(), 6100);
+}
+
 } // namespace

@@ -103,6 +103,13 @@ TEST_F(SXMelodyPitches, AreCorrectedToTheStepsOfAScaleWithQuarterTones) {
     expectPitches({6200, 6555, 6555, 6700, 6900, 7253, 7253, 7400});
 }
 
+TEST_F(SXMelodyPitches, OfDrumsAreNotCorrected) {
+    setPitches({4230, 6040});
+    melody->_setNotesHaveTonalMeaning(false);
+    melody->correctPitch(ZKList::createWithList(notes), 1, 0);
+    expectPitches({4230, 6040});
+}
+
 TEST_F(SXMelodyPitches, AreHeardWhileTheyMoveSlowly) {
     setPitches({6000, 6100});
     const double pitch = getHeardPitch();
