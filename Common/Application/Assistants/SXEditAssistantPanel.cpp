@@ -70,6 +70,7 @@ void SXEditAssistantPanel::applyToView(SXZoroView* view) {
     applyCorrection(getNotesToProcess());
     if (ZKUndoManager* undoManager = getUndoManager())
         undoManager->setActionName(getPanelTitle());
+    view->showChangedNotes();
     _zoroView = nullptr;
 }
 
@@ -111,6 +112,7 @@ void SXEditAssistantPanel::preview(ZKList* notes) {
     applyCorrection(notes);
     if (ZKUndoManager* undoManager = getUndoManager())
         _previewCallCount = undoManager->getCurrentFrameInvocationCount();
+    _zoroView->showChangedNotes();
 }
 
 void SXEditAssistantPanel::undoPreview() {
@@ -146,7 +148,10 @@ void SXEditAssistantPanel::workWithoutPreview(const std::function<void()>& work)
     work();
 }
 
-void SXEditAssistantPanel::cancel() { undoPreview(); }
+void SXEditAssistantPanel::cancel() {
+    undoPreview();
+    _zoroView->showChangedNotes();
+}
 
 // What has been previewed on some notes is taken back, or they would be corrected twice.
 void SXEditAssistantPanel::correct(ZKList* notes, int32_t code) {

@@ -41,6 +41,7 @@ void changePitches(SXZoroView* view, Change change) {
     };
     closeStep();
     change();
+    view->showChangedNotes();
     view->setUndoActionName(ZKLocalizedString("Changing Note Pitch", "Melody"), false);
     closeStep();
     getTransport()->closePendingEdits();
