@@ -26,7 +26,7 @@ bool ZKProvisionalCopies::follow(ZKApplication* application, bool (*canKeepCopyN
     bool hasChanged = std::erase_if(_copies, [&](const auto& entry) {
         const auto& [document, copy] = entry;
         const bool isTaken = copy.path && application->getDocumentForFilePath(copy.path); // the user goes on in it
-        const bool isWanted = !isTaken && (withNewOnes || copy.isThere()) &&
+        const bool isWanted = !isTaken && (withNewOnes || !copy.wasTidiedAway()) &&
                               documents->containsObjectIdenticalTo(document) && document->isDocumentEdited();
         if (!isWanted && !isTaken)
             copy.remove();
@@ -36,7 +36,7 @@ bool ZKProvisionalCopies::follow(ZKApplication* application, bool (*canKeepCopyN
         if (!document->isDocumentEdited() || !(withNewOnes || _copies.contains(document)) || !canKeepCopyNow(document))
             continue;
         Copy& copy = _copies[document];
-        const bool isRenewed = copy.state == getState(document) && copy.isThere();
+        const bool isRenewed = copy.state == getState(document) && !copy.wasTidiedAway();
         if (isRenewed || ZKEventLoop::getMainLoop().getTime() < copy.restEnd)
             continue;
         copy.write(document);
@@ -63,18 +63,21 @@ void ZKProvisionalCopies::remove() {
     updateClock();
 }
 
-// The place of the former copy may have no room for two, and a temporary one may be gone after the next start.
+// Where there is no room for another one, the copy that is there may have everything.
 ZKRef<ZKFilePath> ZKProvisionalCopies::keepForGood(ZKDocument* document) {
     const auto entry = _copies.extract(document);
-    const Copy former = entry ? entry.mapped() : Copy();
-    if (former.isPresent(document))
-        return former.path;
-    if (ZKFilePath* copy = document->keepCopy()) {
-        former.remove();
-        return copy;
+    Copy copy = entry ? entry.mapped() : Copy();
+    const bool wasPresent = copy.isPresent(document);
+    copy.write(document); // also then: not all that changes a document is a step
+    if (copy.state || wasPresent)
+        return copy.path;
+    const ZKRef<ZKFilePath> former = copy.isThere() ? copy.path : nullptr;
+    if (ZKFilePath* other = former ? document->keepCopy() : nullptr) {
+        copy.remove();
+        return other;
     }
-    ZKFilePath* copy = document->keepTemporaryCopy();
-    return copy || !former.isThere() ? ZKRef<ZKFilePath>(copy) : former.path;
+    ZKFilePath* temporary = document->keepTemporaryCopy(); // which may be gone after the next start
+    return temporary ? ZKRef<ZKFilePath>(temporary) : former;
 }
 
 // Whoever goes on with a large song does not wait for its copy at each step. Where one can't be written, it is tried
@@ -107,6 +110,11 @@ ZKProvisionalCopies::Version ZKProvisionalCopies::Copy::findVersion() const {
 
 // The user may have saved something under its name meanwhile, or gone on in the copy.
 bool ZKProvisionalCopies::Copy::isThere() const { return version && findVersion() == version; }
+
+/// One whose disk is away for a moment comes back with that.
+bool ZKProvisionalCopies::Copy::wasTidiedAway() const {
+    return path && !isThere() && path->getDirectory()->isDirectory();
+}
 
 /// Whether it has everything, also what has just happened and is no step yet.
 bool ZKProvisionalCopies::Copy::isPresent(ZKDocument* document) const {

@@ -14,8 +14,8 @@ public:
     /// go. With new ones, each document that is edited gets one as soon as it can. True when something has changed.
     bool follow(ZKApplication* application, bool (*canKeepCopyNow)(ZKDocument*), bool withNewOnes);
     void remove();
-    /// For when the user can't be asked any more. Answers the copy that is there, if the document has not changed
-    /// since, or else a new one. It is not removed any more. Null where none can be kept.
+    /// For when the user can't be asked any more. Answers the copy, which is not removed any more, or null where none
+    /// can be kept.
     ZKRef<ZKFilePath> keepForGood(ZKDocument* document);
     /// What the next start tells of them, should the process be killed.
     ZKList* createSentences() const;
@@ -31,6 +31,7 @@ private:
         Version version;               ///< as it was written
         Version findVersion() const;
         bool isThere() const;
+        bool wasTidiedAway() const;
         bool isPresent(ZKDocument* document) const;
         void write(ZKDocument* document);
         void remove() const;

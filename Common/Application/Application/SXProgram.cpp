@@ -33,12 +33,12 @@ void wakeDesktop() noexcept {
 
 // On the main thread, or on another one when that has crashed. The thread that has crashed is held meanwhile. Whatever
 // else runs is left alone.
-void keepCopiesInCrash(ZKApplication* application) {
+void keepCopiesInCrash(ZKApplication* application, const SXUnsavedTakes& unsavedTakes) {
     const ZKScopeExit end([] { platform::letCrashGoOn(); });
     const ZKRef<ZKList> takes = ZKNew<ZKList>();
     ZKCallWithoutRaising([&] { SXUnsavedTakes::keepRunning(application, takes); }); // who keeps a copy may stop them
     ZKKeepCopiesForNextStart(application, takes);
-    ZKTellNextStartIfKilled(ZKSharedList()); // it is told of all by now
+    ZKTellNextStartIfKilled(unsavedTakes.createSentences()); // of the copies it is told by now
     ZKAudioVSTPlugIn::findCrashedEffect();
 }
 
@@ -54,7 +54,7 @@ SXProgram::SXProgram() : _endRequests(wakeDesktop, platform::Milliseconds(30'000
     ZKEventLoop::getMainLoop().setDesktopLossHandler([this] { endWithoutUser(); });
     ZKEventLoop::getMainLoop().setWatcher([this] {
         if (platform::beginToSaveAfterCrash())
-            keepCopiesInCrash(_application);
+            keepCopiesInCrash(_application, _unsavedTakes);
         followUnsaved();
         noteEndRequests();
     });
@@ -69,7 +69,7 @@ SXProgram::SXProgram() : _endRequests(wakeDesktop, platform::Milliseconds(30'000
         this);
     _mainThreadWatcher = platform::Thread::start([this] {
         if (platform::waitForCrashOfMainThread())
-            ZKEnter([this] { keepCopiesInCrash(_application); });
+            ZKEnter([this] { keepCopiesInCrash(_application, _unsavedTakes); });
     });
     _application->registerClasses();
     setUpResources();

@@ -381,6 +381,7 @@ private:
     bool hasOtherSampleRate(ZKSoundFile* soundFile) const;
     bool isAsLongAtOtherRate(ZKSoundFile* soundFile) const;
     bool fitsNotes(ZKSoundFile* soundFile) const;
+    bool isWrittenOver() const;
     void takeSampleRateOfSoundFile();
     void countPeriodsAnew(double formerSampleRate);
     void followSampleRate();

@@ -236,10 +236,14 @@ bool SXSourceWave::fitsNotes(ZKSoundFile* soundFile) const {
     return isAsLongAs(soundFile) || isAsLongAtOtherRate(soundFile);
 }
 
+/// The former sound is gone then, also for who still has the file open.
+bool SXSourceWave::isWrittenOver() const {
+    return _soundChecksum != 0 && SXCalcSoundChecksum(_soundFile) != _soundChecksum;
+}
+
 bool SXSourceWave::hasOtherSoundFileForItsNotes() const {
     const ZKRef<ZKSoundFile> soundFile = hasOtherSoundFile() ? openSoundFileAtPath(_soundFilePath) : nullptr;
-    const bool isWrittenOver = soundFile && _soundChecksum != 0 && SXCalcSoundChecksum(_soundFile) != _soundChecksum;
-    return soundFile && (fitsNotes(soundFile) || isWrittenOver);
+    return soundFile && (fitsNotes(soundFile) || isWrittenOver());
 }
 
 void SXSourceWave::takeOtherSoundFile() {
@@ -249,6 +253,8 @@ void SXSourceWave::takeOtherSoundFile() {
     const uint32_t checksum = SXCalcSoundChecksum(soundFile);
     if (!fitsNotes(soundFile)) {
         _refusedSoundChecksum = checksum;
+        if (isWrittenOver())
+            _soundFile = soundFile; // what it has no longer is silent, and no failure of the disk
         return;
     }
     _soundFile = soundFile;

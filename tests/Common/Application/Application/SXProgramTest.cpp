@@ -7,6 +7,7 @@
 #include "Common/Application/Windows/SXZoroViewController.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
@@ -58,6 +59,9 @@ private:
 
 class SXProgramTest : public Test, protected SampleProgram {
 protected:
+    /// Other tests may be killed meanwhile, and tell of their copies.
+    SXProgramTest() { setenv("XDG_RUNTIME_DIR", folder.path().c_str(), 1); }
+
     /// At its first start, on a machine with these sound cards beside the loudspeakers.
     void launchWithCards(std::initializer_list<const char*> names) {
         for (const char* name : names)
@@ -395,7 +399,6 @@ TEST_F(SXProgramTest, TakesTheOnlyAudioDeviceWithoutAQuestion) {
 
 // A panel of another application is there, and the user wants to play into it.
 TEST_F(SXProgramTest, PlaysIntoAnotherApplication) {
-    setenv("XDG_RUNTIME_DIR", folder.path().c_str(), 1);
     set("SXSetupAssistantShouldBeSkipped", nullptr); // it has nothing to offer now
     const ZKProcessBridge panel(true, 'r' | 'w' << 8 | 't' << 16 | 'x' << 24);
     desktop.later([this] { pressButton(desktop, "ReWire"); });
@@ -877,6 +880,27 @@ TEST_F(SXCrashTest, TellsWhereUnsavedRecordingsAreWhenItWasKilled) {
     EXPECT_EXIT(recordAndBeKilled(save), KilledBySignal(SIGKILL), "");
     launch();
     ZKTellOfKeptCopies(program->getApplication()); // it is in the song
+}
+
+// No song that is kept has it then.
+TEST_F(SXCrashTest, TellsWhereARecordingIsWhoseNotesWereDeletedBeforeTheCrash) {
+    const auto recordAndCrash = [this] {
+        platform::MemorySoundCards cards;
+        recordIn(cards, 700);
+        program->getApplication()->stopPlaying();
+        program->runOnce(0);
+        SXArrangementDocument* song = program->getApplication()->getCurrentDocument();
+        song->getUndoManager()->closeCurrentFrame();
+        SXMelody* melody = song->getArrangement()->getTrackAtIndex(0)->getMelody();
+        melody->removeNoteRuns(ZKList::createWithList(melody->getMelodyNotes()));
+        song->getUndoManager()->closeCurrentFrame();
+        program->runOnce(0);
+        std::abort();
+    };
+    EXPECT_EXIT(recordAndCrash(), KilledBySignal(SIGABRT), "");
+    launch();
+    EXPECT_THAT(answerAlert(desktop, "OK", [this] { ZKTellOfKeptCopies(program->getApplication()); }),
+                HasSubstr("A recording that was not saved is in " + folder / "Track 1_1.wav"));
 }
 
 // As with a second Control-C.

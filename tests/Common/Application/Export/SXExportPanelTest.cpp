@@ -940,6 +940,9 @@ TEST_F(SXExportPanelTest, AsksForTheNotesOfASoundThatWasWrittenOverWhileItsSongW
     EXPECT_THAT(exportWith("Keep Notes"), question);
     EXPECT_EQ(melody->getMelodyNotes()->getCount(), 4);
     EXPECT_THAT(exportWith("Keep Notes"), Not(question)) << "it was answered";
+    writeOver(50, 1.5);
+    EXPECT_THAT(exportWith("Keep Notes"), question);
+    EXPECT_THAT(exportWith("Keep Notes"), Not(question)) << "nor has the disk failed";
     document->getUndoManager()->closeCurrentFrame();
     writeOver(53, 3);
     EXPECT_THAT(exportWith("Redetect Sound File"), question);
