@@ -162,13 +162,15 @@ void SXMelody::removeAllWaveSegments() {
     updateRepresentations();
 }
 
+/// Of a sound that begins elsewhere than at time 0, too.
 bool SXMelody::analysedPositionsFitTimeTrack(ZKList* notes) {
     SXTimeTrack* timeTrack = getTimeTrack();
     if (!timeTrack)
         return false;
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes)) {
         const double time = timeTrack->getTimeForQuanta(note->getOrigScorePositionQuanta());
-        if (std::abs(time - note->getOrigScoreQuantaSourceWaveAnchor()) > timeTolerance)
+        const double soundStart = note->getTimeAnchorPlayTime() - note->getTimeAnchorInSourceWave();
+        if (std::abs(time - soundStart - note->getOrigScoreQuantaSourceWaveAnchor()) > timeTolerance)
             return false;
     }
     return true;

@@ -81,6 +81,10 @@ void SXSourceWave::defineTempo() {
         parameters.setShouldSetTempoZeroToSoundZero(startsWithSound || isLoop());
     }
     _timeTrack->takeBarPositionsFrom(recording ? recording : songTimeTrack);
+    const bool startsOnFirstBar = parameters.letsSoundsKeepTheirTempo() && !recording &&
+                                  parameters.getStart() == SXDetectSoundfileParameters::AtFirstBar;
+    if (startsOnFirstBar)
+        _timeTrack->shiftBarPositions(-_timeTrack->getFirstBarPosition()->getExternalTime());
 }
 
 void SXSourceWave::defineTempoAlone() {

@@ -126,6 +126,45 @@ TEST_F(SXArrangementDocumentTest, BeginsLoopsOnABarThatAreAsLongAsARecording) {
     }
 }
 
+// A stick's hit has no beats of its own, and stands on the first bar, which doesn't lie at time 0.
+TEST_F(SXArrangementDocumentTest, KeepsAShortSoundOnItsBeat) {
+    const std::vector<SampleTone> bass = {{4.1, 4.6, 48}, {4.6, 5.1, 52}, {5.1, 5.6, 55}, {5.6, 6.1, 60}};
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav", ZKSoundFileWAVE, bass)));
+    SXTimeTrack* timeTrack = document->getArrangement()->getTimeTrack();
+    SXBarTimeDefinition* bars = timeTrack->getFirstBarPosition();
+    ASSERT_GT(std::abs(bars->getExternalTime()), 0.05);
+    int32_t track = 0;
+    for (const bool wasAnalysedAtTimeZero : {false, true}) {
+        SCOPED_TRACE(wasAnalysedAtTimeZero);
+        ZKFilePath* path =
+            writeMelody("Hit " + std::to_string(++track) + ".wav", ZKSoundFileWAVE, {{0, 0.1, 84}}, 0.12);
+        ZKRef<SXSourceWave> analysis;
+        if (wasAnalysedAtTimeZero) {
+            const ZKRef<SXDetectSoundfileParameters> parameters = SXDetectSoundfileParameters::createForSoundFile(path);
+            parameters->setReferenceTimeTrack(timeTrack);
+            analysis = SXSourceWavePool::getSharedPool()->openSourceWave(parameters, nullptr, path);
+        }
+        ASSERT_TRUE(document->importSoundFile(path));
+        SXMelody* melody = document->getArrangement()->getTrackAtIndex(track)->getMelody();
+        const auto expectHit = [&](int32_t index, double quarterNotes) {
+            ASSERT_GT(melody->getMelodyNotes()->getCount(), index);
+            EXPECT_NEAR(melody->getMelodyNotes()->getObjectAtIndex<SXMelodyNote>(index)->getStartTime(),
+                        timeTrack->getTimeForQuarterNotes(quarterNotes), 0.02);
+        };
+        expectHit(0, 0);
+        timeTrack->setTempoOfBarPosition(bars, 0.8 * bars->getTempo(), true);
+        melody->updateNoteTimesFromTimeTrack(nullptr);
+        expectHit(0, 0);
+        if (!wasAnalysedAtTimeZero)
+            melody->adaptOriginalTimingToScore();
+        expectHit(0, 0);
+        melody->copyNotesToPasteboard(melody->getMelodyNotes());
+        melody->pasteNotesFromPasteboard(
+            {.playTime = timeTrack->getTimeForQuarterNotes(5), .gridQuanta = SXQuantaPerQuarterNote, .snaps = true});
+        expectHit(1, 5);
+    }
+}
+
 TEST_F(SXArrangementDocumentTest, StaysAsItIsWhenAFileCantBeRead) {
     ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
     ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
