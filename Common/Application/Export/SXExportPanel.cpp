@@ -103,14 +103,27 @@ void SXExportPanel::proposeSettingsOfSoundFile() {
     _proposals.try_emplace(_arrangement.get());
 }
 
+/// Whether something was cut away at its beginning or in the middle, and what came after it was moved up or on.
+static bool wasClosedUp(SXMelody* melody) {
+    constexpr double longestCorrection = 0.2; // seconds by which notes are moved that stay in their place
+    const SXWaveSegment* first = melody->getWaveSegmentOfFirstNote();
+    const SXWaveSegment* last = melody->getMelodyNotes()->getLastObject<SXMelodyNote>()->getWaveSegment();
+    const double offset = first->getMedianTimeOffset();
+    const bool hasLostItsBeginning = first->getTimeOffsetToSourceWave() > longestCorrection;
+    return (hasLostItsBeginning && offset < -longestCorrection) ||
+           std::abs(last->getMedianTimeOffset() - offset) > longestCorrection;
+}
+
 // At each export, as the song may have grown since the last one.
 void SXExportPanel::proposeTimeRange() {
-    const Range recording = findRangeOfRecording(_arrangement->getTrackAtIndex(findReferenceIndex()));
+    SXTrack* track = _arrangement->getTrackAtIndex(findReferenceIndex());
+    const Range recording = findRangeOfRecording(track);
     constexpr double tolerance = 0.001;
     const bool isWithinRecording = _arrangement->getFirstNoteStartTime() >= recording.start - tolerance &&
                                    _arrangement->getLastNoteEndTime() <= recording.end + tolerance;
     const bool hasEffects = findNeeds(getMixer()->getVisibleTracks()).isRateLimited; // which ring out after the end
-    _settings.proposeTimeRange(isWithinRecording && !hasEffects ? AsReferenceTrack : EntireArrangement);
+    const bool isLikeRecording = isWithinRecording && !hasEffects && !wasClosedUp(track->getMelody());
+    _settings.proposeTimeRange(isLikeRecording ? AsReferenceTrack : EntireArrangement);
 }
 
 // -- Actions

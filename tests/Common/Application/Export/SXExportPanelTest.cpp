@@ -532,6 +532,45 @@ TEST_F(SXExportPanelTest, ProposesAllOfASongThatHasGrown) {
     EXPECT_GT(getDuration("Both.wav"), 3) << "one mix, not a file for each track";
 }
 
+// What was cut away is no silence in the file, unless the rest stayed where it was.
+TEST_F(SXExportPanelTest, ProposesNoSilenceForWhatWasCutAway) {
+    SXMelody* melody = phrase()->getTrackAtIndex(0)->getMelody();
+    const struct {
+        const char* meaning;
+        std::vector<int32_t> removed;
+        int32_t firstMoved; ///< of the notes that are left
+        double move;
+        double duration;
+    } cases[] = {
+        {"the beginning, and the rest moved up", {0, 1}, 0, -1, 1.1},
+        {"the middle, and the rest moved up", {1, 2}, 1, -1, 1.1},
+        {"the beginning alone", {0, 1}, 0, 0, 2.1},
+        {"the middle alone", {1, 2}, 1, 0, 2.1},
+        {"the middle, and a note corrected", {1, 2}, 1, -0.05, 2.1},
+        {"nothing, but all moved up", {}, 0, -1, 2.1},
+    };
+    for (const auto& [meaning, removed, firstMoved, move, duration] : cases) {
+        SCOPED_TRACE(meaning);
+        ZKUndoManager* undoManager = phrase()->getUndoManager();
+        undoManager->closeCurrentFrame();
+        ZKRef<ZKList> notes = ZKNew<ZKList>();
+        for (const int32_t index : removed)
+            notes->addObject(melody->getMelodyNotes()->getObjectAtIndex(index));
+        if (!removed.empty())
+            melody->removeNoteRuns(notes);
+        melody->getMelodyNotes()
+            ->getObjectAtIndex<SXMelodyNote>(firstMoved)
+            ->getWaveSegment()
+            ->shiftInPlayTime(0, move);
+        undoManager->closeCurrentFrame();
+        SXExportPanel::getSharedPanel()->setIsFirstExport(true);
+        exportTo("Song.wav");
+        EXPECT_NEAR(getDuration("Song.wav"), duration, 0.15);
+        undoManager->undo();
+        ASSERT_EQ(melody->getMelodyNotes()->getCount(), 4);
+    }
+}
+
 TEST_F(SXExportPanelTest, ProposesTheSameForASongThatWasReverted) {
     set("SXExportSampleFormat", ZKNumber::createWithInt(ZKAudioInt24));
     ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
