@@ -55,6 +55,8 @@ SXProgram::SXProgram() : _endRequests(wakeDesktop, platform::Milliseconds(30'000
     ZKEventLoop::getMainLoop().setWatcher([this] {
         if (platform::beginToSaveAfterCrash())
             keepCopiesInCrash(_application, _unsavedTakes);
+        if (platform::hasThreadCrashed())
+            return; // all is kept by now, and the process about to end
         followUnsaved();
         noteEndRequests();
     });

@@ -103,16 +103,25 @@ void SXExportPanel::proposeSettingsOfSoundFile() {
     _proposals.try_emplace(_arrangement.get());
 }
 
+namespace {
+
 /// Whether something was cut away at its beginning or in the middle, and what came after it was moved up or on.
-static bool wasClosedUp(SXMelody* melody) {
+bool wasClosedUp(SXTrack* track) {
     constexpr double longestCorrection = 0.2; // seconds by which notes are moved that stay in their place
+    SXMelody* melody = track ? track->getMelody() : nullptr;
+    if (!melody || !melody->getFirstNote())
+        return false;
     const SXWaveSegment* first = melody->getWaveSegmentOfFirstNote();
     const SXWaveSegment* last = melody->getMelodyNotes()->getLastObject<SXMelodyNote>()->getWaveSegment();
+    if (!first || !last)
+        return false;
     const double offset = first->getMedianTimeOffset();
     const bool hasLostItsBeginning = first->getTimeOffsetToSourceWave() > longestCorrection;
     return (hasLostItsBeginning && offset < -longestCorrection) ||
            std::abs(last->getMedianTimeOffset() - offset) > longestCorrection;
 }
+
+} // namespace
 
 // At each export, as the song may have grown since the last one.
 void SXExportPanel::proposeTimeRange() {
@@ -122,7 +131,7 @@ void SXExportPanel::proposeTimeRange() {
     const bool isWithinRecording = _arrangement->getFirstNoteStartTime() >= recording.start - tolerance &&
                                    _arrangement->getLastNoteEndTime() <= recording.end + tolerance;
     const bool hasEffects = findNeeds(getMixer()->getVisibleTracks()).isRateLimited; // which ring out after the end
-    const bool isLikeRecording = isWithinRecording && !hasEffects && !wasClosedUp(track->getMelody());
+    const bool isLikeRecording = isWithinRecording && !hasEffects && !wasClosedUp(track);
     _settings.proposeTimeRange(isLikeRecording ? AsReferenceTrack : EntireArrangement);
 }
 

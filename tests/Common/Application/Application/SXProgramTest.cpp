@@ -86,6 +86,15 @@ protected:
         findMenuItem("File/New Arrangement")->performAction();
         return getMainWindow();
     }
+    /// When the system has asked for it.
+    void changeAndRefuseToEnd(SXArrangementDocument* song) {
+        song->getArrangement()->addNewTrack();
+        song->getUndoManager()->closeCurrentFrame();
+        desktop.later([] { std::raise(SIGTERM); });
+        desktop.later([] {});
+        desktop.later([this] { pressButton(desktop, "Cancel"); });
+        program->runOnce(60);
+    }
     static ZKWindow* getTransportBar() { return SXTransportBarController::getSharedController()->getWindow(); }
 
 private:
@@ -672,12 +681,7 @@ protected:
     }
     void refuseToEndAndGoOn(int signal) {
         SXArrangementDocument* song = program->getApplication()->getCurrentDocument();
-        song->getArrangement()->addNewTrack();
-        song->getUndoManager()->closeCurrentFrame();
-        desktop.later([] { std::raise(SIGTERM); });
-        desktop.later([] {});
-        desktop.later([this] { pressButton(desktop, "Cancel"); });
-        program->runOnce(60);
+        changeAndRefuseToEnd(song);
         song->undo();
         program->runOnce(0);
         std::raise(signal);
@@ -887,6 +891,7 @@ TEST_F(SXCrashTest, TellsWhereARecordingIsWhoseNotesWereDeletedBeforeTheCrash) {
     const auto recordAndCrash = [this] {
         platform::MemorySoundCards cards;
         recordIn(cards, 700);
+        program->runOnce(0);
         program->getApplication()->stopPlaying();
         program->runOnce(0);
         SXArrangementDocument* song = program->getApplication()->getCurrentDocument();
@@ -941,12 +946,7 @@ TEST_F(SXProgramTest, LeavesTheCopyOfAnUnsavedSongToTheUserWhoGoesOnInIt) {
     SXSonopticApplication* application = launch();
     program->open({});
     auto* song = application->getDocuments()->getFirstObject<SXArrangementDocument>();
-    song->getArrangement()->addNewTrack();
-    song->getUndoManager()->closeCurrentFrame();
-    desktop.later([] { std::raise(SIGTERM); });
-    desktop.later([] {});
-    desktop.later([this] { pressButton(desktop, "Cancel"); });
-    program->runOnce(60);
+    changeAndRefuseToEnd(song);
     const std::string copy = folder / "Untitled (unsaved changes).sar";
     ASSERT_TRUE(
         application->openDocumentWithFilePath(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(copy))));
