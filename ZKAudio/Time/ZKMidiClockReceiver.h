@@ -3,6 +3,7 @@
 #include "ZKAudio/Midi/ZKMidiComponent.h"
 
 #include <array>
+#include <atomic>
 
 class ZKMidiEvent;
 
@@ -20,6 +21,8 @@ public:
     /// The thread of the MIDI input.
     void receivePacket(ZKMidiEventPacket* packet) override;
 
+    /// Whether the machine plays. It may send clocks all the time.
+    bool isRunning() const noexcept { return _isRunning; }
     /// The machine's position in quarter notes, on the thread that fills the buffers.
     double getBeatForSystemTime(double systemTime) noexcept;
 
@@ -64,8 +67,9 @@ private:
     void record(int32_t clock, double time);
     void collectRecordedClocks();
 
+    std::atomic<bool> _isRunning{false}; // written by the MIDI thread
+
     // Of the MIDI thread.
-    bool _isRunning = false; ///< the machine, which may send clocks all the time
     Estimate _estimate;
     double _lastClockTime = 0;
     double _lastPacketTime = 0;

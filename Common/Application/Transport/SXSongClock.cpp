@@ -200,11 +200,11 @@ double SXSongClock::followHand(const Buffer& buffer) noexcept {
 namespace {
 
 // Of two machines the one leads that has started the transport. Only the first buffer can tell: later the other one may
-// have asked for a start, too.
+// have asked for a start, too. If none runs any more, since the start had to wait, time code notices that it is lost.
 bool isLedByTimeCode(const ZKMidiClockReceiver* clock, const ZKMTCReceiver* timeCode, bool isFirstBuffer) {
     if (!clock || !timeCode)
         return timeCode;
-    return isFirstBuffer ? timeCode->hasRequestedPlay() : timeCode->isFollowing();
+    return isFirstBuffer ? timeCode->hasRequestedPlay() || !clock->isRunning() : timeCode->isFollowing();
 }
 
 } // namespace

@@ -131,6 +131,20 @@ TEST_F(SXSongClockTest, BeginsEachRoundWithItsFirstBeatWhenAnotherMachineLeads) 
     EXPECT_THAT(starts, testing::Each(testing::AllOf(testing::Gt(1.98), testing::Le(2 + 1e-6))));
 }
 
+// A start waits for the end of an export, and the machine that has asked for it may have stopped by then.
+TEST_F(SXSongClockTest, FollowsNoneOfTwoMachinesThatStandStill) {
+    const ZKRef<ZKMidiClockReceiver> midiClock = ZKNew<ZKMidiClockReceiver>();
+    const ZKRef<ZKMTCReceiver> timeCode = ZKNew<ZKMTCReceiver>();
+    timeManager->setMidiClockReceiver(midiClock);
+    timeManager->setMTCReceiver(timeCode);
+    play(0, ZKAudioTimeManager::Synchronous);
+    render(2);
+    EXPECT_TRUE(timeManager->isStopNeeded());
+    timeManager->stop();
+    timeManager->setMidiClockReceiver(nullptr);
+    timeManager->setMTCReceiver(nullptr);
+}
+
 TEST_F(SXSongClockTest, IsHeardWithinTheCycle) {
     const auto hear = [this](int32_t bufferCount) {
         std::vector<double> times;
