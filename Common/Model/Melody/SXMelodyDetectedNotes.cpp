@@ -22,6 +22,7 @@ namespace {
 
 constexpr int32_t eighthNote = SXQuantaPerQuarterNote / 2;
 constexpr double timeTolerance = 0.0001;
+constexpr double tempoTolerance = 0.01;
 
 bool hasSongTime(const ZKAudioTimeStamp* timeStamp) { return timeStamp && timeStamp->isSongTimeValid(); }
 
@@ -162,13 +163,16 @@ void SXMelody::removeAllWaveSegments() {
     updateRepresentations();
 }
 
-/// Of a sound that begins elsewhere than at time 0, too.
+/// Of a sound that begins elsewhere than at time 0, too. A single note may have been analysed in any tempo.
 bool SXMelody::analysedPositionsFitTimeTrack(ZKList* notes) {
     SXTimeTrack* timeTrack = getTimeTrack();
     if (!timeTrack)
         return false;
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes)) {
-        const double time = timeTrack->getTimeForQuanta(note->getOrigScorePositionQuanta());
+        const int32_t position = note->getOrigScorePositionQuanta();
+        if (std::abs(timeTrack->getTempoAtQuanta(position) - note->getOrigTempo()) > tempoTolerance)
+            return false;
+        const double time = timeTrack->getTimeForQuanta(position);
         const double soundStart = note->getTimeAnchorPlayTime() - note->getTimeAnchorInSourceWave();
         if (std::abs(time - soundStart - note->getOrigScoreQuantaSourceWaveAnchor()) > timeTolerance)
             return false;

@@ -165,6 +165,22 @@ TEST_F(SXArrangementDocumentTest, KeepsAShortSoundOnItsBeat) {
     }
 }
 
+// Its analysis knows the tempo that the song had then, and no beats that would tell another one.
+TEST_F(SXArrangementDocumentTest, StretchesAShortSoundByItsOwnTempoAlone) {
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));
+    SXTimeTrack* timeTrack = document->getArrangement()->getTimeTrack();
+    SXBarTimeDefinition* bars = timeTrack->getFirstBarPosition();
+    ZKFilePath* hit = writeMelody("Hit.wav", ZKSoundFileWAVE, {{0, 0.1, 84}}, 0.12);
+    ASSERT_TRUE(document->importSoundFile(hit));
+    timeTrack->setTempoOfBarPosition(bars, bars->getTempo() / 2, true);
+    ASSERT_TRUE(document->importSoundFile(hit));
+    SXMelody* melody = document->getArrangement()->getTrackAtIndex(2)->getMelody();
+    timeTrack->setTempoOfBarPosition(bars, 1.02 * bars->getTempo(), true);
+    melody->updateNoteTimesFromTimeTrack(nullptr);
+    SXMelodyNote* note = melody->getFirstNote();
+    EXPECT_NEAR(note->getEndTime() - note->getStartTime(), 0.12 / 1.02, 0.01);
+}
+
 TEST_F(SXArrangementDocumentTest, StaysAsItIsWhenAFileCantBeRead) {
     ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
     ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
