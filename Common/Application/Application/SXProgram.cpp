@@ -229,5 +229,8 @@ void SXProgram::answerEndRequests() {
 void SXProgram::endWithoutUser() {
     if (ZKAudioTimeManager* transport = ZKAudioTimeManager::getDefaultTimeManager(); transport->isPlaying())
         transport->stop();
+    _unsavedTakes.follow(_application);
+    for (ZKString* sentence : ZKEach<ZKString>(_unsavedTakes.createSentences()))
+        ZKTellNextStart(sentence);
     _application->terminateWithoutUser();
 }

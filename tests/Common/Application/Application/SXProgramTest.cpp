@@ -887,8 +887,17 @@ TEST_F(SXCrashTest, TellsWhereUnsavedRecordingsAreWhenItWasKilled) {
 }
 
 // No song that is kept has it then.
-TEST_F(SXCrashTest, TellsWhereARecordingIsWhoseNotesWereDeletedBeforeTheCrash) {
-    const auto recordAndCrash = [this] {
+TEST_F(SXCrashTest, TellsWhereARecordingIsWhoseNotesWereDeletedBeforeTheEnd) {
+    const auto beAskedTwice = [this] {
+        desktop.later([] { std::raise(SIGINT); });
+        desktop.later([] {});
+        desktop.later([this] {
+            desktop.passTime(1);
+            std::raise(SIGINT);
+        });
+        program->runOnce(60);
+    };
+    const auto recordAndEnd = [this](const std::function<void()>& end) {
         platform::MemorySoundCards cards;
         recordIn(cards, 700);
         program->runOnce(0);
@@ -900,12 +909,18 @@ TEST_F(SXCrashTest, TellsWhereARecordingIsWhoseNotesWereDeletedBeforeTheCrash) {
         melody->removeNoteRuns(ZKList::createWithList(melody->getMelodyNotes()));
         song->getUndoManager()->closeCurrentFrame();
         program->runOnce(0);
-        std::abort();
+        end();
     };
-    EXPECT_EXIT(recordAndCrash(), KilledBySignal(SIGABRT), "");
-    launch();
-    EXPECT_THAT(answerAlert(desktop, "OK", [this] { ZKTellOfKeptCopies(program->getApplication()); }),
-                HasSubstr("A recording that was not saved is in " + folder / "Track 1_1.wav"));
+    int number = 0;
+    for (const std::function<void()>& end : {std::function<void()>([] { std::abort(); }), {beAskedTwice}}) {
+        EXPECT_EXIT(
+            recordAndEnd(end), [](int) { return true; }, "");
+        launch();
+        EXPECT_THAT(answerAlert(desktop, "OK", [this] { ZKTellOfKeptCopies(program->getApplication()); }),
+                    HasSubstr("A recording that was not saved is in " + folder / "Track 1_" + std::to_string(++number) +
+                              ".wav"));
+        program = nullptr;
+    }
 }
 
 // As with a second Control-C.
