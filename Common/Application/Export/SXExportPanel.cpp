@@ -105,20 +105,33 @@ void SXExportPanel::proposeSettingsOfSoundFile() {
 
 namespace {
 
-/// Whether something was cut away at its beginning or in the middle, and what came after it was moved up or on.
+constexpr double longestCorrection = 0.2; // seconds by which notes are moved that stay in their place
+
+/// Whether a part of the recording between them was cut away, and what came after it was moved up.
+bool wasClosedUp(const SXWaveSegment* before, const SXWaveSegment* after) {
+    SXMelodyNote* last = before->getLastNote();
+    SXMelodyNote* next = after->getFirstNote();
+    if (!last || !next || before->getSourceWave() != after->getSourceWave())
+        return false;
+    const double lost = next->getStartInSourceWave() - last->getEndInSourceWave();
+    return lost > longestCorrection && next->getStartTime() - last->getEndTime() < lost / 2;
+}
+
+/// The same anywhere, also at the beginning.
 bool wasClosedUp(SXTrack* track) {
-    constexpr double longestCorrection = 0.2; // seconds by which notes are moved that stay in their place
     SXMelody* melody = track ? track->getMelody() : nullptr;
-    if (!melody || !melody->getFirstNote())
+    const SXWaveSegment* first = melody && melody->getFirstNote() ? melody->getWaveSegmentOfFirstNote() : nullptr;
+    if (!first)
         return false;
-    const SXWaveSegment* first = melody->getWaveSegmentOfFirstNote();
-    const SXWaveSegment* last = melody->getMelodyNotes()->getLastObject<SXMelodyNote>()->getWaveSegment();
-    if (!first || !last)
-        return false;
-    const double offset = first->getMedianTimeOffset();
     const bool hasLostItsBeginning = first->getTimeOffsetToSourceWave() > longestCorrection;
-    return (hasLostItsBeginning && offset < -longestCorrection) ||
-           std::abs(last->getMedianTimeOffset() - offset) > longestCorrection;
+    if (hasLostItsBeginning && first->getMedianTimeOffset() < -longestCorrection)
+        return true;
+    ZKList* segments = melody->getAllWaveSegments();
+    for (int32_t index = 1; index < segments->getCount(); ++index)
+        if (wasClosedUp(segments->getObjectAtIndex<SXWaveSegment>(index - 1),
+                        segments->getObjectAtIndex<SXWaveSegment>(index)))
+            return true;
+    return false;
 }
 
 } // namespace
