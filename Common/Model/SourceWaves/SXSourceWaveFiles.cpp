@@ -252,9 +252,9 @@ void SXSourceWave::takeOtherSoundFile() {
         return;
     const uint32_t checksum = SXCalcSoundChecksum(soundFile);
     if (!fitsNotes(soundFile)) {
-        _refusedSoundChecksum = checksum;
-        if (isWrittenOver())
-            _soundFile = soundFile; // what it has no longer is silent, and no failure of the disk
+        const bool isCutOff = isWrittenOver() && soundFile->getDuration() < _duration;
+        if (!isCutOff) // otherwise its end can't be read, and the user may want other notes after all
+            _refusedSoundChecksum = checksum;
         return;
     }
     _soundFile = soundFile;

@@ -546,7 +546,7 @@ TEST_F(SXExportPanelTest, ProposesNoSilenceForWhatWasCutAway) {
         {"the middle, and the rest moved up", {1, 2}, 1, -1, 1.1},
         {"the beginning alone", {0, 1}, 0, 0, 2.1},
         {"the middle alone", {1, 2}, 1, 0, 2.1},
-        {"the middle, and a note corrected", {1, 2}, 1, -0.05, 2.1},
+        {"the middle, and the rest is earlier by a new tempo", {1, 2}, 1, -0.4, 2.1},
         {"nothing, but all moved up", {}, 0, -1, 2.1},
     };
     for (const auto& [meaning, removed, firstMoved, move, duration] : cases) {
@@ -979,10 +979,11 @@ TEST_F(SXExportPanelTest, AsksForTheNotesOfASoundThatWasWrittenOverWhileItsSongW
     EXPECT_THAT(exportWith("Keep Notes"), question);
     EXPECT_EQ(melody->getMelodyNotes()->getCount(), 4);
     EXPECT_THAT(exportWith("Keep Notes"), Not(question)) << "it was answered";
-    writeOver(50, 1.5);
-    EXPECT_THAT(exportWith("Keep Notes"), question);
-    EXPECT_THAT(exportWith("Keep Notes"), Not(question)) << "nor has the disk failed";
     document->getUndoManager()->closeCurrentFrame();
+    writeOver(50, 1.5);
+    SXSourceWave* wave = melody->getFirstNote()->getSourceWave();
+    wave->takeOtherSoundFile();
+    EXPECT_TRUE(wave->hasOtherSoundFileForItsNotes()) << "its end is gone";
     writeOver(53, 3);
     EXPECT_THAT(exportWith("Redetect Sound File"), question);
     EXPECT_EQ(melody->getMelodyNotes()->getCount(), 1);
