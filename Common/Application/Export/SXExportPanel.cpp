@@ -105,33 +105,13 @@ void SXExportPanel::proposeSettingsOfSoundFile() {
 
 namespace {
 
-constexpr double longestCorrection = 0.2; // seconds by which notes are moved that stay in their place
-
-/// Whether a part of the recording between them was cut away, and what came after it was moved up.
-bool wasClosedUp(const SXWaveSegment* before, const SXWaveSegment* after) {
-    SXMelodyNote* last = before->getLastNote();
-    SXMelodyNote* next = after->getFirstNote();
-    if (!last || !next || before->getSourceWave() != after->getSourceWave())
-        return false;
-    const double lost = next->getStartInSourceWave() - last->getEndInSourceWave();
-    return lost > longestCorrection && next->getStartTime() - last->getEndTime() < lost / 2;
-}
-
-/// The same anywhere, also at the beginning.
-bool wasClosedUp(SXTrack* track) {
+/// Whether its beginning was cut away, such as some talk, and the rest was moved up.
+bool hasLostItsBeginning(SXTrack* track) {
+    constexpr double longestCorrection = 0.2; // seconds by which notes are moved that stay in their place
     SXMelody* melody = track ? track->getMelody() : nullptr;
     const SXWaveSegment* first = melody && melody->getFirstNote() ? melody->getWaveSegmentOfFirstNote() : nullptr;
-    if (!first)
-        return false;
-    const bool hasLostItsBeginning = first->getTimeOffsetToSourceWave() > longestCorrection;
-    if (hasLostItsBeginning && first->getMedianTimeOffset() < -longestCorrection)
-        return true;
-    ZKList* segments = melody->getAllWaveSegments();
-    for (int32_t index = 1; index < segments->getCount(); ++index)
-        if (wasClosedUp(segments->getObjectAtIndex<SXWaveSegment>(index - 1),
-                        segments->getObjectAtIndex<SXWaveSegment>(index)))
-            return true;
-    return false;
+    return first && first->getTimeOffsetToSourceWave() > longestCorrection &&
+           first->getMedianTimeOffset() < -longestCorrection;
 }
 
 } // namespace
@@ -144,7 +124,7 @@ void SXExportPanel::proposeTimeRange() {
     const bool isWithinRecording = _arrangement->getFirstNoteStartTime() >= recording.start - tolerance &&
                                    _arrangement->getLastNoteEndTime() <= recording.end + tolerance;
     const bool hasEffects = findNeeds(getMixer()->getVisibleTracks()).isRateLimited; // which ring out after the end
-    const bool isLikeRecording = isWithinRecording && !hasEffects && !wasClosedUp(track);
+    const bool isLikeRecording = isWithinRecording && !hasEffects && !hasLostItsBeginning(track);
     _settings.proposeTimeRange(isLikeRecording ? AsReferenceTrack : EntireArrangement);
 }
 
