@@ -163,14 +163,16 @@ void SXMelody::removeAllWaveSegments() {
     updateRepresentations();
 }
 
-/// Of a sound that begins elsewhere than at time 0, too. A single note may have been analysed in any tempo.
+/// Of a sound that begins elsewhere than at time 0, too.
 bool SXMelody::analysedPositionsFitTimeTrack(ZKList* notes) {
     SXTimeTrack* timeTrack = getTimeTrack();
     if (!timeTrack)
         return false;
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes)) {
         const int32_t position = note->getOrigScorePositionQuanta();
-        if (std::abs(timeTrack->getTempoAtQuanta(position) - note->getOrigTempo()) > tempoTolerance)
+        const bool hasOtherTempo =
+            std::abs(timeTrack->getTempoAtQuanta(position) - note->getOrigTempo()) > tempoTolerance;
+        if (hasOtherTempo && notes->getCount() == 1) // which lies in its place in any tempo
             return false;
         const double time = timeTrack->getTimeForQuanta(position);
         const double soundStart = note->getTimeAnchorPlayTime() - note->getTimeAnchorInSourceWave();

@@ -252,8 +252,8 @@ void SXSourceWave::takeOtherSoundFile() {
         return;
     const uint32_t checksum = SXCalcSoundChecksum(soundFile);
     if (!fitsNotes(soundFile)) {
-        const bool isCutOff = isWrittenOver() && soundFile->getDuration() < _duration;
-        if (!isCutOff) // otherwise its end can't be read, and the user may want other notes after all
+        const bool lacksNotes = isWrittenOver() && soundFile->getDuration() < _duration && !SXIsCutBehindNotes(this);
+        if (!lacksNotes) // otherwise their sound can't be read, and the user may want others after all
             _refusedSoundChecksum = checksum;
         return;
     }
