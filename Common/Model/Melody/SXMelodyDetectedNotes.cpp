@@ -168,11 +168,10 @@ bool SXMelody::analysedPositionsFitTimeTrack(ZKList* notes) {
     SXTimeTrack* timeTrack = getTimeTrack();
     if (!timeTrack)
         return false;
+    const bool isAlone = notes->getCount() == 1; // and lies in its place in any tempo
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes)) {
         const int32_t position = note->getOrigScorePositionQuanta();
-        const bool hasOtherTempo =
-            std::abs(timeTrack->getTempoAtQuanta(position) - note->getOrigTempo()) > tempoTolerance;
-        if (hasOtherTempo && notes->getCount() == 1) // which lies in its place in any tempo
+        if (isAlone && std::abs(timeTrack->getTempoAtQuanta(position) - note->getOrigTempo()) > tempoTolerance)
             return false;
         const double time = timeTrack->getTimeForQuanta(position);
         const double soundStart = note->getTimeAnchorPlayTime() - note->getTimeAnchorInSourceWave();

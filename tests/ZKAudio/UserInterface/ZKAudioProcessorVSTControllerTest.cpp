@@ -68,8 +68,8 @@ protected:
         song->_undoManager->removeAllActions();
     }
 
-    ZKWindow* show(const std::string& library) {
-        const std::string path = findTestLibrary(library);
+    ZKWindow* show(const std::string& library) { return show(library, findTestLibrary(library)); }
+    ZKWindow* show(const std::string& library, const std::string& path) {
         const ZKRef<ZKAudioPlugInDescription> description = ZKNew<ZKAudioPlugInDescription>();
         description->setBinary(ZKAudioPlugInBinary::createWithKindIdentifierTitleAndVersion(
             ZKAudioPlugInBinary::VST, ZKString::createWithUTF8String(path), nullptr, nullptr));
@@ -827,6 +827,23 @@ TEST_F(ZKAudioProcessorVSTControllerTest, KeepsProgramsInFiles) {
 
     message = answerAlert(desktop, "OK", [&] { choose("Save bank", {folder / "no such folder/Mine.fxb"}); });
     EXPECT_EQ(message, "The file could not be written.");
+}
+
+// As where the system has installed it for all.
+TEST_F(ZKAudioProcessorVSTControllerTest, ProposesAFolderWhereTheUserMayWrite) {
+    setenv("HOME", folder.path().c_str(), 1);
+    const std::string effects = folder / "effects";
+    std::filesystem::create_directory(effects);
+    std::filesystem::copy_file(findTestLibrary("Editor"), effects + "/Editor.so");
+    show("Editor", effects + "/Editor.so");
+    for (const bool isReadOnly : {false, true}) {
+        ASSERT_TRUE(platform::setReadOnly(effects, isReadOnly));
+        for (const char* item : {"Save effect", "Load effect"}) {
+            getFileMenu()->getItemWithTitle(ZKString::createWithCString(item))->performAction();
+            EXPECT_EQ(chooser.lastQuestion.folder, isReadOnly ? folder.path() : effects) << item;
+        }
+    }
+    EXPECT_TRUE(platform::setReadOnly(effects, false));
 }
 
 } // namespace

@@ -186,6 +186,20 @@ TEST_F(PlayTest, PlaysPhrasesInTheTempoAndTheKeysOfTheSong) {
     EXPECT_EQ(folder.read("song.wav.draft") + folder.read("song.wav.new"), "of the userof the user");
 }
 
+// A short buffer may lie where a loud sound passes zero.
+TEST_F(PlayTest, PlaysToTheEndAlsoInSmallBuffers) {
+    writePiano("piano.vaspen");
+    const std::string song = folder.write("song.mid", WrittenSong{"Song", {}, {{"", 100, 64, "A3"}}}.makeMidiFile());
+    const auto countFrames = [&](const std::string& bufferSize) {
+        const std::string sound = folder / "song.wav";
+        EXPECT_EQ(
+            play({song, "--soundbank", folder / "piano.vaspen", "--output", sound, "--buffer-size", bufferSize}).errors,
+            "");
+        return static_cast<int64_t>(readLeft(sound).size());
+    };
+    EXPECT_GE(countFrames("4"), countFrames("512") - 512);
+}
+
 TEST_F(PlayTest, ReplacesOnlyItsOwnFilesUnderANameThatNobodyGave) {
     writePiano("piano.vaspen");
     folder.write("song.mid", WrittenSong{"Song", {}, {{"", 100, 64, "A3"}}}.makeMidiFile());

@@ -912,9 +912,10 @@ TEST_F(SXCrashTest, TellsWhereARecordingIsWhoseNotesWereDeletedBeforeTheEnd) {
         end();
     };
     int number = 0;
-    for (const std::function<void()>& end : {std::function<void()>([] { std::abort(); }), {beAskedTwice}}) {
-        EXPECT_EXIT(
-            recordAndEnd(end), [](int) { return true; }, "");
+    const std::pair<std::function<void()>, std::function<bool(int)>> ends[] = {
+        {[] { std::abort(); }, KilledBySignal(SIGABRT)}, {beAskedTwice, ExitedWithCode(0)}};
+    for (const auto& [end, hasEndedSo] : ends) {
+        EXPECT_EXIT(recordAndEnd(end), hasEndedSo, "");
         launch();
         EXPECT_THAT(answerAlert(desktop, "OK", [this] { ZKTellOfKeptCopies(program->getApplication()); }),
                     HasSubstr("A recording that was not saved is in " + folder / "Track 1_" + std::to_string(++number) +

@@ -129,6 +129,15 @@ protected:
     SamplePanel panel;
 };
 
+TEST_F(OVProcessorControllerTest, ShowsTheKeysThatAreHeldWhileItOpens) {
+    panel.close();
+    panel.instrument.noteOn(45);
+    panel.play();
+    panel.open();
+    EXPECT_TRUE(keys()->isRowHighlighted(OVProcessorController::highestKey - 45));
+    EXPECT_FALSE(keys()->isRowHighlighted(OVProcessorController::highestKey - 46));
+}
+
 TEST_F(OVProcessorControllerTest, ShowsTheInstrument) {
     program()->setName("Slow Air in A"_zk);
     setPhrase(36);
