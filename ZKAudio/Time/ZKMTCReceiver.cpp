@@ -19,6 +19,8 @@ constexpr double longestSilence = 0.1;      // before the machine counts as stop
 constexpr double shortestStop = 0.1;        // what still comes after a stop does not start the transport again
 constexpr double greatestDeviation = 0.2;   // of a time from the one before
 constexpr double longestFullFrameAge = 0.2; // when it was the cause of a stop
+constexpr double hour = 3600;
+constexpr double longestLeader = 120; // of a film, which itself begins with an hour
 
 } // namespace
 
@@ -92,15 +94,21 @@ void ZKMTCReceiver::receivePiece(int32_t piece, int32_t value) {
 }
 
 double ZKMTCReceiver::getSeconds(ZKSmpteTime time) const {
-    if (_ignoresHours)
-        time.hours = 0;
-    return ZKAudioSmpteToSeconds(time);
+    if (!_ignoresHours)
+        return ZKAudioSmpteToSeconds(time);
+    time.hours = 0;
+    const double seconds = ZKAudioSmpteToSeconds(time);
+    return seconds < hour - longestLeader ? seconds : seconds - hour;
 }
 
 void ZKMTCReceiver::receiveTimeCode() {
-    const double seconds = getSeconds(_time);
-    if (_isFollowing && std::abs(seconds - _timeCode.seconds) > greatestDeviation)
-        requestStop();
+    double seconds = getSeconds(_time);
+    if (_isFollowing) {
+        if (_ignoresHours) // a long song goes on
+            seconds += hour * std::round((_timeCode.seconds - seconds) / hour);
+        if (std::abs(seconds - _timeCode.seconds) > greatestDeviation)
+            requestStop();
+    }
     _timeCode = {seconds, _firstPieceTime};
     _timeCodes.put([this](TimeCode& place) { place = _timeCode; });
 

@@ -27,7 +27,7 @@ public:
     /// When that playback has stopped.
     void stopFollowing();
 
-    /// Many machines begin a song at an hour of their own. On at first.
+    /// Many machines begin a song at an hour of their own, and lead up to it. On at first.
     void setIgnoresHours(bool ignoresHours) { _ignoresHours = ignoresHours; }
 
 private:

@@ -123,6 +123,35 @@ TEST_F(ZKMTCReceiverTest, UsesHoursIfItIsTold) {
     EXPECT_EQ(follow(), "playing from 3608.00");
 }
 
+TEST_F(ZKMTCReceiverTest, PlaysFromTheLeaderOfAFilmIntoIt) {
+    for (const double start : {3595.0, 24 * 3600 - 5.0}) {
+        SCOPED_TRACE(start);
+        position = start;
+        playAndFollow();
+        EXPECT_LT(transport->getPlayRangeStart()->getSongTime(), -6);
+        for (int32_t turn = 0; turn < 100; ++turn) {
+            play(0.1);
+            position = std::fmod(position, 24 * 3600);
+            ASSERT_NEAR(receiver->getSongTimeForSystemTime(now), turn / 10.0 - 6.4, 0.02) << "half a frame";
+        }
+        EXPECT_EQ(follow().substr(0, 7), "playing");
+        now += 1;
+        play(0.01);
+        stopAndFollow();
+        now += 1;
+    }
+}
+
+TEST_F(ZKMTCReceiverTest, PlaysOnWhereASongIsLongerThanAnHour) {
+    position = 3400;
+    playAndFollow();
+    for (int32_t turn = 0; turn < 300; ++turn) {
+        play(1);
+        ASSERT_NEAR(receiver->getSongTimeForSystemTime(now), position - 2, 0.002);
+    }
+    EXPECT_EQ(follow().substr(0, 7), "playing");
+}
+
 TEST_F(ZKMTCReceiverTest, StopsWhenTheTimeCodeStopsOrJumpsAndStartsAgain) {
     playAndFollow();
     position += 0.12;
