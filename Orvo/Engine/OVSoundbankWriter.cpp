@@ -3,6 +3,7 @@
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Common/Model/SourceWaves/SXSoundChecksum.h"
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileTimeAndScaleChunk.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -79,11 +80,26 @@ ZKFilePath* getAnalysis(ZKFilePath* sound) {
     return isWritten ? analysis : nullptr;
 }
 
+/// The sound may have been recorded anew since. Notes that somebody has corrected in the former one stay beside it.
+void putAwayAnalysisOfOtherSound(ZKFilePath* sound) {
+    ZKFilePath* const analysis = SXSourceWavePool::getSharedPool()->getSXDFilePath(sound);
+    const uint32_t checksum = analysis->isFile() ? SXReadSoundChecksum(analysis) : 0;
+    const ZKRef<ZKSoundFile> file = checksum != 0 ? ZKSoundFile::soundFileWithPath(sound) : nullptr;
+    if (!file || SXCalcSoundChecksum(file) == checksum)
+        return;
+    ZKFilePath* const former =
+        ZKFilePath::createWithPosixPath(ZKString::createWithFormat("%@.old", analysis->getPosixPath()));
+    if (former->isFile())
+        former->deleteFile();
+    analysis->moveToPath(former);
+}
+
 } // namespace
 
 /// Answers whether notes were found.
 bool OVSoundbankWriter::analyse(const Sound& sound) const {
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    putAwayAnalysisOfOtherSound(sound.path);
     pool->ensureDetected(makeParameters(sound.path), sound.path);
     bool isDetected = false;
     pool->readSXDInfo(nullptr, sound.path, &isDetected, nullptr);

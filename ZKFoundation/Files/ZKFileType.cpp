@@ -215,5 +215,9 @@ bool ZKFileType::isEqual(ZKObject* object) {
 }
 
 bool ZKFileType::hasSingleExtensionIn(ZKFileType* other) {
-    return _extensions->getCount() == 1 && other->_extensions->containsObject(_extensions->getFirstObject());
+    if (_extensions->getCount() != 1)
+        return false;
+    return std::ranges::any_of(ZKEach<ZKString>(other->_extensions), [this](ZKString* extension) {
+        return extension->isCaseInsensitiveEqualTo(_extensions->getFirstObject<ZKString>());
+    });
 }

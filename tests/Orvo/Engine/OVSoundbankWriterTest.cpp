@@ -83,4 +83,19 @@ TEST(OVSoundbankWriter, LeavesNoPhraseOutWhoseAnalysisCannotBeKept) {
     EXPECT_TRUE(writer.write(recordings.pathOf(), soundbank));
 }
 
+TEST(OVSoundbankWriter, HearsAgainWhatWasRecordedAnew) {
+    ZKPoolScope pool;
+    SXSourceWavePool::getSharedPool()->setInteractive(false);
+    const SampleRecordings recordings;
+    OVSoundbankWriter writer("org.orvo.phrases"_zk, "Phrases"_zk, nullptr);
+    const auto hearAgain = [&](std::initializer_list<double> midiNotes) {
+        ZKFilePath* const phrase = recordings.write("Phrase.WAV", midiNotes);
+        EXPECT_TRUE(writer.write(recordings.pathOf(), recordings.pathOf("Phrases.vaspen")));
+        return readPitches(phrase);
+    };
+    EXPECT_THAT(hearAgain({60, 64}), ElementsAre(FloatNear(60, 0.1f), FloatNear(64, 0.1f)));
+    EXPECT_THAT(hearAgain({67, 62}), ElementsAre(FloatNear(67, 0.1f), FloatNear(62, 0.1f)));
+    EXPECT_THAT(hearAgain({67, 62, 69}), SizeIs(3));
+}
+
 } // namespace
