@@ -152,10 +152,13 @@ public:
         if (slope != 0)
             _start += std::clamp((last + slope - read(_start)) / slope, -greatestMove, greatestMove);
         _samples[static_cast<size_t>(_count)] = read(_start);
+        _step = last + slope - read(_start);
     }
-    /// The sample that lies so far behind the end.
+    /// The sample that lies so far behind the end. A step that remains, as where a sound was faded out, is lost within a
+    /// period.
     float repeat(float distance) const noexcept {
-        return read(_start + std::fmod(distance, static_cast<float>(_count) - _start));
+        const float length = static_cast<float>(_count) - _start;
+        return read(_start + std::fmod(distance, length)) + _step * std::max(1 - distance / length, 0.0f);
     }
 
 private:
@@ -171,6 +174,7 @@ private:
     std::array<float, greatestCount + 1> _samples{}; ///< and the one with which it begins again
     int32_t _count;
     float _start;
+    float _step; ///< from the end of the file to there
 };
 
 } // namespace

@@ -39,13 +39,15 @@ protected:
     }
 
     /// For eight beats, and up to the middle of a period.
-    ZKFilePath* writeTone() const {
+    ZKFilePath* writeTone(size_t fadeLength = 1) const {
         constexpr double beat = 0.5, frequency = 221.7;
         std::vector<float> tone(static_cast<size_t>(8 * beat * SampleRecordings::sampleRate));
         for (size_t frame = 0; frame < tone.size(); ++frame)
             tone[frame] = static_cast<float>(0.6 * std::sin(2 * std::numbers::pi * frequency *
                                                             static_cast<double>(frame) / SampleRecordings::sampleRate));
-        return recordings.writeSound("tone.wav", tone);
+        for (size_t rest = 0; rest < fadeLength; ++rest)
+            tone[tone.size() - 1 - rest] *= static_cast<float>(rest + 1) / static_cast<float>(fadeLength);
+        return recordings.writeSound("tone " + std::to_string(fadeLength) + ".wav", tone);
     }
 
     static constexpr int32_t length = 4096;
@@ -191,12 +193,13 @@ TEST_F(OVVoiceTest, FadesFromTheMiddleOfASoundAtTheEndOfALoop) {
 }
 
 TEST_F(OVVoiceTest, GoesRoundWithoutATick) {
-    // A loop that fills its file but ends within a period, and a part of a note that is held.
-    ZKFilePath* tonePath = writeTone();
-    for (const double start : {0.0, 2.1013})
+    // A loop that fills its file but ends within a period, a part of a note that is held, and a loop whose end was faded
+    // out, as many programs do.
+    ZKFilePath *const tone = writeTone(), *const fadedTone = writeTone(220);
+    for (const auto& [tonePath, start] : {std::pair(tone, 0.0), {tone, 2.1013}, {fadedTone, 0}})
         for (const int32_t bufferSize : {256, 512})
             for (const double tempo : {90, 100, 110, 120, 137}) {
-                SCOPED_TRACE(Message() << start << ' ' << bufferSize << ' ' << tempo);
+                SCOPED_TRACE(Message() << (tonePath == fadedTone ? "faded " : "") << start << ' ' << bufferSize << ' ' << tempo);
                 SampleInstrument instrument(2, bufferSize);
                 instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(tonePath, tempo), 60);
                 instrument.getProgram()->setGain(0.5f);
