@@ -109,6 +109,7 @@ void SXBarTimeDefinition::_setIndividualBeats(ZKStorage* individualBeats) {
     _individualBeats = individualBeats;
     const bool isUsable = readIndividualBeats();
     ZKAssertNamed(isUsable, "individualBeats");
+    updateLengths();
     didChangeWithKind(barTimeDefinitionDidChangeKind());
 }
 

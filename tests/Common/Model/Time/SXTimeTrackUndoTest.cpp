@@ -67,9 +67,12 @@ private:
     std::mt19937 _random;
 };
 
-/// All that edits may change: what is stored, and the table that the metronome plays.
+/// All that edits may change: what is stored, the table that the metronome plays, and where notes would stand.
 std::string getState(const SampleTimeTrack& timeTrack) {
-    return archiveOf(timeTrack) + bytesOf(timeTrack->getClickTable());
+    std::string state = archiveOf(timeTrack) + bytesOf(timeTrack->getClickTable());
+    for (double quarterNotes = 0; quarterNotes < 100; quarterNotes += 0.5)
+        state += std::to_string(timeTrack->getTimeForQuarterNotes(quarterNotes)) + ' ';
+    return state;
 }
 
 void checkMap(const SampleTimeTrack& timeTrack) {
