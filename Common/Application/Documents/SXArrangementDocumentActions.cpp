@@ -144,8 +144,7 @@ bool askForNotesOfChangedSounds(SXArrangement* arrangement) {
     const ZKRef<ZKList> melodies = ZKList::createWithList(arrangement->getMelodiesWithNotes());
     bool hasNewNotes = false;
     for (SXSourceWave* sound : ZKEach<SXSourceWave>(sounds)) {
-        const ZKRef<SXKeptAnalysis> former =
-            sound->hasOtherSoundFileForItsNotes() ? ZKNew<SXKeptAnalysis>(sound) : nullptr;
+        const ZKRef<SXKeptAnalysis> former = sound->hasOtherSoundFile() ? ZKNew<SXKeptAnalysis>(sound) : nullptr;
         if (!former || !SXSourceWavePool::getSharedPool()->wantsNewNotesOfChangedSound(sound))
             continue;
         sound->registerAnalysisUndo(former);

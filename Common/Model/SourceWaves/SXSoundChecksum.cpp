@@ -1,9 +1,12 @@
 #include "Common/Model/SourceWaves/SXSoundChecksum.h"
 
+#include "Platform/FileVersion.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Archives/ZKUnarchiver.h"
+#include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKMemory.h"
+#include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
 
 #include <algorithm>
@@ -44,6 +47,57 @@ uint32_t SXCalcSoundChecksum(ZKSoundFile* soundFile) {
     return checksum.getValue();
 }
 
+// -- All samples
+
+namespace {
+
+uint32_t calcChecksumOfAllSamples(ZKSoundFile* soundFile) {
+    constexpr int32_t blockLength = 32768;
+    std::vector<float> samples(blockLength);
+    Checksum checksum;
+    for (int32_t channel = 0; channel < soundFile->getChannelCount(); ++channel)
+        for (int64_t start = 0; start < soundFile->getSampleCount(); start += blockLength) {
+            if (!soundFile->getSamplesOfChannelForRange(samples.data(), channel, start, blockLength))
+                return 0;
+            for (const float sample : samples)
+                checksum.add(std::bit_cast<uint32_t>(sample));
+        }
+    return checksum.getValue();
+}
+
+/// A stereo sound may be two files. 0 for one in an archive.
+int64_t getTimeOfWriting(ZKSoundFile* soundFile) {
+    int64_t last = 0;
+    for (const int32_t channel : {0, 1})
+        if (ZKFilePath* path = soundFile->getFilePathOfChannel(channel); path && path->isFile())
+            if (const auto version = platform::fileVersion(path->getPosixPath()->getUTF8String()))
+                last = std::max(last, version->modified);
+    return last;
+}
+
+} // namespace
+
+SXSoundContent SXSoundContent::read(ZKSoundFile* soundFile) {
+    const int64_t written = getTimeOfWriting(soundFile); // somebody may write it again meanwhile
+    return {.checksum = calcChecksumOfAllSamples(soundFile), .written = written};
+}
+
+bool SXSoundContent::isThatOf(ZKSoundFile* soundFile) {
+    if (checksum == 0 || getTimeOfWriting(soundFile) == written)
+        return true;
+    const SXSoundContent present = read(soundFile);
+    if (present.checksum == checksum)
+        written = present.written;
+    return present.checksum == 0 || present.checksum == checksum;
+}
+
+void SXSoundContent::trust(ZKSoundFile* soundFile, int64_t time) {
+    if (const int64_t present = getTimeOfWriting(soundFile); present <= time)
+        written = present;
+}
+
+// -- In analysis files
+
 namespace {
 
 std::vector<uint32_t> readNumbers(ZKFilePath* sxdFilePath, ZKString* key) {
@@ -68,6 +122,11 @@ std::vector<uint32_t> readNumbers(ZKFilePath* sxdFilePath, ZKString* key) {
 
 uint32_t SXReadSoundChecksum(ZKFilePath* sxdFilePath) {
     const std::vector<uint32_t> checksums = readNumbers(sxdFilePath, "CSUM"_zk);
+    return checksums.size() == 1 ? checksums.front() : 0;
+}
+
+uint32_t SXReadChecksumOfAllSamples(ZKFilePath* sxdFilePath) {
+    const std::vector<uint32_t> checksums = readNumbers(sxdFilePath, "WSUM"_zk);
     return checksums.size() == 1 ? checksums.front() : 0;
 }
 

@@ -10,6 +10,21 @@ class ZKSoundFile;
 /// the last. 0 when it can't be read.
 uint32_t SXCalcSoundChecksum(ZKSoundFile* soundFile);
 
+/// All samples of a sound: where only a single note was sung anew the checksum above tells nothing.
+struct SXSoundContent {
+    uint32_t checksum = 0; ///< 0 when it isn't known
+    int64_t written = 0;   ///< when the files were that have it, in nanoseconds
+
+    static SXSoundContent read(ZKSoundFile* soundFile);
+    /// The sound is only read if it was written at another time. True for any when nothing is known.
+    bool isThatOf(ZKSoundFile* soundFile);
+    /// Takes for granted what was written before the time.
+    void trust(ZKSoundFile* soundFile, int64_t time);
+};
+
+/// Of the sound for which an analysis file was written.
+uint32_t SXReadChecksumOfAllSamples(ZKFilePath* sxdFilePath);
+
 /// That of the sound for which an analysis file was written, though it may not fit the present one. 0 where it has
 /// none.
 uint32_t SXReadSoundChecksum(ZKFilePath* sxdFilePath);

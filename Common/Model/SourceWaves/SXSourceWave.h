@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Common/Model/SourceWaves/SXSoundChecksum.h"
 #include "Platform/FileVersion.h"
 #include "ZKAudio/Processing/ZKAudioSampleRing.h"
 #include "ZKFoundation/Collections/ZKListOf.h"
@@ -87,10 +88,7 @@ public:
     /// The same, as far as its analysis file tells: earlier versions kept nothing of what it was.
     bool mayComeFromSound(uint32_t checksum);
     /// Whether another sound lies at its path now, as far as the analysis tells, and the user hasn't refused it.
-    bool hasOtherSoundFile() const;
-    /// The same, and it is played with the present notes unless there are others: it is as long as the analysed one, at
-    /// whatever sample rate, or was written into the file of that.
-    bool hasOtherSoundFileForItsNotes() const;
+    bool hasOtherSoundFile();
     /// Goes on with the sound that lies there if it is as long; else with the one that it has.
     void takeOtherSoundFile();
 
@@ -375,8 +373,8 @@ private:
     bool copySoundFileToPath(ZKFilePath* path);
     bool moveToSoundFile(ZKFilePath* path);
     /// 0 when the analysed one lies at its path, or none.
-    uint32_t findOtherSoundChecksum() const;
-    void takeSoundChecksum(uint32_t checksum);
+    uint32_t findOtherSoundChecksum();
+    void takeChecksumsOfSound();
     bool isAsLongAs(ZKSoundFile* soundFile) const;
     bool hasOtherSampleRate(ZKSoundFile* soundFile) const;
     bool isAsLongAtOtherRate(ZKSoundFile* soundFile) const;
@@ -425,6 +423,7 @@ private:
     ZKRef<ZKString> _fileArchiveIdentifier;
     int32_t _sampleCount = 0;
     uint32_t _soundChecksum = 0;                 ///< 0 until somebody asks for it
+    SXSoundContent _soundContent;                ///< not known where earlier versions have analysed it
     uint32_t _refusedSoundChecksum = 0;          ///< of one that lies at the path, and is not to be taken
     std::vector<uint32_t> _formerSoundChecksums; ///< documents may know the sound by them
     std::vector<uint32_t> _formerSampleCounts;   ///< likewise

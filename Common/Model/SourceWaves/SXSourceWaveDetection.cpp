@@ -70,9 +70,10 @@ SXSourceWave* SXSourceWave::detect(ZKFilePath* path, SXSourceWave* sourceWave, Z
     }
     SXRequireMemoryForDetection(soundFile);
     const auto getFindings = [sourceWave] {
-        return std::tie(sourceWave->_soundChecksum, sourceWave->_isClipCheckDone, sourceWave->_isClipped);
+        return std::tie(sourceWave->_soundChecksum, sourceWave->_soundContent, sourceWave->_isClipCheckDone,
+                        sourceWave->_isClipped);
     };
-    const std::tuple<uint32_t, bool, bool> formerFindings = getFindings();
+    const std::tuple<uint32_t, SXSoundContent, bool, bool> formerFindings = getFindings();
     sourceWave->_soundFile = soundFile;
     sourceWave->resetAnalysis();
 
@@ -146,7 +147,7 @@ bool SXSourceWave::storeAnalysis() {
 
 void SXSourceWave::takePropertiesOfSoundFile() {
     _isClipCheckDone = false;
-    takeSoundChecksum(SXCalcSoundChecksum(_soundFile));
+    takeChecksumsOfSound();
     _sampleRate = _soundFile->getSampleRate();
     _sampleCount = _soundFile->getSampleCount();
     _duration = _soundFile->getDuration();

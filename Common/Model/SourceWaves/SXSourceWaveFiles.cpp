@@ -126,7 +126,8 @@ bool writeSoundToPath(ZKSoundFile* soundFile, ZKFilePath* path) {
 bool SXSourceWave::copySoundFileToPath(ZKFilePath* path) {
     const ZKRef<ZKSoundFile> present = openSoundFileAtPath(_soundFile->getFilePath());
     const auto hasOtherContent = [&] { // as a take of the same name between the same punch points
-        return getSoundChecksum() != 0 && SXCalcSoundChecksum(present) != getSoundChecksum();
+        return getSoundChecksum() != 0 &&
+               (SXCalcSoundChecksum(present) != getSoundChecksum() || !_soundContent.isThatOf(present));
     };
     if (!present || (isAsLongAs(present) ? hasOtherContent() : !SXIsCutBehindNotes(this)))
         return writeSoundToPath(_soundFile, path);
@@ -174,11 +175,12 @@ bool SXSourceWave::comesFromSound(uint32_t checksum) {
 
 bool SXSourceWave::mayComeFromSound(uint32_t checksum) { return comesFromSound(checksum) || comesFromSound(0); }
 
-/// Of the sound that lies where the former one did.
-void SXSourceWave::takeSoundChecksum(uint32_t checksum) {
-    if (_soundChecksum != 0 && _soundChecksum != checksum)
-        _formerSoundChecksums.push_back(_soundChecksum);
-    _soundChecksum = checksum;
+/// The sound may lie where another one did.
+void SXSourceWave::takeChecksumsOfSound() {
+    const uint32_t former = std::exchange(_soundChecksum, SXCalcSoundChecksum(_soundFile));
+    if (former != 0 && former != _soundChecksum)
+        _formerSoundChecksums.push_back(former);
+    _soundContent = SXSoundContent::read(_soundFile);
 }
 
 bool SXSourceWave::isAsLongAs(ZKSoundFile* soundFile) const {
@@ -217,17 +219,17 @@ void SXSourceWave::countPeriodsAnew(double formerSampleRate) {
     _periodTable = periods;
 }
 
-uint32_t SXSourceWave::findOtherSoundChecksum() const {
+uint32_t SXSourceWave::findOtherSoundChecksum() {
     const ZKRef<ZKSoundFile> soundFile = _soundFile ? openSoundFileAtPath(_soundFilePath) : nullptr;
     const uint32_t checksum = soundFile ? SXCalcSoundChecksum(soundFile) : 0;
     if (checksum == 0)
         return 0;
     // Earlier versions kept no checksum: then only another sample rate tells that it was written anew.
     const bool hasOtherContent = _soundChecksum != 0 ? checksum != _soundChecksum : !_formerSampleCounts.empty();
-    return hasOtherContent || !isAsLongAs(soundFile) ? checksum : 0;
+    return hasOtherContent || !isAsLongAs(soundFile) || !_soundContent.isThatOf(soundFile) ? checksum : 0;
 }
 
-bool SXSourceWave::hasOtherSoundFile() const {
+bool SXSourceWave::hasOtherSoundFile() {
     const uint32_t checksum = findOtherSoundChecksum();
     return checksum != 0 && checksum != _refusedSoundChecksum;
 }
@@ -239,11 +241,6 @@ bool SXSourceWave::fitsNotes(ZKSoundFile* soundFile) const {
 /// The former sound is gone then, also for who still has the file open.
 bool SXSourceWave::isWrittenOver() const {
     return _soundChecksum != 0 && SXCalcSoundChecksum(_soundFile) != _soundChecksum;
-}
-
-bool SXSourceWave::hasOtherSoundFileForItsNotes() const {
-    const ZKRef<ZKSoundFile> soundFile = hasOtherSoundFile() ? openSoundFileAtPath(_soundFilePath) : nullptr;
-    return soundFile && (fitsNotes(soundFile) || isWrittenOver());
 }
 
 void SXSourceWave::takeOtherSoundFile() {
@@ -258,7 +255,7 @@ void SXSourceWave::takeOtherSoundFile() {
         return;
     }
     _soundFile = soundFile;
-    takeSoundChecksum(checksum);
+    takeChecksumsOfSound();
     if (hasOtherSampleRate(soundFile))
         followSampleRate();
     for (SXWaveSegment* segment : _waveSegments)

@@ -174,9 +174,11 @@ void SXSourceWave::letNotesFollowThatComeBack() {
     ZKNotificationCenter::getDefaultCenter()->removeObserver(this, getEndOfUndoNotificationName());
     const ZKRef<ZKList> segments = ZKList::createWithList(_waveSegments);
     for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(segments))
-        if (segment->getMelody() && segment->getMelody()->isBeingBroughtBack())
+        if (segment->getMelody() && segment->getMelody()->isBeingBroughtBack()) {
+            ZKWorkWithoutUndo(segment->getUndoManager(), [&] { segment->followEndOfSourceWave(); });
             for (SXMelodyNote* note : SXGetNotesBackwards(segment->getNotes()))
                 note->followAnalysedPitch();
+        }
 }
 
 // -- An editor whose changes may be refused
@@ -214,6 +216,7 @@ void SXSourceWave::takeAnalysisOf(SXSourceWave* other) {
     _derivedFrameTable = nullptr;
     _frameMask.clear();
     _saveCount = other->_saveCount;
+    _soundContent = other->_soundContent;
     didChangeForGood();
     const ZKRef<ZKList> segments = ZKList::createWithList(_waveSegments);
     for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(segments))

@@ -110,6 +110,8 @@ public:
     // Those that lie partly between the source times.
     ZKList* getNotesInSourceRange(double start, double end);
     void reanalyseNotesInSourceRange(double start, double end);
+    /// A shorter sound may have taken the place of the former one, or the former that of a shorter one.
+    void followEndOfSourceWave();
     /// Analyses only those anew whose pitch no longer fits, and keeps what was edited.
     void followPitchOfSourceWave(double start, double end);
     /// Those of the list that belong to the segment.

@@ -48,6 +48,15 @@ void SXWaveSegment::updateTimeRange(ZKList* notes, double startMargin, double en
     _setTimeOffsetToSourceWaveAndDuration(start, end - start, firstFrame, frameCount, startMargin, endMargin);
 }
 
+void SXWaveSegment::followEndOfSourceWave() {
+    auto* lastNote = _notes->getLastObject<SXMelodyNote>();
+    const double notesEnd = lastNote ? std::min(lastNote->getEndInSourceWave(), _sourceWave->getDuration()) : 0;
+    const bool isTooLong = _firstFrame + _frameCount > _sourceWave->getFrameCount();
+    const bool isTooShort = _timeOffsetToSourceWave + _duration < notesEnd - _frameDuration;
+    if (isTooLong || isTooShort)
+        updateTimeRange(_notes, _startMargin, _endMargin);
+}
+
 void SXWaveSegment::followOuterNote(SXMelodyNote* note) {
     updateTimeRange(_notes, defaultMargin, defaultMargin); // the note may have left an end of the sound
     buildTimeModifierIfInvalid();                          // the analysis may move the time anchor along the curve

@@ -256,6 +256,7 @@ void SXWaveSegment::followPitchOfSourceWave(double start, double end) {
     if (!_melody || _melody->isDefinitionMelody())
         return;
     const auto follow = [&] {
+        followEndOfSourceWave();
         ZKList* notes = getNotesInSourceRange(start, end);
         if (!_melody->isBeingBroughtBack())
             for (SXMelodyNote* note : SXGetNotesBackwards(notes))

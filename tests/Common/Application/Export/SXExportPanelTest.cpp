@@ -954,25 +954,35 @@ TEST_F(SXExportPanelTest, ExportsASoundWhoseSilentEndWasCutOff) {
     EXPECT_GT(getLevel(song, 1.6), 0.05) << "the last note";
 }
 
-// Many programs write into the file itself: the former sound is gone.
-TEST_F(SXExportPanelTest, AsksForTheNotesOfASoundThatWasWrittenOverWhileItsSongWasOpen) {
-    const auto writeOver = [this](double key, double duration) {
+/// What another program makes of a recording while its song is open.
+class SXChangedSoundsTest : public SXExportPanelTest {
+protected:
+    /// Into the file itself, as many programs do: the former sound is gone.
+    void writeOver(double key, double duration) {
         const SampleTone tone[] = {{0, duration, key}};
         writeMonoSound(pathOf("New.wav"), renderTones(tone, duration, sampleRate), sampleRate);
         folder.write("Lead.wav", folder.read("New.wav"));
-    };
-    const auto exportWith = [this](const char* button) {
-        std::string question;
+    }
+    std::string exportWith(const char* button) {
+        std::string text;
         desktop.later([&] {
-            question = findText(ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->getRootView());
+            text = findText(ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->getRootView());
             pressButton(desktop, button);
             confirmLater("Song.wav");
         });
         document->performAction(ZKAction::actionWithName("SXExportAudioAction"_zk));
-        return question;
-    };
-    const auto question = HasSubstr("Lead.wav has changed since its notes were detected. With new notes");
-    SXMelody* melody = phrase()->getTrackAtIndex(0)->getMelody();
+        return text;
+    }
+    double getExportedLevel(double start) const {
+        return getLevel(ZKSoundFile::soundFileWithPath(pathOf("Song.wav")), start);
+    }
+
+    const Matcher<std::string> question =
+        HasSubstr("Lead.wav has changed since its notes were detected. With new notes");
+    SXMelody* const melody = phrase()->getTrackAtIndex(0)->getMelody();
+};
+
+TEST_F(SXChangedSoundsTest, AreAskedAboutAtAnExport) {
     EXPECT_THAT(exportWith("Keep Notes"), Not(question));
     writeOver(50, 2.1);
     EXPECT_THAT(exportWith("Keep Notes"), question);
@@ -982,7 +992,7 @@ TEST_F(SXExportPanelTest, AsksForTheNotesOfASoundThatWasWrittenOverWhileItsSongW
     writeOver(50, 1.5);
     SXSourceWave* wave = melody->getFirstNote()->getSourceWave();
     wave->takeOtherSoundFile();
-    EXPECT_TRUE(wave->hasOtherSoundFileForItsNotes()) << "its end is gone";
+    EXPECT_TRUE(wave->hasOtherSoundFile()) << "its end is gone";
     writeOver(53, 3);
     EXPECT_THAT(exportWith("Redetect Sound File"), question);
     EXPECT_EQ(melody->getMelodyNotes()->getCount(), 1);
@@ -990,6 +1000,54 @@ TEST_F(SXExportPanelTest, AsksForTheNotesOfASoundThatWasWrittenOverWhileItsSongW
     EXPECT_THAT(exportWith("Keep Notes"), Not(question));
     document->undo();
     EXPECT_EQ(melody->getMelodyNotes()->getCount(), 4);
+}
+
+TEST_F(SXChangedSoundsTest, AreHeardAsFarAsTheyGoOnceTheirNewNotesAreTakenBack) {
+    document->getUndoManager()->closeCurrentFrame();
+    writeOver(50, 1.2);
+    EXPECT_THAT(exportWith("Redetect Sound File"), question);
+    EXPECT_GT(getExportedLevel(0.7), 0.05);
+    document->undo();
+    EXPECT_EQ(melody->getMelodyNotes()->getCount(), 4);
+    confirmLater("Song.wav");
+    SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+    EXPECT_GT(getExportedLevel(0.7), 0.05);
+    writeOver(50, 2.1); // and in another song the new ones would be asked for
+    melody->getFirstNote()->getSourceWave()->detectAgain(nullptr);
+    confirmLater("Song.wav");
+    SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+    EXPECT_GT(getExportedLevel(1.6), 0.05) << "its end is back";
+}
+
+TEST_F(SXChangedSoundsTest, AreAskedAboutAlsoWhereOnlyOneNoteWasSungAnew) {
+    const auto write = [&](double key) {
+        constexpr double duration = 20;
+        std::vector<SampleTone> tones;
+        for (double start = 0; start < duration; ++start)
+            tones.push_back({start + 0.1, start + 0.5, start == 9 ? key : 60});
+        writeMonoSound(pathOf("New.wav"), renderTones(tones, duration, sampleRate), sampleRate);
+        std::filesystem::rename(folder / "New.wav", folder / "Solo.wav");
+    };
+    const auto isChanged = [this] {
+        SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+        SXSourceWave* wave = pool->openSourceWave(nullptr, nullptr, pathOf("Solo.wav"));
+        const bool hasOtherSound = wave->hasOtherSoundFile();
+        pool->removeSourceWaveIfUnused(wave);
+        return hasOtherSound;
+    };
+    write(60);
+    EXPECT_FALSE(isChanged());
+    write(60);
+    EXPECT_FALSE(isChanged()) << "the same again";
+    SXSourceWavePool::getSharedPool()->setInteractive(false); // nobody is asked before the song is open
+    write(67);
+    EXPECT_TRUE(isChanged());
+    ASSERT_TRUE(document->importSoundFile(pathOf("Solo.wav")));
+    SXSourceWavePool::getSharedPool()->setInteractive(true);
+    EXPECT_THAT(exportWith("Keep Notes"), HasSubstr("Solo.wav has changed"));
+    EXPECT_THAT(exportWith("Keep Notes"), Not(HasSubstr("Solo.wav has changed"))) << "it was answered";
+    write(72);
+    EXPECT_THAT(exportWith("Keep Notes"), HasSubstr("Solo.wav has changed"));
 }
 
 // Songs that know the sound at its former rate have the same notes again.

@@ -127,7 +127,7 @@ TEST_F(SXAnalysisFile, HoldsTheWaveAndSmallEntriesForOthers) {
         ASSERT_TRUE(pool()->writeSXDFile(wave));
         EXPECT_FALSE(wave->needsSXDWrite());
         const Entries entries(folder.read("Take.wav.sxd"));
-        EXPECT_EQ(entries.names, "VRSN INFO CSUM FSUM MIDI MITO DATA ");
+        EXPECT_EQ(entries.names, "VRSN INFO CSUM FSUM WSUM MIDI MITO DATA ");
         EXPECT_EQ(entries.bodies.at("VRSN"), "2613");
         EXPECT_EQ(entries.bodies.at("INFO"), fromHex("01 01"));
         EXPECT_EQ(entries.bodies.at("FSUM"), fromHex("00 00 00 00")) << "what it was before is not known";
@@ -162,7 +162,7 @@ TEST_F(SXAnalysisFile, HoldsPeriodsOnRequest) {
     const OpenWave wave(folder / "Take.wav");
     ASSERT_TRUE(pool()->writeSXDFile(wave));
     Entries entries(folder.read("Take.wav.sxd"));
-    EXPECT_EQ(entries.names, "VRSN INFO PERI PCCV NPCH CSUM FSUM MIDI MITO DATA ");
+    EXPECT_EQ(entries.names, "VRSN INFO PERI PCCV NPCH CSUM FSUM WSUM MIDI MITO DATA ");
     const auto readFloat = [&](const char* name, size_t index) {
         float value = 0; // little-endian, other than in the archive
         std::memcpy(&value, entries.bodies.at(name).data() + index * sizeof value, sizeof value);
@@ -177,7 +177,7 @@ TEST_F(SXAnalysisFile, HoldsPeriodsOnRequest) {
 
     wave->getNotes()->removeAllObjects();
     ASSERT_TRUE(pool()->writeSXDFile(wave));
-    EXPECT_EQ(Entries(folder.read("Take.wav.sxd")).names, "VRSN INFO PERI PCCV CSUM FSUM MIDI MITO DATA ");
+    EXPECT_EQ(Entries(folder.read("Take.wav.sxd")).names, "VRSN INFO PERI PCCV CSUM FSUM WSUM MIDI MITO DATA ");
 }
 
 TEST_F(SXAnalysisFile, AsksBeforeItReadsANewerVersion) {
