@@ -13,6 +13,12 @@ ZK_DESCRIBE(OVParameterMapping)
     .method<&OVParameterMapping::setMinKey>("setMinKey")
     .method<&OVParameterMapping::setMaxKey>("setMaxKey");
 
+void OVParameterMapping::reset() {
+    setTarget(NoTarget);
+    setMinKey(firstMinKey);
+    setMaxKey(firstMaxKey);
+}
+
 void OVParameterMapping::encodeWithCoder(ZKCoder* coder) {
     Inherited::encodeWithCoder(coder);
     coder->encodeInt(getTarget());

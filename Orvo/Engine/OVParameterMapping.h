@@ -17,6 +17,8 @@ public:
 
     // Any thread.
 
+    /// Moves nothing, as a new one.
+    void reset();
     void setTarget(int32_t target) { store(_target, target); }
     int32_t getTarget() const { return load(_target); }
     /// The lowest and the highest key.
@@ -32,8 +34,11 @@ private:
     static void store(int32_t& field, int32_t value) { std::atomic_ref(field).store(value, std::memory_order_relaxed); }
     static int32_t load(int32_t& field) { return std::atomic_ref(field).load(std::memory_order_relaxed); }
 
+    static constexpr int32_t firstMinKey = 36;
+    static constexpr int32_t firstMaxKey = 72;
+
     mutable int32_t _target = NoTarget;
-    mutable int32_t _minKey = 36;
-    mutable int32_t _maxKey = 72;
+    mutable int32_t _minKey = firstMinKey;
+    mutable int32_t _maxKey = firstMaxKey;
     OVProgram* _program = nullptr; ///< not retained
 };

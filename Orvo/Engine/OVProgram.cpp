@@ -50,6 +50,13 @@ void OVProgram::releaseResources() {
     _dictionary->removeAllObjects(); // damaged data can have the program itself in it
 }
 
+void OVProgram::resetSettings() {
+    setVoiceMode(Multi);
+    setAutosyncTempo(true);
+    for (OVParameterMapping* mapping : _parameterMappings)
+        mapping->reset();
+}
+
 // -- Keys
 
 OVKeyMapping* OVProgram::getKeyMapping(int32_t key) const {

@@ -44,6 +44,8 @@ public:
     int32_t getVoiceMode() const { return _voiceMode; }
     /// OVParameterMapping, one for each parameter of the instrument.
     ZKList* getParameterMappings() const { return _parameterMappings; }
+    /// Voice mode, tempo and what the parameters move are again those of a new program.
+    void resetSettings();
     /// Whatever is to be kept with the program.
     ZKDictionary* getDictionary() const { return _dictionary; }
 

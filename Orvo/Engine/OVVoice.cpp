@@ -75,6 +75,7 @@ void OVVoice::startNote(int32_t key, int32_t velocity, int32_t offset) {
     _rest.next = Rest::length;
     _lastSamples = {};
     _fadeFramesLeft = releaseLength;
+    _releaseLimiter.start(getOwner()->getSampleRate());
     _tempoFactor = _player->getSettings().tempoFactor;
     _beatFollower = {};
     _isRecorded = _player->getSettings().samplesToRecord > 0;
@@ -237,13 +238,17 @@ void OVVoice::render(float** out, int32_t first, int32_t end, int32_t fadeStart)
         _gains.approach(findGains());
     }
     const OutputPair outputs(_outputChannel, out, getOutputChannelCount());
-    // A loop that is let go at its end does not begin anew, though host and phrase may count a little apart.
-    const int32_t lastRoundStart = isReleased() ? fadeStart - releaseLength : end;
+    // What is let go on a beat does not begin there, neither a loop nor a sound, though host and phrase may count a
+    // little apart.
+    const int32_t lastStart = isReleased() ? fadeStart - releaseLength : end;
     for (int32_t frame = first; frame < end; frame += sliceLength) {
         const int32_t count = std::min(end - frame, sliceLength);
         std::fill_n(left, count, 0.0f);
         std::fill_n(right, count, 0.0f);
-        renderPhrase(buffers, count, lastRoundStart - frame);
+        renderPhrase(buffers, count, lastStart - frame);
+        const int32_t heldCount = std::clamp(lastStart - frame, 0, count);
+        _releaseLimiter.listen(left, right, heldCount);
+        _releaseLimiter.limit(left + heldCount, right + heldCount, count - heldCount);
         _gains.apply(left, right, count);
         for (int32_t i = std::max(fadeStart - frame, 0); i < count; ++i) {
             const float gain = static_cast<float>(_fadeFramesLeft--) / releaseLength;

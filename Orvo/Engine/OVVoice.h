@@ -3,6 +3,7 @@
 #include "Common/Model/Playing/SXPlayParameters.h"
 #include "Orvo/Engine/OVBeatFollower.h"
 #include "Orvo/Engine/OVGainRamp.h"
+#include "Orvo/Engine/OVReleaseLimiter.h"
 #include "ZKAudio/Instruments/ZKPolyMidiInstrumentVoice.h"
 
 #include <array>
@@ -100,4 +101,5 @@ private:
     double _recordedTempo = 1;           ///< the play tempo with which that note began
     int32_t _fadeFramesLeft = 0;         ///< until a released key is silent
     std::array<float, 2> _lastSamples{}; ///< of the phrase, for a loop that is let go at its end
+    OVReleaseLimiter _releaseLimiter;
 };

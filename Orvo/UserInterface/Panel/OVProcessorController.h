@@ -194,6 +194,7 @@ private:
     void saveKey(ZKAction* action);
     void loadKey(ZKAction* action);
     void newProgram(ZKAction* action);
+    void removeAllPhrases();
     void chooseDefaultProgram(ZKAction* action);
     void showSetup(ZKAction* action) { runSetupSheet(); }
     void showInfo(ZKAction* action);

@@ -134,6 +134,14 @@ void OVProcessorController::takeVoiceMode(ZKAction* action) {
 void OVProcessorController::newProgram(ZKAction*) {
     if (!getProgram())
         return;
+    if (!getProgram()->isAutosyncTempo())
+        getInstrument()->returnToHostTempo();
+    getProgram()->resetSettings();
+    getInstrument()->applyVoiceMode();
+    removeAllPhrases();
+}
+
+void OVProcessorController::removeAllPhrases() {
     getProgram()->removeAllKeyMappings();
     selectedKeyWasEmptied();
     getProgram()->setName("New Program"_zk);

@@ -71,13 +71,14 @@ void OVProcessorController::loadProgram(ZKAction*) {
     updateAllControls();
 }
 
-// The phrases of a folder, from the lowest key of the table upwards.
+// The phrases of a folder, from the lowest key of the table upwards. Who tries one folder after the other goes on with
+// the voice mode, the tempo and the automation that he has chosen.
 void OVProcessorController::chooseDefaultProgram(ZKAction* action) {
     ZKMenuItem* item = action->getMenuItem();
     const ZKRef<ZKFilePath> folder = item ? item->getUserInfo()->getObjectForKey<ZKFilePath>("path"_zk) : nullptr;
     if (!folder || !folder->isDirectory() || !getProgram())
         return;
-    newProgram(action);
+    removeAllPhrases();
     getProgram()->setName(item->getTitle()); // that of the folder, or of a soundbank without folders
     assignPhrases(OVGetPhraseFiles(folder), lowestKey);
     showDroppedKey(lowestKey);

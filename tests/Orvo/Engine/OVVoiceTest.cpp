@@ -192,14 +192,58 @@ TEST_F(OVVoiceTest, FadesFromTheMiddleOfASoundAtTheEndOfALoop) {
     }
 }
 
+TEST_F(OVVoiceTest, BeginsNoSoundWhenItIsLetGoOnABeat) {
+    constexpr int32_t start = 10;
+    for (const int32_t bufferSize : {100, 512, 4096})
+        for (const double tempo : {97.0, 120.0, 137.0})
+            for (const int32_t beat : {1, 2, 7}) {
+                SCOPED_TRACE(Message() << bufferSize << ' ' << tempo << ' ' << beat);
+                SampleInstrument instrument = makeInstrument(2, bufferSize);
+                instrument.setTempo(tempo);
+                const auto end = static_cast<int32_t>(beat * 60 / tempo * SampleRecordings::sampleRate);
+                instrument.noteOn(60, 127, start);
+                instrument.noteOff(60, end + start);
+                const std::vector<float> played = instrument.playLeft(end + length);
+                EXPECT_THAT(std::vector(played.begin() + end - 100, played.end()), Each(FloatNear(0, 1e-3f)));
+            }
+}
+
+TEST_F(OVVoiceTest, FadesATonePastItsOwnBeatsAsItIs) {
+    // Each beat of the recording has another tone, without a pause between them.
+    std::vector<float> tones(4 * SampleRecordings::sampleRate);
+    double phase = 0;
+    for (size_t frame = 0; frame < tones.size(); ++frame) {
+        phase += (frame / 22050 % 2 ? 55 : 165) * 2 * std::numbers::pi / SampleRecordings::sampleRate;
+        tones[frame] =
+            static_cast<float>(0.3 * std::sin(phase) + 0.2 * std::sin(2 * phase) + 0.1 * std::sin(3 * phase));
+    }
+    ZKFilePath* tonesPath = recordings.writeSound("tones.wav", tones);
+    const auto play = [&](int32_t end) {
+        SampleInstrument instrument;
+        instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(tonesPath), 60);
+        instrument.noteOn(60);
+        instrument.noteOff(60, end);
+        return instrument.playLeft(100'000);
+    };
+    const std::vector<float> held = play(100'000);
+    for (const int32_t end : {22050, 44100, 50'000, 66150, 66300}) {
+        const std::vector<float> played = play(end);
+        for (int32_t frame = 0; frame < end + 100; ++frame) {
+            const float fade = std::clamp(static_cast<float>(end + 64 - frame) / 64, 0.0f, 1.0f);
+            ASSERT_NEAR(played[static_cast<size_t>(frame)], held[static_cast<size_t>(frame)] * fade, 1e-6) << end;
+        }
+    }
+}
+
 TEST_F(OVVoiceTest, GoesRoundWithoutATick) {
-    // A loop that fills its file but ends within a period, a part of a note that is held, and a loop whose end was faded
-    // out, as many programs do.
+    // A loop that fills its file but ends within a period, a part of a note that is held, and a loop whose end was
+    // faded out, as many programs do.
     ZKFilePath *const tone = writeTone(), *const fadedTone = writeTone(220);
     for (const auto& [tonePath, start] : {std::pair(tone, 0.0), {tone, 2.1013}, {fadedTone, 0}})
         for (const int32_t bufferSize : {256, 512})
             for (const double tempo : {90, 100, 110, 120, 137}) {
-                SCOPED_TRACE(Message() << (tonePath == fadedTone ? "faded " : "") << start << ' ' << bufferSize << ' ' << tempo);
+                SCOPED_TRACE(Message() << (tonePath == fadedTone ? "faded " : "") << start << ' ' << bufferSize << ' '
+                                       << tempo);
                 SampleInstrument instrument(2, bufferSize);
                 instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(tonePath, tempo), 60);
                 instrument.getProgram()->setGain(0.5f);

@@ -726,6 +726,37 @@ TEST_F(OVProcessorControllerTest, LearnsAKeyZoneFromTwoKeys) {
     EXPECT_EQ(mapping->getMinKey(), 50) << "as those were notes of the song";
 }
 
+TEST_F(OVProcessorControllerTest, BeginsANewProgramAsAFreshInstrumentDoes) {
+    const auto describe = [](OVProgram* described) {
+        std::string text = described->isAutosyncTempo() ? "host's tempo, " : "own tempo, ";
+        text += std::to_string(described->getVoiceMode());
+        for (OVParameterMapping* mapping : ZKEach<OVParameterMapping>(described->getParameterMappings()))
+            text += ", " + std::to_string(mapping->getTarget()) + " for " + std::to_string(mapping->getMinKey()) + "-" +
+                    std::to_string(mapping->getMaxKey());
+        return text;
+    };
+    panel.instrument.setTempo(96);
+    panel.play();
+    program()->setAutosyncTempo(false);
+    panel.instrument->setHostTempo(150);
+    program()->setVoiceMode(OVProgram::Solo);
+    panel.instrument->applyVoiceMode();
+    auto* mapping = program()->getParameterMappings()->getObjectAtIndex<OVParameterMapping>(7);
+    mapping->setTarget(OVParameterMapping::Pitch);
+    mapping->setMinKey(40);
+    mapping->setMaxKey(50);
+    controller()->updateAllControls();
+    panel.selectTab(2);
+    ASSERT_TRUE(panel.find<ZKTextField>("40-50"));
+
+    perform("init");
+    EXPECT_EQ(describe(program()), describe(ZKNew<OVProgram>()));
+    panel.play();
+    EXPECT_EQ(panel.instrument->getHostTempo(), 96);
+    panel.selectTab(2);
+    EXPECT_FALSE(panel.find<ZKTextField>("40-50"));
+}
+
 TEST_F(OVProcessorControllerTest, TakesWhatIsBeingTypedWhenItCloses) {
     panel.selectTab(2);
     panel.click(panel.find<ZKTextField>("36-72"));
