@@ -914,6 +914,12 @@ TEST_F(XWindowSystemTest, KeepsFloatingWindowsInFrontOfTheSongThatIsUsed) {
     EXPECT_EQ(owner(), others.connection.root());
 }
 
+TEST(XConnectionTest, IsToTheScreenThatTheUserWants) {
+    const TestDesktop desktop("1280x800x24", {"-screen", "1", "640x480x24"});
+    setenv("DISPLAY", (std::string(getenv("DISPLAY")) + ".1").c_str(), 1);
+    EXPECT_EQ(XConnection().screen().width_in_pixels, 640);
+}
+
 // Openbox puts the song before them when it starts.
 TEST_F(XWindowSystemTest, KeepsFloatingWindowsInFrontOfTheSongWhenTheWindowManagerStartsAnew) {
     SlowWindowManager manager;
