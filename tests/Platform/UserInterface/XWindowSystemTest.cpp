@@ -914,6 +914,18 @@ TEST_F(XWindowSystemTest, KeepsFloatingWindowsInFrontOfTheSongThatIsUsed) {
     EXPECT_EQ(owner(), others.connection.root());
 }
 
+TEST_F(XWindowSystemTest, KnowsThatAWindowManagerHasEndedWhoseSignIsStillThere) {
+    {
+        Stranger manager({0, 0, 1, 1});
+        manager.connection.setProperty(manager.connection.root(), manager.connection.atom("_NET_SUPPORTING_WM_CHECK"),
+                                       XCB_ATOM_WINDOW, {&manager.id, 1});
+        manager.finish();
+    }
+    EXPECT_FALSE(desktop.system->hasWindowManager());
+    const SlowWindowManager next;
+    EXPECT_TRUE(desktop.system->hasWindowManager());
+}
+
 TEST(XConnectionTest, IsToTheScreenThatTheUserWants) {
     const TestDesktop desktop("1280x800x24", {"-screen", "1", "640x480x24"});
     setenv("DISPLAY", (std::string(getenv("DISPLAY")) + ".1").c_str(), 1);
