@@ -104,6 +104,11 @@ ZKRect ZKWindow::getFrame() const {
     return window ? toRect(window->frame()) : ZKRect{0, 0, _contentSize.width, _contentSize.height};
 }
 
+ZKRect ZKWindow::getUsualFrame() const {
+    const platform::Window* window = _rootView ? _rootView->getPlatformWindow() : nullptr;
+    return window ? toRect(window->usualFrame()) : getFrame();
+}
+
 ZKPoint ZKWindow::getFrameOrigin() const {
     const ZKRect frame = getFrame();
     return {frame.x, frame.y};
@@ -211,7 +216,7 @@ std::map<const ZKWindow*, ZKRect>& getFramesAside() {
 // The menu may have moved the transport bar up since.
 bool isStillAside(const ZKWindow* window) {
     const auto place = getFramesAside().find(window);
-    const ZKRect frame = window->getFrame();
+    const ZKRect frame = window->getUsualFrame();
     return place != getFramesAside().end() &&
            (place->second == frame || (window->getStyleMask() & ZKWindow::Floating && place->second.x == frame.x));
 }

@@ -249,6 +249,17 @@ TEST_F(ZKWindowTest, NewWindowsStandBelowTheOthers) {
         other->close();
 }
 
+TEST_F(SongWindowTest, HaveTheirOwnSizeAgainAfterTheyWereClosedWhileOneFilledTheScreen) {
+    constexpr ZKRect own{400, 300, 500, 350};
+    const auto song = openSong();
+    song->setContentRect(own);
+    desktop.maximizeByHand(*song->getRootView()->getPlatformWindow(), true);
+    song->close();
+    const auto next = openSong();
+    EXPECT_EQ(next->getFrame(), own);
+    next->close();
+}
+
 TEST_F(SongWindowTest, SongsAreSeenBesideTheHelpWhereOnlyOneFitsInARow) {
     window->setContentRect({0, 24, 1500, 900});
     std::vector<ZKRef<ZKWindow>> songs;
