@@ -87,6 +87,8 @@ public:
     virtual uintptr_t handle() const = 0;
     virtual PixelRect frame() const = 0;
     virtual void setFrame(const PixelRect& frame) = 0;
+    /// That which it goes back to while it is maximised or in full screen, and else the same.
+    virtual PixelRect usualFrame() const = 0;
     /// With the desktop's frame around it.
     virtual PixelRect outerFrame() const = 0;
     /// Where the content's upper left corner is on the screen, also in somebody else's window.

@@ -141,7 +141,9 @@ void ZKRootView::resizeToFitSubview(ZKView* subview, float dw, float dh, ZKView*
         _window->setContentSize({after.width, after.height});
 }
 
-ZKObject* ZKRootView::getGeometryValue() { return _window ? ZKValue::createWithRect(_window->getFrame()) : nullptr; }
+ZKObject* ZKRootView::getGeometryValue() {
+    return _window ? ZKValue::createWithRect(_window->getUsualFrame()) : nullptr;
+}
 
 void ZKRootView::setGeometryValue(ZKObject* value) {
     if (!_window)

@@ -51,6 +51,8 @@ public:
     // -- Place and size
 
     ZKRect getFrame() const;
+    /// Without regard to its being maximised or in full screen.
+    ZKRect getUsualFrame() const;
     ZKPoint getFrameOrigin() const;
     void setFrameOrigin(ZKPoint origin);
     void setContentRect(ZKRect rect);

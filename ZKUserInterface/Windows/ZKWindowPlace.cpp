@@ -104,6 +104,11 @@ ZKRect ZKWindow::getFrame() const {
     return window ? toRect(window->frame()) : ZKRect{0, 0, _contentSize.width, _contentSize.height};
 }
 
+ZKRect ZKWindow::getUsualFrame() const {
+    const platform::Window* window = _rootView ? _rootView->getPlatformWindow() : nullptr;
+    return window ? toRect(window->usualFrame()) : getFrame();
+}
+
 ZKPoint ZKWindow::getFrameOrigin() const {
     const ZKRect frame = getFrame();
     return {frame.x, frame.y};
@@ -172,24 +177,44 @@ namespace {
 
 constexpr float cascadeStep = 22;
 
-/// Of two windows that begin at the same place, the larger one hides the other's title as well.
+/// Of the desktop's frame, to the left of the content and above it.
+ZKPoint getBorder(const ZKRootView* rootView) {
+    const platform::Window* window = rootView ? rootView->getPlatformWindow() : nullptr;
+    if (!window)
+        return {};
+    const ZKRect frame = toRect(window->frame()), outer = toRect(window->outerFrame());
+    return {frame.x - outer.x, frame.y - outer.y};
+}
+
+/// Of two windows that begin at the same place, the larger one hides the other's title as well. The desktop may have
+/// moved one of them a little.
 bool hasOtherWindowAt(ZKPoint origin, const ZKWindow* window) {
+    const auto isNear = [](float place, float otherPlace) { return std::abs(place - otherPlace) < cascadeStep / 2; };
     return std::ranges::any_of(ZKEach<ZKWindow>(ZKWindow::getOpenWindows()), [&](const ZKWindow* other) {
-        return other != window && other->getFrameOrigin() == origin;
+        const ZKRect frame = other->getUsualFrame();
+        return other != window && isNear(frame.x, origin.x) && isNear(frame.y, origin.y);
     });
+}
+
+/// How far each window stands to the right of the one before. One that is nearly as wide as the screen stands straight
+/// below, as there is no room for many, and would hide the titles of those to its left.
+float getCascadeSlant(ZKRect frame, ZKRect area) {
+    constexpr float fewestColumns = 10;
+    return frame.width > area.width - fewestColumns * cascadeStep ? 0 : cascadeStep;
 }
 
 /// Documents share one place in the preferences. One that still stands where it was put off the others leaves that
 /// place alone, or all would wander with each start.
-void keepSharedPlace(ZKDictionary* geometry, ZKDictionary* formerGeometry, ZKString* key) {
+void keepSharedPlace(ZKDictionary* geometry, ZKDictionary* formerGeometry, ZKString* key, ZKRect area) {
     ZKObject* value = geometry->getObjectForKey(key);
     ZKObject* formerValue = formerGeometry ? formerGeometry->getObjectForKey(key) : nullptr;
     if (!value || !formerValue)
         return;
     ZKRect frame = ZKRectFromObject(value);
     const ZKRect former = ZKRectFromObject(formerValue);
-    const float shift = frame.x - former.x;
-    if (shift <= 0 || frame.y - former.y != shift || std::fmod(shift, cascadeStep) != 0)
+    const float shift = frame.y - former.y;
+    const float shiftToRight = getCascadeSlant(frame, area) > 0 ? shift : 0;
+    if (shift <= 0 || frame.x - former.x != shiftToRight || std::fmod(shift, cascadeStep) != 0)
         return;
     frame.x = former.x;
     frame.y = former.y;
@@ -211,7 +236,7 @@ std::map<const ZKWindow*, ZKRect>& getFramesAside() {
 // The menu may have moved the transport bar up since.
 bool isStillAside(const ZKWindow* window) {
     const auto place = getFramesAside().find(window);
-    const ZKRect frame = window->getFrame();
+    const ZKRect frame = window->getUsualFrame();
     return place != getFramesAside().end() &&
            (place->second == frame || (window->getStyleMask() & ZKWindow::Floating && place->second.x == frame.x));
 }
@@ -277,16 +302,18 @@ ZKRect ZKGetAreaForWindow(ZKWindow* window) {
 void ZKWindow::cascadeFromFrame(ZKRect frame) {
     constexpr float firstRow = 44;
     const ZKRect area = ZKGetAreaForWindow(this);
-    float column = 0;
+    const float slant = getCascadeSlant(frame, area);
+    const ZKPoint border = getBorder(_rootView);
+    float column = border.x;
     while (_cascadeWindows && hasOtherWindowAt({frame.x, frame.y}, this)) {
-        frame.x += cascadeStep;
+        frame.x += slant;
         frame.y += cascadeStep;
         if (ZKRectContainsRect(area, frame))
             continue;
         if (column > area.width)
             break;
         frame.x = area.x + column;
-        frame.y = std::max(area.y, firstRow);
+        frame.y = std::max(area.y + border.y, firstRow);
         column += cascadeStep;
     }
     setContentRect(frame);
@@ -296,6 +323,7 @@ void ZKWindow::show() {
     if (!(_styleMask & (Panel | Floating | PopUp | Menu)))
         ZKMenuBar::installInWindow(this);
     restoreGeometry();
+    fitIntoArea(ZKGetAreaForWindow(this)); // as those before it that had the same place
     cascadeFromFrame(getFrame());
     fitIntoArea(ZKGetAreaForWindow(this)); // also when it is seen already, and has only got its place and size now
     makeKeyAndOrderFront();
@@ -340,7 +368,8 @@ void ZKWindow::saveGeometry() {
         else if (isStillAside(this))
             geometry->removeObjectForKey(key);
         else if (_cascadeWindows)
-            keepSharedPlace(geometry, ZKCast<ZKDictionary>(preferences->getObjectForKey(key)), key);
+            keepSharedPlace(geometry, ZKCast<ZKDictionary>(preferences->getObjectForKey(key)), key,
+                            ZKGetAreaForWindow(this));
         if (geometry->getCount() > 0)
             preferences->setObjectForKey(geometry, key);
     } catch (ZKException* exception) {

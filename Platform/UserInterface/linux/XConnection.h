@@ -74,9 +74,9 @@ public:
     }
 
 private:
+    int _screenNumber = 0; // set by the connection, and therefore before it
     xcb_connection_t* _connection;
     const xcb_screen_t* _screen = nullptr;
-    int _screenNumber = 0;
     std::unordered_map<std::string, xcb_atom_t> _atoms;
 };
 

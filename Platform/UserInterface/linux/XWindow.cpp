@@ -344,8 +344,22 @@ bool XWindow::takeToldFrame() {
     if (_isManaged && _smallest.y == _largest.y && _largest.y > 0)
         frame.height = _frame.height;
     _toldFrame.reset();
+    if (!frame.hasSizeOf(_frame)) {
+        _formerFrame = _frame;
+        _formerFrameTime = _system.now();
+    }
     changeFrame(frame);
     return true;
+}
+
+// Xfwm makes the window larger before it says why, and others afterwards.
+void XWindow::keepUsualFrame(bool fillsScreen) {
+    const bool isLargeAlready = _system.now() < _formerFrameTime + longestWay &&
+                                _formerFrame.width * _formerFrame.height < _frame.width * _frame.height;
+    if (!fillsScreen)
+        _usualFrame.reset();
+    else if (!_usualFrame)
+        _usualFrame = isLargeAlready ? _formerFrame : _frame;
 }
 
 // A new window gets its frame when it is seen: it will be like that of the others.

@@ -21,6 +21,7 @@ public:
     uintptr_t handle() const override { return _id; }
     PixelRect frame() const override { return _frame; }
     void setFrame(const PixelRect& frame) override;
+    PixelRect usualFrame() const override { return _usualFrame.value_or(_frame); }
     PixelRect outerFrame() const override;
     PixelPoint screenOrigin() const override;
     void fillWithInnerWindow() override;
@@ -103,6 +104,7 @@ private:
     void raise() const;
     void activate() const;
     bool hasState(std::string_view name) const;
+    void keepUsualFrame(bool fillsScreen);
     void belongTo(xcb_window_t owner);
     const XWindow* findFullscreenDocument() const;
     void joinFullscreen();
@@ -127,6 +129,9 @@ private:
     xcb_window_t _id;
     xcb_gcontext_t _pen;
     PixelRect _frame;
+    std::optional<PixelRect> _usualFrame; ///< while it fills the screen
+    PixelRect _formerFrame;               ///< before the desktop has changed its size
+    double _formerFrameTime = -1;         ///< when that was
     std::optional<PixelRect> _toldFrame;
     double _toldTime = 0;
     uint32_t _lastResizing = 0; ///< the number of the request

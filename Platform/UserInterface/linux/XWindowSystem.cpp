@@ -76,8 +76,14 @@ XWindow* XWindowSystem::find(xcb_window_t id) const {
     return place == _windows.end() ? nullptr : place->second;
 }
 
-bool XWindowSystem::hasWindowManager() {
-    return _connection.property(_connection.root(), _connection.atom("_NET_SUPPORTING_WM_CHECK")).type != noAtom;
+// Openbox and i3 leave the number of their window behind when they end.
+xcb_window_t XWindowSystem::findWindowOfManager() {
+    const auto findSign = [this](xcb_window_t window) {
+        const XConnection::Property sign = _connection.property(window, _connection.atom("_NET_SUPPORTING_WM_CHECK"));
+        return sign.numbers().empty() ? noWindow : sign.numbers().front();
+    };
+    const xcb_window_t window = findSign(_connection.root());
+    return window != noWindow && findSign(window) == window ? window : noWindow;
 }
 
 bool XWindowSystem::isAnswerExpected(double timeOfAsking) const {
@@ -86,12 +92,10 @@ bool XWindowSystem::isAnswerExpected(double timeOfAsking) const {
 }
 
 bool XWindowSystem::isManagerCalled(std::string_view name) {
-    const XConnection::Property manager =
-        _connection.property(_connection.root(), _connection.atom("_NET_SUPPORTING_WM_CHECK"));
-    if (manager.numbers().empty())
+    const xcb_window_t manager = findWindowOfManager();
+    if (manager == noWindow)
         return false;
-    const XConnection::Property found =
-        _connection.property(manager.numbers().front(), _connection.atom("_NET_WM_NAME"));
+    const XConnection::Property found = _connection.property(manager, _connection.atom("_NET_WM_NAME"));
     return std::string_view(reinterpret_cast<const char*>(found.bytes.data()), found.bytes.size()) == name;
 }
 

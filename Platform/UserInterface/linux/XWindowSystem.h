@@ -47,7 +47,7 @@ public:
     void remove(XWindow& window);
     XWindow* find(xcb_window_t id) const;
     /// Whether somebody draws frames around windows, and moves them.
-    bool hasWindowManager();
+    bool hasWindowManager() { return findWindowOfManager() != noWindow; }
     /// Whether the desktop may still be about to do what it was asked for at that time.
     bool isAnswerExpected(double timeOfAsking) const;
     /// KWin does so while another window than their owner is used: the transport bar would be missing beside the mixer.
@@ -105,6 +105,7 @@ private:
         int count = 0;
     };
 
+    xcb_window_t findWindowOfManager();
     bool isManagerCalled(std::string_view name);
     void windowManagerDidStart();
     void hideMenu();

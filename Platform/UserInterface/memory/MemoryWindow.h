@@ -21,6 +21,7 @@ public:
     uintptr_t handle() const override { return _handle; }
     PixelRect frame() const override { return _frame; }
     void setFrame(const PixelRect& frame) override;
+    PixelRect usualFrame() const override { return _isMaximized ? _frameBeforeMaximizing : _frame; }
     PixelRect outerFrame() const override;
     PixelPoint screenOrigin() const override { return {screenFrame().x, screenFrame().y}; }
     void fillWithInnerWindow() override;

@@ -914,6 +914,53 @@ TEST_F(XWindowSystemTest, KeepsFloatingWindowsInFrontOfTheSongThatIsUsed) {
     EXPECT_EQ(owner(), others.connection.root());
 }
 
+// Xfwm makes it larger before it says why.
+TEST_F(XWindowSystemTest, KnowsTheUsualFrameOfAWindowThatFillsTheScreen) {
+    constexpr PixelRect usual{50, 40, 300, 200};
+    SlowWindowManager manager;
+    const auto song = open(usual, handler);
+    manager.work();
+    const auto changeFrame = [&](const PixelRect& frame) {
+        sleepFor(Milliseconds(1100)); // the user has gone on for a while
+        manager.resize(song->handle(), static_cast<uint32_t>(frame.width), static_cast<uint32_t>(frame.height));
+        manager.tellFrame(song->handle(), frame);
+        desktop.settle();
+    };
+    changeFrame(usual);
+    for (const bool isToldBefore : {true, false}) {
+        if (isToldBefore) {
+            manager.setFullscreen(song->handle(), true);
+            desktop.settle();
+        }
+        changeFrame({0, 0, 1280, 800});
+        manager.setFullscreen(song->handle(), true);
+        desktop.settle();
+        EXPECT_EQ(song->frame().width, 1280);
+        EXPECT_EQ(song->usualFrame(), usual) << isToldBefore;
+        manager.setFullscreen(song->handle(), false);
+        changeFrame(usual);
+        EXPECT_EQ(song->usualFrame(), usual);
+    }
+}
+
+TEST_F(XWindowSystemTest, KnowsThatAWindowManagerHasEndedWhoseSignIsStillThere) {
+    {
+        Stranger manager({0, 0, 1, 1});
+        manager.connection.setProperty(manager.connection.root(), manager.connection.atom("_NET_SUPPORTING_WM_CHECK"),
+                                       XCB_ATOM_WINDOW, {&manager.id, 1});
+        manager.finish();
+    }
+    EXPECT_FALSE(desktop.system->hasWindowManager());
+    const SlowWindowManager next;
+    EXPECT_TRUE(desktop.system->hasWindowManager());
+}
+
+TEST(XConnectionTest, IsToTheScreenThatTheUserWants) {
+    const TestDesktop desktop("1280x800x24", {"-screen", "1", "640x480x24"});
+    setenv("DISPLAY", (std::string(getenv("DISPLAY")) + ".1").c_str(), 1);
+    EXPECT_EQ(XConnection().screen().width_in_pixels, 640);
+}
+
 // Openbox puts the song before them when it starts.
 TEST_F(XWindowSystemTest, KeepsFloatingWindowsInFrontOfTheSongWhenTheWindowManagerStartsAnew) {
     SlowWindowManager manager;

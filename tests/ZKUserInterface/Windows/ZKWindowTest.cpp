@@ -249,6 +249,36 @@ TEST_F(ZKWindowTest, NewWindowsStandBelowTheOthers) {
         other->close();
 }
 
+TEST_F(SongWindowTest, ShowTheirTitlesAlsoWhereTheyAreNearlyAsWideAsTheScreen) {
+    constexpr float titleHeight = 20;
+    for (int start = 0; start < 2; ++start) {
+        std::vector<ZKRef<ZKWindow>> songs;
+        for (int count = 0; count < 8; ++count) {
+            songs.push_back(openSong());
+            if (start == 0 && count == 0)
+                songs[0]->setContentRect({10, 44, 1890, 300});
+            songs[count]->saveGeometry();
+            for (int other = 0; other < count; ++other)
+                EXPECT_GE(std::abs(songs[count]->getFrameOrigin().y - songs[other]->getFrameOrigin().y), titleHeight)
+                    << other << " and " << count;
+        }
+        EXPECT_EQ(songs[0]->getFrameOrigin(), (ZKPoint{10, 44})) << start;
+        for (const ZKRef<ZKWindow>& song : songs)
+            song->close();
+    }
+}
+
+TEST_F(SongWindowTest, HaveTheirOwnSizeAgainAfterTheyWereClosedWhileOneFilledTheScreen) {
+    constexpr ZKRect own{400, 300, 500, 350};
+    const auto song = openSong();
+    song->setContentRect(own);
+    desktop.maximizeByHand(*song->getRootView()->getPlatformWindow(), true);
+    song->close();
+    const auto next = openSong();
+    EXPECT_EQ(next->getFrame(), own);
+    next->close();
+}
+
 TEST_F(SongWindowTest, SongsAreSeenBesideTheHelpWhereOnlyOneFitsInARow) {
     window->setContentRect({0, 24, 1500, 900});
     std::vector<ZKRef<ZKWindow>> songs;

@@ -73,6 +73,8 @@ public:
     void revealAllPitches() override;
     void restoreFittedZoom() override;
     void updateFrameToContent() override;
+    /// Keeps in the middle what is seen there, also by way of a height that shows nearly all pitches.
+    void updateLayout() override;
     /// With room for that rectangle too. True when the frame has changed.
     bool updateFrameForContent(ZKRect extra);
     void growFrameToFitRepresentations() override;
@@ -330,6 +332,10 @@ private:
     void takeSeparationMode(const SentValue& sent);
     void toggleSuboctaveOnRedetection(const SentValue& sent);
     void toggleCombFilterOnRedetection(const SentValue& sent);
+
+    float _seenHeight = 0;      ///< as it was laid out last
+    float _layoutPosition = -1; ///< where that has scrolled it to, from the upper edge
+    float _layoutPitch = 0;     ///< what belongs into the middle there, though it may lie too near to an edge
 
     std::shared_ptr<SXNoteGesture> _gesture; ///< null unless the button is held
     ZKRef<SXMelody> _melodyPausedInOtherViews;

@@ -181,6 +181,22 @@ void SXEditorView::updateFrameToContent() {
     scrollToNewContent({visibleRect.x + moved.x, visibleRect.y + moved.y});
 }
 
+// In a maximised window there may be room for nearly all pitches, so that it can't be scrolled to where it was.
+void SXEditorView::updateLayout() {
+    ZKClipView* clipView = getEnclosingClipView();
+    const float height = clipView ? clipView->getBounds().height : 0;
+    const float formerHeight = std::exchange(_seenHeight, height);
+    if (_needsInitialFit || height == formerHeight || !(height > 0))
+        return updateFrameToContent();
+    const float position = clipView->getScrollPosition().y;
+    if (position != _layoutPosition) // it was scrolled since
+        _layoutPitch = (_originY - position - formerHeight / 2) / _pixelsPerCent;
+    updateFrameToContent();
+    clipView->scrollToPoint(
+        {clipView->getScrollPosition().x, std::round(_originY - _layoutPitch * _pixelsPerCent - height / 2)});
+    _layoutPosition = clipView->getScrollPosition().y;
+}
+
 bool SXEditorView::updateFrameForContent(ZKRect extra) {
     if (_representations.isEmpty())
         return false;
@@ -246,9 +262,11 @@ void SXEditorView::fitPitchRangeToView() {
     setFrameSize({leadIn + _playedExtent * _pixelsPerSecond, height});
     invalidateAllRepresentations();
     updateRepresentationBounds();
-    if (ZKView* superview = getSuperview())
-        scrollToNewContent({_originX, truncate(_originY - middleCents * _pixelsPerCent -
-                                               superview->getBounds().height / 2 - (showsScore ? scoreMargin : 0))});
+    if (ZKView* superview = getSuperview()) {
+        _seenHeight = superview->getBounds().height;
+        scrollToNewContent({_originX, truncate(_originY - middleCents * _pixelsPerCent - _seenHeight / 2 -
+                                               (showsScore ? scoreMargin : 0))});
+    }
     redrawVerticalRuler();
     redrawHorizontalRuler();
     redrawSecondaryView();

@@ -70,6 +70,23 @@ TEST_F(SXEditorViewTest, ZoomsAroundTheMiddleOrThePlayPosition) {
     }
 }
 
+TEST_F(SXEditorViewTest, ShowsTheSamePitchesOnceItsWindowFillsTheScreenNoLonger) {
+    const auto setHeight = [&](float height) {
+        clipView->setEnclosingFrame({0, 0, windowWidth, height});
+        clipView->reflectDocumentViewFrame();
+    };
+    for (const float place : {0.1F, 0.5F, 0.9F})
+        for (const bool isEditedMeanwhile : {false, true}) {
+            clipView->scrollToPointAndUpdateScrollers({0, place * (view->getBounds().height - windowHeight)});
+            const float cents = getMiddleCents();
+            setHeight(2100);
+            if (isEditedMeanwhile)
+                view->updateFrameToContent();
+            setHeight(windowHeight);
+            EXPECT_NEAR(getMiddleCents(), cents, 1.5F / view->getPixelsPerCent()) << place;
+        }
+}
+
 // A new detection may do both.
 TEST_F(SXEditorViewTest, GoesOnShowingTheSameTimesWhenNotesAndBarsMove) {
     const auto getLeftTime = [&] { return view->getTimeAtX(view->getVisibleRect().x); };
