@@ -94,9 +94,11 @@ bool SXAudioExport::run() {
         for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_request.mixerTracks))
             track->setRecordingFilePath(nullptr);
         _arrangement->_setArrCurrentPos(position);
+        _mixer->setDelegate(nullptr);
     });
 
     SXPlaySettings::get().isExporting = true;
+    _mixer->setDelegate(this);
     if (wasIdle)
         _transport->setBusy(true); // machines are heard meanwhile, and would stop the song
     _mixer->setRecordingFailure(nullptr);

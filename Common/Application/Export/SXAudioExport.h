@@ -64,13 +64,13 @@ struct SXAudioExportPeaks {
 /// their time it plays as fast as it can.
 ///
 /// Whatever happens, the phrase, the transport and the devices are as before when it ends.
-class SXAudioExport {
+class SXAudioExport : public ZKAudioMixerDelegate {
 public:
     /// Gets what is done, from 0 to 1, and answers false when the user has had enough.
     using Progress = std::function<bool(float done)>;
 
     SXAudioExport(SXArrangement* arrangement, const SXAudioExportRequest& request, bool isRealtime, Progress progress);
-    ~SXAudioExport();
+    ~SXAudioExport() override;
 
     /// False when a file could not be written whole. One that the user has stopped is as long as it got. Neither takes
     /// the place of a file that was there before.
@@ -87,10 +87,7 @@ public:
     /// Since the beginning.
     const SXAudioExportPeaks& getPeaks() const { return _peaks; }
 
-    // -- While it runs
-
-    double getStart() const { return _start; }
-    double getEnd() const { return _end; }
+    void mixerTrackDidFinishRecording(ZKAudioMixer* mixer, ZKAudioMixerTrack* track, ZKSoundFile* soundFile) override;
 
 private:
     bool renderWithoutDevice(ZKAudioDevice* device);
