@@ -102,11 +102,12 @@ private:
 
     // -- One pass
 
-    /// Null for a mixdown.
-    bool renderPass(ZKList* recordedTracks);
-    ZKString* findLengthProblem(int64_t frameCount, ZKList* recordedTracks) const;
+    bool renderPass();
+    ZKString* findRangeProblem(double lastTime) const;
+    double countFrames(double end) const;
     bool playToTheEnd();
-    std::vector<ZKSoundFile*> getWrittenFiles(ZKList* recordedTracks) const;
+    std::vector<ZKSoundFile*> getWrittenFiles() const;
+    void decideOnFormerFiles(bool isWhole);
     ZKAudioProcessor* findFailedProcessor() const;
     bool hasInput() const;
     std::optional<double> getSongTime() const;
@@ -128,6 +129,7 @@ private:
     ZKAudioMixer* _mixer;
     ZKAudioTimeManager* _transport;
     ZKRef<ZKAudioNullDevice> _nullDevice; ///< null in real time
+    ZKRef<ZKList> _recordedTracks;        ///< each into a file of its own; null for a mixdown
     ZKRef<ZKSoundFile> _mixdown;          ///< null where tracks are written
     ZKRef<ZKString> _failure;
     size_t _donePartCount = 0;
