@@ -1,5 +1,6 @@
 #include "ZKUserInterface/Application/ZKProvisionalCopies.h"
 
+#include "ZKFoundation/Files/ZKFileVersion.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Application/ZKKeptCopies.h"
@@ -98,18 +99,14 @@ void ZKProvisionalCopies::Copy::write(ZKDocument* document) {
         isWritten = path;
         sentence = ZKTieToCopy(document->describeCopy(path), path);
     });
-    version = findVersion();
+    version = ZKGetFileVersion(path);
     state = isWritten ? std::optional(newState) : std::nullopt;
     const double end = loop.getTime();
     restEnd = end + std::max(restForWork * (end - start), isWritten ? 0 : shortestRest);
 }
 
-ZKProvisionalCopies::Version ZKProvisionalCopies::Copy::findVersion() const {
-    return path ? platform::fileVersion(path->getPosixPath()->getUTF8String()) : std::nullopt;
-}
-
 // The user may have saved something under its name meanwhile, or gone on in the copy.
-bool ZKProvisionalCopies::Copy::isThere() const { return version && findVersion() == version; }
+bool ZKProvisionalCopies::Copy::isThere() const { return version && ZKGetFileVersion(path) == version; }
 
 /// One whose disk is away for a moment comes back with that.
 bool ZKProvisionalCopies::Copy::wasTidiedAway() const {

@@ -29,7 +29,6 @@ private:
         std::optional<uint64_t> state; ///< of the document when it was written, nothing if that has failed
         double restEnd = 0;            ///< until then it may be older than the document
         Version version;               ///< as it was written
-        Version findVersion() const;
         bool isThere() const;
         bool wasTidiedAway() const;
         bool isPresent(ZKDocument* document) const;

@@ -3,6 +3,7 @@
 #include "Platform/Files.h"
 #include "Platform/OwnFiles.h"
 #include "Platform/Shell.h"
+#include "ZKFoundation/Files/ZKFileVersion.h"
 #include "ZKFoundation/Files/ZKWritingFailure.h"
 #include "ZKFoundation/Runtime/ZKCaughtException.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -26,10 +27,6 @@ ZKApplication* getApplication() {
 void post(const char* name, ZKDocument* document, ZKObject* userInfo, ZKPostStyle style) {
     ZKNotificationCenter::getDefaultCenter()->postNotification(ZKString::createStaticWithConstCString(name), document,
                                                                userInfo, style);
-}
-
-std::optional<platform::FileVersion> getVersion(ZKFilePath* path) {
-    return path ? platform::fileVersion(path->getPosixPath()->getUTF8String()) : std::nullopt;
 }
 
 ZKString* formatMessage(const char* message, ZKFilePath* path) {
@@ -59,12 +56,12 @@ void ZKDocument::didShowWindows() { clearUndoHistory(); }
 
 void ZKDocument::setFilePath(ZKFilePath* path) {
     _filePath = path;
-    _fileVersion = getVersion(path);
+    _fileVersion = ZKGetFileVersion(path);
 }
 
 // Somebody may save it while it is read.
 bool ZKDocument::openFile(ZKFilePath* path) {
-    const std::optional<platform::FileVersion> version = getVersion(path);
+    const std::optional<platform::FileVersion> version = ZKGetFileVersion(path);
     const bool isRead = readFromFile(path);
     if (isRead && _filePath == path)
         _fileVersion = version;
@@ -77,7 +74,7 @@ bool ZKDocument::save() {
     if (!_filePath)
         return saveToChosenFile();
     const ZKRef<ZKFilePath> path = _filePath;
-    FileVersion replaced = _fileVersion ? _fileVersion : getVersion(path);
+    FileVersion replaced = _fileVersion ? _fileVersion : ZKGetFileVersion(path);
     return mayReplaceFile(path, replaced) && saveToFile(path, replaced);
 }
 
@@ -85,7 +82,7 @@ bool ZKDocument::saveAs() { return saveToChosenFile(); }
 
 bool ZKDocument::saveToChosenFile() {
     const ZKRef<ZKFilePath> path = getApplication()->runSavePanel(getProposedFilePath(), getFileTypes());
-    return path && saveToFile(path, getVersion(path));
+    return path && saveToFile(path, ZKGetFileVersion(path));
 }
 
 bool ZKDocument::saveToFile(ZKFilePath* path, FileVersion replaced) {
@@ -112,9 +109,9 @@ bool ZKDocument::saveToFile(ZKFilePath* path, FileVersion replaced) {
     return isWritten;
 }
 
-bool ZKDocument::hasFileChanged() const { return _fileVersion && getVersion(_filePath) != _fileVersion; }
+bool ZKDocument::hasFileChanged() const { return _fileVersion && ZKGetFileVersion(_filePath) != _fileVersion; }
 
-bool ZKDocument::isFileMissing() const { return _fileVersion && !getVersion(_filePath); }
+bool ZKDocument::isFileMissing() const { return _fileVersion && !ZKGetFileVersion(_filePath); }
 
 namespace {
 
@@ -136,7 +133,7 @@ bool askToReplace(ZKFilePath* path, bool wasThere, bool isThere) {
 
 // Asks once more about what has been saved while the user thought.
 bool ZKDocument::mayReplaceFile(ZKFilePath* path, FileVersion& replaced) {
-    for (FileVersion present = getVersion(path); present != replaced; present = getVersion(path)) {
+    for (FileVersion present = ZKGetFileVersion(path); present != replaced; present = ZKGetFileVersion(path)) {
         if (!askToReplace(path, replaced.has_value(), present.has_value()))
             return false;
         replaced = present;
@@ -152,7 +149,7 @@ bool ZKDocument::isSavingDenied() {
 }
 
 void ZKDocument::didSave() {
-    _fileVersion = getVersion(_filePath);
+    _fileVersion = ZKGetFileVersion(_filePath);
     if (addsToRecentDocuments())
         getApplication()->noteRecentDocument(_filePath);
     updateWindowTitles();
@@ -180,7 +177,7 @@ ZKFilePath* ZKDocument::keepCopy() {
     if (!copy)
         copy = keepCopyInFolder(ZKFilePath::getHomeDirectory(), changed);
     for (ZKFilePath* path : ZKEach<ZKFilePath>(getUsedFilePaths()))
-        if (!copy && getVersion(path))
+        if (!copy && ZKGetFileVersion(path))
             copy = keepCopyInFolder(path->getDirectory(), changed ? changed.get() : path);
     return copy;
 }

@@ -299,21 +299,23 @@ void ZKWindow::resignMainWindow() {
 // What the program itself has opened meanwhile, such as the next question, is the key window already. A panel that has
 // just been closed may still count as the window at work. One on another workspace would take the user back there.
 void ZKWindow::keyboardDidChange(bool hasKeyboard) {
+    if (!hasKeyboard) {
+        _rootView->resignFirstResponderOnFocusLoss();
+        _rootView->setNeedsDisplay();
+        return;
+    }
     ZKApplication* application = ZKApplication::getApplication();
     const ZKRef<ZKWindow> activityWindow = application ? application->getActivityWindow() : nullptr;
     const bool isAtWork = activityWindow && activityWindow->isVisible() && !activityWindow->_isClosing;
-    const bool isLate = hasKeyboard && std::exchange(lateHeir, nullptr) == this && !isKeyWindow();
-    if (hasKeyboard)
-        heir = nullptr;
-    if (hasKeyboard && isAtWork && !application->hearsUser(this) && !isKeyWindow()) {
+    const bool isLate = std::exchange(lateHeir, nullptr) == this && !isKeyWindow();
+    heir = nullptr;
+    if (isAtWork && !application->hearsUser(this) && !isKeyWindow()) {
         if (activityWindow->sharesWorkspaceWith(this))
             activityWindow->takeKeyboard();
-    } else if (hasKeyboard && !isLate && !_isClosing && application) {
+    } else if (!isLate && !_isClosing && application) {
         application->userDidGoTo(this);
         _rootView->restoreFirstResponder();
         postNotification("ZKWindowDidGetKeyboardNotification"); // also a panel that was the key window all the time
     }
-    if (!hasKeyboard)
-        _rootView->resignFirstResponderOnFocusLoss();
     _rootView->setNeedsDisplay(); // selections are drawn in another way
 }

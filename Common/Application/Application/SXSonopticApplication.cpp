@@ -6,7 +6,6 @@
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
-#include "ZKUserInterface/Application/ZKTimer.h"
 
 ZK_DESCRIBE(SXSonopticApplication);
 
@@ -14,9 +13,7 @@ SXSonopticApplication* SXSonopticApplication::getApplication() {
     return ZKCast<SXSonopticApplication>(ZKApplication::getApplication());
 }
 
-SXSonopticApplication::SXSonopticApplication()
-    : SXSongRecorder(static_cast<SXCurrentWork&>(*this)), _underrunTimer(ZKNew<ZKTimer>()),
-      _recordingProblemTimer(ZKNew<ZKTimer>()) {}
+SXSonopticApplication::SXSonopticApplication() : SXSongRecorder(static_cast<SXCurrentWork&>(*this)) {}
 
 SXSonopticApplication::~SXSonopticApplication() = default;
 

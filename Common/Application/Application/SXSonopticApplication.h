@@ -18,6 +18,7 @@ class SXMelody;
 class SXMelodyNote;
 class SXPictureViewer;
 class SXProcessSoundfileParams;
+class SXSoundProblems;
 class SXSourceWave;
 class SXWaveSegment;
 class SXZoroViewController;
@@ -320,10 +321,6 @@ private:
     void closeReWireDevices();
     void midiPortsDidChange();
     void connectMidiSenders();
-    void tellOfRecordingProblems();
-    void tellOfRecordingProblemsLater(double delay);
-    void tellOfUnderrun();
-    void askAboutUnderrun();
     void audioProcessingDidFail(ZKNotification* notification);
     void defaultAudioDeviceDidChange();
 
@@ -350,6 +347,7 @@ private:
 
     std::unique_ptr<SXApplicationServices> _services;
     std::unique_ptr<SXApplicationPanels> _panels;
+    ZKRef<SXSoundProblems> _soundProblems;
     SXMainMenuItems _menuItems;
 
     ZKRef<ZKAudioMixer> _audioMixer; ///< heard while no arrangement is open
@@ -373,10 +371,6 @@ private:
         bool opensSource = false; ///< and not the user
     };
     Scripting _scripting;
-
-    const ZKRef<ZKTimer> _underrunTimer; ///< waits for the time to tell of one
-    const ZKRef<ZKTimer> _recordingProblemTimer;
-    ZKRef<ZKList> _recordingProblems = ZKNew<ZKList>(); ///< of which the user is to be told
 
     ZKRef<ZKMidiQueue> _midiInputQueue;
     int32_t _midiInMode = 1;

@@ -95,8 +95,7 @@ void SXSonopticApplication::shutDown() {
         device->stop();
         device->close(); // a host gets no answer any more
     }
-    _underrunTimer->invalidate();
-    _recordingProblemTimer->invalidate();
+    _soundProblems = nullptr;
     timeManager->setDelegate(nullptr);
     SXTransportServices::install(nullptr);
     _panels = nullptr;

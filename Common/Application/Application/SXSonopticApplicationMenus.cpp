@@ -43,9 +43,8 @@ void SXSonopticApplication::setUpMainMenu() {
     updateOpenRecentMenu();
     restoreSwitches();
     updateMarkerMenus();
-    if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences())
-        preferences->setObjectForKeyIfChanged(ZKNumber::createWithBool(true),
-                                              "SXAskIfCustomDetectionParametersAreActive"_zk);
+    if (!SXSettings::asksForCustomDetection.get())
+        SXSettings::asksForCustomDetection.set(true);
     ZKShortCutHandler* shortCuts = ZKShortCutHandler::getSharedShortCutHandler();
     shortCuts->loadMenuShortCuts(getMainMenu());
     shortCuts->updateMenuKeyEquivalents(getMainMenu());

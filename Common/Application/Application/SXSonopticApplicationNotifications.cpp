@@ -1,6 +1,7 @@
 // What the application does when others tell of something.
 
 #include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Application/SXSoundProblems.h"
 #include "Common/Application/Depot/SXFileBrowserController.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Help/SXOnlineHelp.h"
@@ -19,7 +20,6 @@
 #include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
-#include "ZKUserInterface/Application/ZKTimer.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
 namespace {
@@ -27,17 +27,6 @@ namespace {
 ZKAudioTimeManager* getTimeManager() { return ZKAudioTimeManager::getDefaultTimeManager(); }
 
 ZKString* textOf(const char* text) { return ZKLocalizedString(text, "Application"); }
-
-ZKString* getProblemsAreKnownName() { return "SXRecordingProblemsAreKnownNotification"_zk; }
-
-// After those of other tracks, which are on their way.
-void postProblemsAreKnown() {
-    ZKNotificationCenter::getDefaultCenter()->postNotification(
-        getProblemsAreKnownName(), ZKApplication::getApplication(), nullptr, ZKPostWhenIdle);
-}
-
-// Each one writes what was recorded three times a second, and learns only then that the disk is full.
-constexpr double timeForAllTracks = 0.5;
 
 void updatePlayOffsets(SXSonopticApplication& application) {
     if (SXArrangement* arrangement = application.getCurrentArrangement())
@@ -69,10 +58,8 @@ const ZKNotificationTable<SXSonopticApplication>& SXSonopticApplication::getNoti
         {"ZKApplicationFinishedLaunchingNotification"_zk, &Self::restoreWindows},
         {"ZKAudioTimeManagerDidStopPlayingNotification"_zk,
          [](Self& self) {
-             if (self.isExporting())
-                 return;
-             self.finishPlaying();
-             postProblemsAreKnown();
+             if (!self.isExporting())
+                 self.finishPlaying();
          }},
         {"CurrentMelodySelectionDidChangeNotification"_zk, updatePlayOffsets},
         {"ZKApplicationWillTerminateNotification"_zk,
@@ -83,22 +70,12 @@ const ZKNotificationTable<SXSonopticApplication>& SXSonopticApplication::getNoti
         {"SXChangesMadeByRemoteControlNotification"_zk, updatePlayOffsets},
         {"ArrangementTimeScaleDidTempChangeNotification"_zk, updateTempoOffset},
         {"ArrangementTimeScaleDidChangeNotification"_zk, updateTempoOffset},
-        {"ZKAudioDeviceBufferUnderrunNotification"_zk, &Self::tellOfUnderrun},
         {"SXTimeMakerDidChangeNotification"_zk, &Self::updateMarkerMenus},
         {"ZKUndoManagerDidPerformNotification"_zk, &Self::updatePortamentoMenu},
         {"ZKMidiPortDefaultConfigurationChangedNotification"_zk, &Self::connectMidiInputPorts},
         {"ZKMidiPortConfigurationDidChangeNotification"_zk, &Self::midiPortsDidChange},
         {"ZKReWireHasBusChangesNotification"_zk, &Self::connectMidiSenders},
         {"ArrangementDidChangeNotification"_zk, &Self::connectMidiSenders}, // a track that comes back plays on
-        {ZKRecordingProblem::getNotificationName(),
-         [](Self& self, ZKNotification* told) {
-             self._recordingProblems->addObject(told->getUserInfo());
-             if (getTimeManager()->isPlaying())
-                 self.tellOfRecordingProblemsLater(timeForAllTracks);
-             else
-                 postProblemsAreKnown();
-         }},
-        {getProblemsAreKnownName(), &Self::tellOfRecordingProblems},
     };
     return notifications;
 }
@@ -120,7 +97,10 @@ const ZKNotificationTable<SXSonopticApplication>& SXSonopticApplication::getDevi
     return notifications;
 }
 
-void SXSonopticApplication::addObservers() { getNotifications().observe(this); }
+void SXSonopticApplication::addObservers() {
+    _soundProblems = ZKNew<SXSoundProblems>(); // hears after us that the song has stopped: takes come into it first
+    getNotifications().observe(this);
+}
 
 void SXSonopticApplication::observeAudioDevices() { getDeviceNotifications().observe(this); }
 
@@ -200,46 +180,7 @@ void SXSonopticApplication::closeReWireDevices() {
     }
 }
 
-// While recordings come into the song, more may follow. An open question keeps nothing back: the user may answer it by
-// closing the song, or much later.
-void SXSonopticApplication::tellOfRecordingProblems() {
-    constexpr double interval = 0.1;
-    if (_recordingProblems->getCount() == 0)
-        return;
-    if (getActivityWindow() != getModalWindow())
-        return tellOfRecordingProblemsLater(interval);
-    const ZKRef<ZKList> problems = std::exchange(_recordingProblems, ZKNew<ZKList>());
-    runUnexpectedAlertPanel(textOf("Recording"), ZKRecordingProblem::describe(problems));
-}
-
-void SXSonopticApplication::tellOfRecordingProblemsLater(double delay) {
-    const auto tell = [](void* application) {
-        static_cast<SXSonopticApplication*>(application)->tellOfRecordingProblems();
-    };
-    _recordingProblemTimer->scheduleWithFunction(tell, this, delay, false);
-}
-
 // -- Audio devices
-
-// The device tells of it when it stops, which may be minutes later: somebody opens a song, say, and wouldn't get it
-// before he has answered. An export doesn't even tell him afterwards.
-void SXSonopticApplication::tellOfUnderrun() {
-    constexpr double interval = 0.1;
-    const auto ask = [](void* application) { static_cast<SXSonopticApplication*>(application)->askAboutUnderrun(); };
-    if (!isExporting())
-        _underrunTimer->scheduleWithFunction(ask, this, interval, true);
-}
-
-void SXSonopticApplication::askAboutUnderrun() {
-    if (isRunningModally())
-        return;
-    _underrunTimer->invalidate();
-    constexpr int32_t openPreferences = 1;
-    if (runUnexpectedAlertPanel(textOf("Audio Device"),
-                                textOf("A buffer underun occured. Please increase the buffer size to avoid underruns."),
-                                textOf("OK"), textOf("Preferences")) == openPreferences)
-        showPreferences("Hardware");
-}
 
 void SXSonopticApplication::audioProcessingDidFail(ZKNotification* notification) {
     ZKAudioDevice* device = ZKAudioDevice::getDefaultDevice();

@@ -9,10 +9,10 @@
 #include "Common/Model/SourceWaves/SXSoundChecksum.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
-#include "Platform/FileVersion.h"
 #include "Platform/OpenFiles.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKFoundation/Files/ZKFileVersion.h"
 #include "ZKFoundation/Files/ZKSameFile.h"
 #include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/System/ZKNotificationTable.h"
@@ -138,8 +138,7 @@ void SXAudioFolderPanel::deleteUnusedFiles() {
 namespace {
 
 std::optional<platform::FileVersion> getVersionOfAnalysis(ZKFilePath* soundPath) {
-    ZKFilePath* path = SXSourceWavePool::getSharedPool()->getSXDFilePath(soundPath);
-    return path ? platform::fileVersion(path->getPosixPath()->getUTF8String()) : std::nullopt;
+    return ZKGetFileVersion(SXSourceWavePool::getSharedPool()->getSXDFilePath(soundPath));
 }
 
 struct CopiedSound {

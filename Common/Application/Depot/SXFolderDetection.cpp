@@ -3,6 +3,7 @@
 #include "Common/Application/Application/SXCurrentWork.h"
 #include "Common/Application/Depot/SXFolderContents.h"
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Platform/Files.h"
 #include "ZKFoundation/Files/ZKWindowsFilePath.h"
@@ -58,8 +59,7 @@ void SXFolderDetection::run(ZKFilePath* folder) {
     ZKProgressPanel* progress = ZKProgressPanel::getSharedProgressPanel();
     const ZKScopeExit end([progress] { ZKCallWithoutRaising([progress] { progress->closeAndDetach(); }); });
     const auto hiding = SXCurrentWork::get()->hideCurrentArrangement(); // until then: another one may be current now
-    ZKPreferences::getDefaultPreferences()->setObjectForKey(ZKNumber::createWithBool(true),
-                                                            "SXAskIfCustomDetectionParametersAreActive"_zk);
+    SXSettings::asksForCustomDetection.set(true);
     progress->setCancelable(false);
     progress->setProgress(0);
     progress->setTitle(" "_zk);

@@ -2,7 +2,7 @@
 
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
-#include "ZKFoundation/Text/ZKString.h"
+#include "ZKFoundation/Files/ZKFileVersion.h"
 
 #include <algorithm>
 
@@ -10,12 +10,8 @@
 
 namespace {
 
-std::optional<platform::FileVersion> getVersion(ZKFilePath* path) {
-    return platform::fileVersion(path->getPosixPath()->getUTF8String());
-}
-
 std::array<std::optional<platform::FileVersion>, 2> getVersions(ZKSoundFile* file) {
-    return {getVersion(file->getFilePathOfChannel(0)), getVersion(file->getFilePathOfChannel(1))};
+    return {ZKGetFileVersion(file->getFilePathOfChannel(0)), ZKGetFileVersion(file->getFilePathOfChannel(1))};
 }
 
 ZKFilePath* getAnalysisPath(ZKSoundFile* file) {
@@ -28,7 +24,9 @@ bool SXSoundCopies::Copy::liesIn(ZKFilePath* folder) const {
     return file->getFilePath()->getDirectory()->isEqual(folder);
 }
 
-bool SXSoundCopies::Copy::hasAnalysisAsLeft() const { return getVersion(getAnalysisPath(file)) == analysisVersion; }
+bool SXSoundCopies::Copy::hasAnalysisAsLeft() const {
+    return ZKGetFileVersion(getAnalysisPath(file)) == analysisVersion;
+}
 
 bool SXSoundCopies::Copy::canBeOpened() const {
     const ZKRef<ZKSoundFile> present = SXSourceWave::openSoundFileAtPath(file->getFilePath());
@@ -54,7 +52,7 @@ bool SXSoundCopies::Copy::writeAnalysis() {
     if (!SXSourceWavePool::getSharedPool()->writeSXDFileOfCopy(sound, file->getFilePath()))
         return false;
     saveCount = sound->getSaveCount();
-    analysisVersion = getVersion(getAnalysisPath(file));
+    analysisVersion = ZKGetFileVersion(getAnalysisPath(file));
     return true;
 }
 

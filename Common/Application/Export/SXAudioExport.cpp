@@ -94,9 +94,11 @@ bool SXAudioExport::run() {
         for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_request.mixerTracks))
             track->setRecordingFilePath(nullptr);
         _arrangement->_setArrCurrentPos(position);
+        _mixer->setDelegate(nullptr);
     });
 
     SXPlaySettings::get().isExporting = true;
+    _mixer->setDelegate(this);
     if (wasIdle)
         _transport->setBusy(true); // machines are heard meanwhile, and would stop the song
     _mixer->setRecordingFailure(nullptr);
@@ -135,7 +137,7 @@ bool SXAudioExport::render() {
     if (_request.isMixdown) {
         _mixer->setRecordingFilePath(_request.path);
         select(tracks);
-        return (renderPass(nullptr) && finishMixdown()) || _isCancelled;
+        return (renderPass() && finishMixdown()) || _isCancelled;
     }
     if (!_request.parts.empty())
         return renderParts();
@@ -156,7 +158,8 @@ bool SXAudioExport::renderTracks(ZKList* mixerTracks) {
             _request.writesAnalyses && _end > _start && SXRenderedAnalysis::isPossible(played))
             _analyses.emplace_back(played, _start, _end);
     select(mixerTracks);
-    const bool isPlayed = renderPass(mixerTracks);
+    _recordedTracks = mixerTracks;
+    const bool isPlayed = renderPass();
     bool areAllWritten = true;
     for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(mixerTracks))
         areAllWritten = takeFile(track, isPlayed) && areAllWritten;

@@ -64,13 +64,13 @@ struct SXAudioExportPeaks {
 /// their time it plays as fast as it can.
 ///
 /// Whatever happens, the phrase, the transport and the devices are as before when it ends.
-class SXAudioExport {
+class SXAudioExport : public ZKAudioMixerDelegate {
 public:
     /// Gets what is done, from 0 to 1, and answers false when the user has had enough.
     using Progress = std::function<bool(float done)>;
 
     SXAudioExport(SXArrangement* arrangement, const SXAudioExportRequest& request, bool isRealtime, Progress progress);
-    ~SXAudioExport();
+    ~SXAudioExport() override;
 
     /// False when a file could not be written whole. One that the user has stopped is as long as it got. Neither takes
     /// the place of a file that was there before.
@@ -87,10 +87,7 @@ public:
     /// Since the beginning.
     const SXAudioExportPeaks& getPeaks() const { return _peaks; }
 
-    // -- While it runs
-
-    double getStart() const { return _start; }
-    double getEnd() const { return _end; }
+    void mixerTrackDidFinishRecording(ZKAudioMixer* mixer, ZKAudioMixerTrack* track, ZKSoundFile* soundFile) override;
 
 private:
     bool renderWithoutDevice(ZKAudioDevice* device);
@@ -105,11 +102,12 @@ private:
 
     // -- One pass
 
-    /// Null for a mixdown.
-    bool renderPass(ZKList* recordedTracks);
-    ZKString* findLengthProblem(int64_t frameCount, ZKList* recordedTracks) const;
+    bool renderPass();
+    ZKString* findRangeProblem(double lastTime) const;
+    double countFrames(double end) const;
     bool playToTheEnd();
-    std::vector<ZKSoundFile*> getWrittenFiles(ZKList* recordedTracks) const;
+    std::vector<ZKSoundFile*> getWrittenFiles() const;
+    void decideOnFormerFiles(bool isWhole);
     ZKAudioProcessor* findFailedProcessor() const;
     bool hasInput() const;
     std::optional<double> getSongTime() const;
@@ -131,6 +129,7 @@ private:
     ZKAudioMixer* _mixer;
     ZKAudioTimeManager* _transport;
     ZKRef<ZKAudioNullDevice> _nullDevice; ///< null in real time
+    ZKRef<ZKList> _recordedTracks;        ///< each into a file of its own; null for a mixdown
     ZKRef<ZKSoundFile> _mixdown;          ///< null where tracks are written
     ZKRef<ZKString> _failure;
     size_t _donePartCount = 0;

@@ -3,13 +3,17 @@
 #include "Common/Application/Export/SXAudioExport.h"
 
 #include "Common/Model/CommonModel.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
+#include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/SourceWaves/SXReplacedSound.h"
+#include "ZKAudio/SoundFiles/Chunks/ZKSoundFileInstrumentChunk.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileSpotting.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/Files/ZKVisibleFileName.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <algorithm>
+#include <cmath>
 
 // -- Names
 
@@ -105,4 +109,34 @@ bool SXAudioExport::takeFile(ZKAudioMixerTrack* mixerTrack, bool isPlayed) {
     if (isWritten)
         spot(file);
     return isWritten;
+}
+
+// -- A single pitch lets samplers play the file at the right key
+
+void SXAudioExport::mixerTrackDidFinishRecording(ZKAudioMixer* mixer, ZKAudioMixerTrack* mixerTrack,
+                                                 ZKSoundFile* soundFile) {
+    constexpr float centsInKey = 100;
+    constexpr double enoughOfNote = 0.9;
+    SXTrack* track = getTrack(mixerTrack);
+    if (!soundFile->getInfoDictionary() || !track || !track->getMelody())
+        return;
+    std::optional<int32_t> key;
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(track->getMelody()->getMelodyNotes())) {
+        const double heard = std::min(note->getEndTime(), _end) - std::max(note->getStartTime(), _start);
+        if (note->isNonTonal() || heard < enoughOfNote * (note->getEndTime() - note->getStartTime()))
+            continue;
+        const int32_t noteKey = ZKTruncate<int32_t>(std::round(note->getPitch() / centsInKey));
+        if (key && *key != noteKey)
+            return;
+        key = noteKey;
+    }
+    if (!key || *key < 0 || *key > 127)
+        return;
+    ZKSoundFileInstrumentChunk* chunk =
+        ZKSoundFileInstrumentChunk::chunkWithValues(soundFile->getFileType(), *key, 0, 0, 127, 1, 127, 0);
+    if (!chunk)
+        return;
+    const ZKRef<ZKDictionary> chunks = ZKNew<ZKDictionary>();
+    chunks->setObjectForKey(chunk, chunk->getDictionaryKey());
+    soundFile->getInfoDictionary()->setObjectForKey(chunks, "chunks"_zk);
 }

@@ -101,18 +101,9 @@ bool replacesPlayedSound(ZKSoundFile* file) {
 
 } // namespace
 
-bool SXAudioExport::renderPass(ZKList* recordedTracks) {
-    const double tempo = _arrangement->getArrPlayTempo();
-    const double lastTime = _request.ringsOut ? _end + longestRinging * tempo : _end;
-    if (!(lastTime > _start)) {
-        _failure = ZKLocalizedString("The chosen time range is empty.", "Export");
-        return false;
-    }
-    const auto countFrames = [&](double end) {
-        constexpr double roundingError = 1e-3; // 9.2 - 2 is a hair below 7.2
-        return (end - _start) / tempo * _request.sampleRate + roundingError;
-    };
-    if (ZKString* problem = findLengthProblem(ZKTruncateToInt64(countFrames(_end)), recordedTracks)) {
+bool SXAudioExport::renderPass() {
+    const double lastTime = _request.ringsOut ? _end + longestRinging * _arrangement->getArrPlayTempo() : _end;
+    if (ZKString* problem = findRangeProblem(lastTime)) {
         _failure = problem;
         return false;
     }
@@ -124,32 +115,21 @@ bool SXAudioExport::renderPass(ZKList* recordedTracks) {
     if (_nullDevice)
         _nullDevice->run(); // until all is written: effects take their time to start
     _mixer->resetPeakLevels();
-    _mixer->setRecordingMode(recordedTracks ? ZKAudioMixer::TrackRecording : ZKAudioMixer::MixdownRecording);
+    _mixer->setRecordingMode(_recordedTracks ? ZKAudioMixer::TrackRecording : ZKAudioMixer::MixdownRecording);
     _arrangement->syncPlaySegments(startStamp); // of the tracks that are heard now
     _mixer->startRecording();
     _mixdown = _mixer->getRecordingSoundFile();
     bool isWhole = false;
     const ZKScopeExit end([&] {
-        for (ZKSoundFile* file : getWrittenFiles(recordedTracks)) {
-            if (!isWhole)
-                file->keepFormerFile();
-            if (!replacesPlayedSound(file))
-                continue;
-            file->discard();
-            _failure = ZKString::createWithFormatString(
-                ZKLocalizedString("%@ cannot be replaced, as a song that was opened meanwhile plays its sound. Please "
-                                  "choose another name.",
-                                  "Export"),
-                file->getFilePathOfChannel(0)->getLastPathComponent());
-        }
+        decideOnFormerFiles(isWhole);
         _transport->stopPlaying();
         _mixer->stopRecording();
         _mixer->setRecordingMode(ZKAudioMixer::NoRecording);
         _arrangement->syncPlaySegments(nullptr);
     });
     _transport->updateSyncMode();
-    const size_t fileCount = recordedTracks ? static_cast<size_t>(recordedTracks->getCount()) : 1;
-    const bool isAtEnd = getWrittenFiles(recordedTracks).size() == fileCount && playToTheEnd();
+    const size_t fileCount = _recordedTracks ? static_cast<size_t>(_recordedTracks->getCount()) : 1;
+    const bool isAtEnd = getWrittenFiles().size() == fileCount && playToTheEnd();
     // In real time a sound may also come too late, which the device tells.
     ZKString* failure = _nullDevice ? sounds.getFailure() : nullptr;
     if (ZKAudioProcessor* processor = findFailedProcessor())
@@ -163,14 +143,38 @@ bool SXAudioExport::renderPass(ZKList* recordedTracks) {
 }
 
 /// Told before gigabytes are written.
-ZKString* SXAudioExport::findLengthProblem(int64_t frameCount, ZKList* recordedTracks) const {
+ZKString* SXAudioExport::findRangeProblem(double lastTime) const {
+    if (!(lastTime > _start))
+        return ZKLocalizedString("The chosen time range is empty.", "Export");
     const bool hasFileForEachSide = _request.layout == 1;
     const bool isStereo =
         !hasFileForEachSide &&
-        (!recordedTracks || std::ranges::any_of(ZKEach<ZKAudioMixerTrack>(recordedTracks), [](auto* track) {
+        (!_recordedTracks || std::ranges::any_of(ZKEach<ZKAudioMixerTrack>(_recordedTracks), [](auto* track) {
             return track->getChannelFormat() == ZKAudioStereo;
         }));
-    return ZKSoundFileFindLengthProblem(frameCount, isStereo ? 2 : 1, _mixer->getRecordingSampleFormat());
+    return ZKSoundFileFindLengthProblem(ZKTruncateToInt64(countFrames(_end)), isStereo ? 2 : 1,
+                                        _mixer->getRecordingSampleFormat());
+}
+
+double SXAudioExport::countFrames(double end) const {
+    constexpr double roundingError = 1e-3; // 9.2 - 2 is a hair below 7.2
+    return (end - _start) / _arrangement->getArrPlayTempo() * _request.sampleRate + roundingError;
+}
+
+/// What was there before stays unless the new file is whole, and wherever a song plays it.
+void SXAudioExport::decideOnFormerFiles(bool isWhole) {
+    for (ZKSoundFile* file : getWrittenFiles()) {
+        if (!isWhole)
+            file->keepFormerFile();
+        if (!replacesPlayedSound(file))
+            continue;
+        file->discard();
+        _failure = ZKString::createWithFormatString(
+            ZKLocalizedString("%@ cannot be replaced, as a song that was opened meanwhile plays its sound. Please "
+                              "choose another name.",
+                              "Export"),
+            file->getFilePathOfChannel(0)->getLastPathComponent());
+    }
 }
 
 /// Of all that is heard in what is written.
@@ -192,11 +196,11 @@ ZKAudioProcessor* SXAudioExport::findFailedProcessor() const {
 }
 
 /// Those that are open.
-std::vector<ZKSoundFile*> SXAudioExport::getWrittenFiles(ZKList* recordedTracks) const {
+std::vector<ZKSoundFile*> SXAudioExport::getWrittenFiles() const {
     std::vector<ZKSoundFile*> files;
-    if (!recordedTracks && _mixdown)
+    if (!_recordedTracks && _mixdown)
         files.push_back(_mixdown);
-    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(recordedTracks))
+    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_recordedTracks))
         if (ZKSoundFile* file = track->getRecordingSoundFile())
             files.push_back(file);
     return files;

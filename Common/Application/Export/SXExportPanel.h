@@ -2,7 +2,6 @@
 
 #include "Common/Application/Export/SXAudioExport.h"
 #include "Common/Application/Export/SXExportSettings.h"
-#include "ZKAudio/Mixer/ZKAudioMixerDelegate.h"
 #include "ZKFoundation/Collections/ZKListOf.h"
 #include "ZKUserInterface/Documents/ZKWindowController.h"
 
@@ -18,7 +17,7 @@ class ZKScrollView;
 class ZKSwitchButton;
 
 /// Asks what of a phrase shall be exported, and how, and does it. There is one for the whole process.
-class SXExportPanel : public ZKWindowController, public ZKAudioMixerDelegate {
+class SXExportPanel : public ZKWindowController {
     ZK_OBJECT(SXExportPanel, ZKWindowController)
 public:
     enum Kind : int32_t { UserChooses = -1, Audio, Midi };
@@ -36,7 +35,7 @@ public:
     void releaseObjects() override;
 
     /// While sound is rendered, at the best quality.
-    bool isExporting() const { return _export != nullptr; }
+    bool isExporting() const { return _isExporting; }
 
     /// Returns when the user has exported the phrase, or given up.
     void runPanel(int32_t kind, SXArrangement* arrangement);
@@ -73,7 +72,6 @@ public:
     void closeAndDetach() override { closeWindow(); } // it is shown again
     void performAction(ZKAction* action) override;
     bool validateAction(ZKString* actionName) override;
-    void mixerTrackDidFinishRecording(ZKAudioMixer* mixer, ZKAudioMixerTrack* track, ZKSoundFile* soundFile) override;
 
 private:
     static const ZKActionTable<SXExportPanel>& getActions();
@@ -162,7 +160,7 @@ private:
     ZKRef<ZKString> _failure; ///< of the last export; null where it had none
     float _lastProgress = 0;
     double _lastInputTime = 0;
-    SXAudioExport* _export = nullptr; ///< while it runs
+    bool _isExporting = false;
 
     ZKRef<ZKPopUpButton> _kindPopUp;
     ZKRef<ZKPopUpButton> _formatPopUp;

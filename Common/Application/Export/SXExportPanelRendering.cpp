@@ -2,11 +2,8 @@
 
 #include "Common/Application/Application/SXCurrentWork.h"
 #include "Common/Model/CommonModel.h"
-#include "Common/Model/Melody/Notes/SXMelodyNote.h"
-#include "Common/Model/Melody/SXMelody.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "Platform/Clock.h"
-#include "ZKAudio/SoundFiles/Chunks/ZKSoundFileInstrumentChunk.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
@@ -18,7 +15,6 @@
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
 #include <cmath>
-#include <optional>
 
 // While sound is rendered, and what the files get beside it.
 
@@ -33,16 +29,14 @@ bool SXExportPanel::exportAudio(SXArrangement* arrangement, const SXAudioExportR
     SXAudioExport run(arrangement, request, isRealtime, [this](float done) { return showProgress(done); });
     bool isWritten = false;
     {
-        _export = &run;
+        _isExporting = true;
         _lastProgress = 0;
         if (getWindow() && _progressBar)
             getWindow()->addSubview(_progressBar);
-        arrangement->getAudioMixer()->setDelegate(this);
-        const ZKScopeExit leave([this, arrangement] {
+        const ZKScopeExit leave([this] {
             if (_progressBar)
                 _progressBar->removeFromSuperview();
-            arrangement->getAudioMixer()->setDelegate(nullptr);
-            _export = nullptr;
+            _isExporting = false;
             if (SXZoroView* view = SXCurrentWork::get()->getCurrentZoroView())
                 view->refreshPlayPosition(); // it is where it was before
             ZKNotificationCenter::getDefaultCenter()->postNotification("SXExportDidEndNotification"_zk, this, nullptr,
@@ -174,35 +168,4 @@ void SXExportPanel::askToLowerGains(const SXAudioExportPeaks& peaks, const SXAud
     if (ZKUndoManager* undoManager = _arrangement->getUndoManager())
         undoManager->setActionName(
             ZKLocalizedString(request.isMixdown ? "Edit Master Level" : "Edit Track Level", "AudioMixer"));
-}
-
-// -- A single pitch lets samplers play the file at the right key
-
-void SXExportPanel::mixerTrackDidFinishRecording(ZKAudioMixer* mixer, ZKAudioMixerTrack* mixerTrack,
-                                                 ZKSoundFile* soundFile) {
-    constexpr float centsInKey = 100;
-    constexpr double enoughOfNote = 0.9;
-    SXTrack* track = getTrack(mixerTrack);
-    if (!_export || !soundFile->getInfoDictionary() || !track || !track->getMelody())
-        return;
-    std::optional<int32_t> key;
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(track->getMelody()->getMelodyNotes())) {
-        const double heard =
-            std::min(note->getEndTime(), _export->getEnd()) - std::max(note->getStartTime(), _export->getStart());
-        if (note->isNonTonal() || heard < enoughOfNote * (note->getEndTime() - note->getStartTime()))
-            continue;
-        const int32_t noteKey = ZKTruncate<int32_t>(std::round(note->getPitch() / centsInKey));
-        if (key && *key != noteKey)
-            return;
-        key = noteKey;
-    }
-    if (!key || *key < 0 || *key > 127)
-        return;
-    ZKSoundFileInstrumentChunk* chunk =
-        ZKSoundFileInstrumentChunk::chunkWithValues(soundFile->getFileType(), *key, 0, 0, 127, 1, 127, 0);
-    if (!chunk)
-        return;
-    const ZKRef<ZKDictionary> chunks = ZKNew<ZKDictionary>();
-    chunks->setObjectForKey(chunk, chunk->getDictionaryKey());
-    soundFile->getInfoDictionary()->setObjectForKey(chunks, "chunks"_zk);
 }

@@ -125,7 +125,7 @@ void SXApplicationPreferences::masterGainDidChange() {
 }
 
 void SXApplicationPreferences::createRecordingDirectory() {
-    auto* path = ZKCast<ZKFilePath>(getPreferences()->getObjectForKey("SXDefaultRecordingDirectory"_zk));
+    ZKFilePath* path = getRecordingDirectory();
     if (path && !path->isFile() && !path->isDirectory() && path->createDirectory())
         tell(textOf("Recording"), textOf("Default recording directory created."));
 }

@@ -1,17 +1,11 @@
 #include "Common/Application/Preferences/SXRecordingDirectory.h"
 
+#include "Common/Model/Preferences/SXPreferences.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 
-namespace {
-
-ZKString* getKey() { return "SXDefaultRecordingDirectory"_zk; }
-
-} // namespace
-
 bool SXHasRecordingDirectory() {
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    auto* path = ZKCast<ZKFilePath>(preferences ? preferences->getObjectForKey(getKey()) : nullptr);
+    ZKFilePath* path = SXPreferences::getRecordingDirectory();
     return path && path->isDirectory();
 }
 
@@ -30,6 +24,6 @@ bool SXChooseRecordingDirectory() {
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     if (!folder || !folder->isDirectory() || !preferences)
         return false;
-    preferences->setObjectForKey(folder, getKey());
+    preferences->setObjectForKey(folder, "SXDefaultRecordingDirectory"_zk);
     return true;
 }

@@ -7,6 +7,7 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Playing/SXPlaySettings.h"
+#include "Common/Model/Preferences/SXPreferences.h"
 #include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/SXTimeTrack.h"
@@ -46,9 +47,7 @@ ZKFilePath* SXSongRecorder::getRecordingFolder() {
     if (document && document->tellIfFileIsMissing(ZKLocalizedString("Recording", "Application")))
         return nullptr;
     if (!getArrangement() || !document || !document->recordsBesideFile()) {
-        ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-        auto* folder =
-            ZKCast<ZKFilePath>(preferences ? preferences->getObjectForKey("SXDefaultRecordingDirectory"_zk) : nullptr);
+        ZKFilePath* folder = SXPreferences::getRecordingDirectory();
         if (folder)
             SXSourceWavePool::getSharedPool()->addRecordingFolder(folder);
         return folder;

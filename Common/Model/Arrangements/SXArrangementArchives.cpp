@@ -24,7 +24,6 @@ namespace {
 constexpr int32_t archiveVersion = 10;
 
 ZKRef<ZKString> currentArchivePath;
-ZKRef<ZKString> savedArchivePath;
 
 } // namespace
 
@@ -91,8 +90,8 @@ void SXArrangement::initWithCoder(ZKCoder* coder) {
     const int32_t version = coder->getVersionForClassname("SXArrangement"_zk);
     const auto decodeNumber = [&] { return version < 7 ? double{coder->decodeFloat()} : coder->decodeDouble(); };
     if (version > 8) {
-        savedArchivePath = coder->decodeObjectOfKind<ZKString>();
-        SXSourceWavePool::getSharedPool()->setDocumentPaths(savedArchivePath, currentArchivePath);
+        const ZKRef<ZKString> savedPath = coder->decodeObjectOfKind<ZKString>();
+        SXSourceWavePool::getSharedPool()->setDocumentPaths(savedPath, currentArchivePath);
     }
     _tracks = coder->decodeObjectOfKind<ZKList>();
     _toneScale->_setSuperobject(nullptr);

@@ -64,7 +64,6 @@ ZK_DESCRIBE(SXDetectSoundfileParameters)
 namespace {
 
 constexpr int32_t lowestNote = 12; // C0
-constexpr int8_t automatic = 2;
 constexpr double slowestTempo = 15;
 constexpr double fastestTempo = 960;
 
@@ -133,60 +132,12 @@ void SXDetectSoundfileParameters::setPolyphonicPreset() {
 }
 
 void SXDetectSoundfileParameters::setAutomaticPreset() {
+    SXDetectSoundfileValues::operator=({});
     setTitle("SXAutomaticSoundfileParameters"_zk);
-    _lowPitchLimit = _highPitchLimit = -1;
-    _notesHaveTonalMeaning = _wantsEventBasedPlayAlgorithm = _shouldAdaptPitchTransition = automatic;
-    _separationPeakLimit = _silenceNoteLimit = _pitchDetectionSensitivity = -1;
-    _userDefinedTempo = 120;
-    _maxSlopeForPitchTransition = 1;
-    _noteSeparationMode = Automatic;
-    _tempoDefinitionMode = TempoFromSound;
-    _tempoFromNameDigitOffset = 1;
-    _usesReferenceTimeOffset = false;
-    _referenceTimeOffset = 0;
-    _shouldSetMargins = automatic;
-    _shouldSetTempoZeroToSoundZero = false;
-    _needsChecking = true;
-    _forwardHandleRatio = 0.3f;
-    _backwardHandleRatio = 0.2f;
-    _forwardHandleLimit = 0.2f;
-    _backwardHandleLimit = 0.1f;
-    _referenceTimeTrack = nullptr;
-    _letsSoundsKeepTheirTempo = false;
-    _recordingTimeTrack = nullptr;
-    _start = AtFirstBar;
-    _referenceToneScale = nullptr;
 }
 
 void SXDetectSoundfileParameters::takeValuesFromParameters(SXDetectSoundfileParameters* other) {
-    _title = other->_title;
-    _lowPitchLimit = other->_lowPitchLimit;
-    _highPitchLimit = other->_highPitchLimit;
-    _notesHaveTonalMeaning = other->_notesHaveTonalMeaning;
-    _wantsEventBasedPlayAlgorithm = other->_wantsEventBasedPlayAlgorithm;
-    _shouldAdaptPitchTransition = other->_shouldAdaptPitchTransition;
-    _separationPeakLimit = other->_separationPeakLimit;
-    _silenceNoteLimit = other->_silenceNoteLimit;
-    _pitchDetectionSensitivity = other->_pitchDetectionSensitivity;
-    _userDefinedTempo = other->_userDefinedTempo;
-    _maxSlopeForPitchTransition = other->_maxSlopeForPitchTransition;
-    _noteSeparationMode = other->_noteSeparationMode;
-    _tempoDefinitionMode = other->_tempoDefinitionMode;
-    _tempoFromNameDigitOffset = other->_tempoFromNameDigitOffset;
-    _usesReferenceTimeOffset = other->_usesReferenceTimeOffset;
-    _referenceTimeOffset = other->_referenceTimeOffset;
-    _shouldSetMargins = other->_shouldSetMargins;
-    _shouldSetTempoZeroToSoundZero = other->_shouldSetTempoZeroToSoundZero;
-    _needsChecking = other->_needsChecking;
-    _forwardHandleRatio = other->_forwardHandleRatio;
-    _backwardHandleRatio = other->_backwardHandleRatio;
-    _forwardHandleLimit = other->_forwardHandleLimit;
-    _backwardHandleLimit = other->_backwardHandleLimit;
-    _referenceTimeTrack = other->_referenceTimeTrack;
-    _letsSoundsKeepTheirTempo = other->_letsSoundsKeepTheirTempo;
-    _recordingTimeTrack = other->_recordingTimeTrack;
-    _start = other->_start;
-    _referenceToneScale = other->_referenceToneScale;
+    SXDetectSoundfileValues::operator=(*other);
 }
 
 SXDetectSoundfileParameters* SXDetectSoundfileParameters::createForSoundFile(ZKFilePath* path) {
@@ -225,9 +176,6 @@ void SXDetectSoundfileParameters::takeTempoFromName(ZKString* name) {
 // -- Values
 
 void SXDetectSoundfileParameters::setTitle(ZKString* title) { _title = title; }
-void SXDetectSoundfileParameters::setReferenceTimeTrack(SXTimeTrack* timeTrack) { _referenceTimeTrack = timeTrack; }
-void SXDetectSoundfileParameters::setRecordingTimeTrack(SXTimeTrack* timeTrack) { _recordingTimeTrack = timeTrack; }
-void SXDetectSoundfileParameters::setReferenceToneScale(ZTToneScale* toneScale) { _referenceToneScale = toneScale; }
 
 int32_t SXDetectSoundfileParameters::getLowPitchLimitNoteNumber() const { return getNoteOfFrequency(_lowPitchLimit); }
 

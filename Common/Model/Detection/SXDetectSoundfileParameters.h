@@ -5,8 +5,63 @@
 class SXTimeTrack;
 class ZTToneScale;
 
+/// The values of a set. At first they leave to the detection what it can find out.
+class SXDetectSoundfileValues {
+public:
+    /// How a sound is cut into notes.
+    enum NoteSeparationMode : int32_t {
+        Automatic = -1, ///< for the detection to decide
+        Melodic,
+        Percussive,
+        Polyphonic,
+        SingleNote
+    };
+    enum TempoDefinitionMode : int32_t { TempoFromSound, TempoFromUser, TempoFromName, TempoFromLength };
+    /// Where the sound begins in the arrangement.
+    enum Start : int32_t {
+        AtFirstBar,
+        AtTimeZeroUnlessLoop,
+        AtTimeZero,
+    };
+
+protected:
+    ZKRef<ZKString> _title;
+    float _lowPitchLimit = -1;
+    float _highPitchLimit = -1;
+    int8_t _notesHaveTonalMeaning = 2;
+    int8_t _wantsEventBasedPlayAlgorithm = 2;
+    int8_t _shouldAdaptPitchTransition = 2;
+    float _separationPeakLimit = -1;
+    float _silenceNoteLimit = -1;
+    float _pitchDetectionSensitivity = -1;
+    double _userDefinedTempo = 120;
+    float _maxSlopeForPitchTransition = 1;
+    int32_t _noteSeparationMode = Automatic;
+    int32_t _tempoDefinitionMode = TempoFromSound;
+    int32_t _tempoFromNameDigitOffset = 1;
+    int8_t _shouldSetMargins = 2;
+    bool _shouldSetTempoZeroToSoundZero = false;
+    bool _needsChecking = true;
+    float _forwardHandleRatio = 0.3f;
+    float _backwardHandleRatio = 0.2f;
+    float _forwardHandleLimit = 0.2f;
+    float _backwardHandleLimit = 0.1f;
+
+    /// What an import takes from the arrangement. Not archived.
+    struct Song {
+        bool usesTimeOffset = false;
+        double timeOffset = 0;
+        ZKRef<SXTimeTrack> timeTrack;
+        bool letsSoundsKeepTheirTempo = false;
+        ZKRef<SXTimeTrack> recordingTimeTrack;
+        Start start = AtFirstBar;
+        ZKRef<ZTToneScale> toneScale;
+    };
+    Song _song;
+};
+
 /// How a sound file is to be analysed. Some values may be left to the detection: it puts in what it has found.
-class SXDetectSoundfileParameters : public ZKModelObject {
+class SXDetectSoundfileParameters : public ZKModelObject, public SXDetectSoundfileValues {
     ZK_OBJECT(SXDetectSoundfileParameters, ZKModelObject)
 public:
     /// The set that the user has chosen, else the automatic one. The name of the file may tell the tempo.
@@ -51,14 +106,6 @@ public:
 
     // -- Notes
 
-    /// How a sound is cut into notes.
-    enum NoteSeparationMode : int32_t {
-        Automatic = -1, ///< for the detection to decide
-        Melodic,
-        Percussive,
-        Polyphonic,
-        SingleNote
-    };
     int32_t getNoteSeparationMode() const { return _noteSeparationMode; }
     void setNoteSeparationMode(int32_t mode) { _noteSeparationMode = mode; }
     /// 0 to 2: the higher, the more notes.
@@ -81,7 +128,6 @@ public:
 
     // -- Tempo
 
-    enum TempoDefinitionMode : int32_t { TempoFromSound, TempoFromUser, TempoFromName, TempoFromLength };
     int32_t getTempoDefinitionMode() const { return _tempoDefinitionMode; }
     void setTempoDefinitionMode(int32_t mode) { _tempoDefinitionMode = mode; }
     double getUserDefinedTempo() const { return _userDefinedTempo; }
@@ -92,31 +138,26 @@ public:
     bool shouldSetTempoZeroToSoundZero() const { return _shouldSetTempoZeroToSoundZero; }
     void setShouldSetTempoZeroToSoundZero(bool value) { _shouldSetTempoZeroToSoundZero = value; }
 
-    // -- What an import takes from the arrangement. Not archived.
+    // -- What an import takes from the arrangement
 
-    bool usesReferenceTimeOffset() const { return _usesReferenceTimeOffset; }
-    void setUsesReferenceTimeOffset(bool value) { _usesReferenceTimeOffset = value; }
-    double getReferenceTimeOffset() const { return _referenceTimeOffset; }
-    void setReferenceTimeOffset(double seconds) { _referenceTimeOffset = seconds; }
-    SXTimeTrack* getReferenceTimeTrack() const { return _referenceTimeTrack; }
-    void setReferenceTimeTrack(SXTimeTrack* timeTrack);
+    void takeSongFromParameters(SXDetectSoundfileParameters* other) { _song = other->_song; }
+    bool usesReferenceTimeOffset() const { return _song.usesTimeOffset; }
+    void setUsesReferenceTimeOffset(bool value) { _song.usesTimeOffset = value; }
+    double getReferenceTimeOffset() const { return _song.timeOffset; }
+    void setReferenceTimeOffset(double seconds) { _song.timeOffset = seconds; }
+    SXTimeTrack* getReferenceTimeTrack() const { return _song.timeTrack; }
+    void setReferenceTimeTrack(SXTimeTrack* timeTrack) { _song.timeTrack = timeTrack; }
     /// Whether a sound in another tempo is analysed as if there were no reference time track.
-    bool letsSoundsKeepTheirTempo() const { return _letsSoundsKeepTheirTempo; }
-    void setLetsSoundsKeepTheirTempo(bool value) { _letsSoundsKeepTheirTempo = value; }
+    bool letsSoundsKeepTheirTempo() const { return _song.letsSoundsKeepTheirTempo; }
+    void setLetsSoundsKeepTheirTempo(bool value) { _song.letsSoundsKeepTheirTempo = value; }
     /// The bars of a recording that is in the arrangement, for another voice of it. They go before the reference time
     /// track, which may have another tempo by now.
-    SXTimeTrack* getRecordingTimeTrack() const { return _recordingTimeTrack; }
-    void setRecordingTimeTrack(SXTimeTrack* timeTrack);
-    /// Where the sound begins in the arrangement.
-    enum Start : int32_t {
-        AtFirstBar,
-        AtTimeZeroUnlessLoop,
-        AtTimeZero,
-    };
-    Start getStart() const { return _start; }
-    void setStart(Start start) { _start = start; }
-    ZTToneScale* getReferenceToneScale() const { return _referenceToneScale; }
-    void setReferenceToneScale(ZTToneScale* toneScale);
+    SXTimeTrack* getRecordingTimeTrack() const { return _song.recordingTimeTrack; }
+    void setRecordingTimeTrack(SXTimeTrack* timeTrack) { _song.recordingTimeTrack = timeTrack; }
+    Start getStart() const { return _song.start; }
+    void setStart(Start start) { _song.start = start; }
+    ZTToneScale* getReferenceToneScale() const { return _song.toneScale; }
+    void setReferenceToneScale(ZTToneScale* toneScale) { _song.toneScale = toneScale; }
 
     /// Whether somebody has still to look at the result.
     bool needsChecking() const { return _needsChecking; }
@@ -128,33 +169,4 @@ public:
 
 private:
     void takeTempoFromName(ZKString* name);
-
-    ZKRef<ZKString> _title;
-    float _lowPitchLimit = -1;
-    float _highPitchLimit = -1;
-    int8_t _notesHaveTonalMeaning = 2;
-    int8_t _wantsEventBasedPlayAlgorithm = 2;
-    int8_t _shouldAdaptPitchTransition = 2;
-    float _separationPeakLimit = -1;
-    float _silenceNoteLimit = -1;
-    float _pitchDetectionSensitivity = -1;
-    double _userDefinedTempo = 120;
-    float _maxSlopeForPitchTransition = 1;
-    int32_t _noteSeparationMode = Automatic;
-    int32_t _tempoDefinitionMode = TempoFromSound;
-    int32_t _tempoFromNameDigitOffset = 1;
-    bool _usesReferenceTimeOffset = false;
-    double _referenceTimeOffset = 0;
-    int8_t _shouldSetMargins = 2;
-    bool _shouldSetTempoZeroToSoundZero = false;
-    bool _needsChecking = true;
-    float _forwardHandleRatio = 0.3f;
-    float _backwardHandleRatio = 0.2f;
-    float _forwardHandleLimit = 0.2f;
-    float _backwardHandleLimit = 0.1f;
-    ZKRef<SXTimeTrack> _referenceTimeTrack;
-    bool _letsSoundsKeepTheirTempo = false;
-    ZKRef<SXTimeTrack> _recordingTimeTrack;
-    Start _start = AtFirstBar;
-    ZKRef<ZTToneScale> _referenceToneScale;
 };

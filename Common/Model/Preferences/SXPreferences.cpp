@@ -8,6 +8,7 @@
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/System/ZKPreferences.h"
 #include "ZKFoundation/Text/ZKLocale.h"
@@ -122,6 +123,13 @@ ZKList* SXPreferences::getMidiInputPortsForKey(ZKString* key) {
 
 ZKList* SXPreferences::getMidiOutputPortsForKey(ZKString* key) {
     return choosePorts(key, ZKMidiPort::getOutputPorts, ZKMidiPort::getOutputPortWithName);
+}
+
+// -- Files
+
+ZKFilePath* SXPreferences::getRecordingDirectory() {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    return preferences ? ZKCast<ZKFilePath>(preferences->getObjectForKey("SXDefaultRecordingDirectory"_zk)) : nullptr;
 }
 
 // -- Detection

@@ -32,6 +32,11 @@ public:
     /// Notes outside the scale stay outside it when they are moved along it.
     bool considersOriginalScaleNotesOnScaleSnap() const { return _considerOriginalScaleNotesOnScaleSnap; }
 
+    // -- Files
+
+    /// Where recordings go while their arrangement has no file; null until the user has chosen a folder.
+    static ZKFilePath* getRecordingDirectory();
+
     // -- MIDI ports that the user has chosen for something: null for none, and an empty list for one that isn't there.
 
     static ZKList* getMidiInputPortsForKey(ZKString* key);

@@ -2,6 +2,7 @@
 #include "Common/Model/Melody/Notes/SXNoteChange.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/Playing/SXPlaySegStruct.h"
+#include "Common/Model/Preferences/SXPreferences.h"
 #include "Common/Model/SourceWaves/SXNameOfSoundCopy.h"
 #include "Common/Model/SourceWaves/SXSoundChecksum.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
@@ -14,7 +15,6 @@
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"
-#include "ZKFoundation/System/ZKPreferences.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
 
@@ -151,8 +151,7 @@ bool SXSourceWave::isSoundFileInDefaultRecordingDirectory() {
     ZKAssertNamed(_soundFile->getFilePath(), "filePath");
     ZKFilePath* directory = _soundFile->getFilePath()->getDirectory();
     ZKAssert(directory);
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    return preferences && directory->isEqual(preferences->getObjectForKey("SXDefaultRecordingDirectory"_zk));
+    return directory->isEqual(SXPreferences::getRecordingDirectory());
 }
 
 bool SXSourceWave::isRecordingOfNewDocument() {

@@ -262,11 +262,7 @@ ZKRef<SXDetectSoundfileParameters> SXSourceWavePool::chooseParameters(SXDetectSo
     SXPreferences::getSharedPreferences()->selectDetectionParameterSet(nullptr);
     ZKRef<SXDetectSoundfileParameters> automatic = ZKNew<SXDetectSoundfileParameters>();
     automatic->setAutomaticPreset();
-    automatic->setReferenceTimeTrack(parameters->getReferenceTimeTrack());
-    automatic->setLetsSoundsKeepTheirTempo(parameters->letsSoundsKeepTheirTempo());
-    automatic->setRecordingTimeTrack(parameters->getRecordingTimeTrack());
-    automatic->setStart(parameters->getStart());
-    automatic->setReferenceToneScale(parameters->getReferenceToneScale());
+    automatic->takeSongFromParameters(parameters);
     return automatic;
 }
 

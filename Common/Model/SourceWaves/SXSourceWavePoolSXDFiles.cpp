@@ -14,6 +14,7 @@
 #include "ZKFoundation/Files/ZKFileArchive.h"
 #include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
 #include "ZKFoundation/Files/ZKFileType.h"
+#include "ZKFoundation/Files/ZKFileVersion.h"
 #include "ZKFoundation/Files/ZKOwnFilePath.h"
 #include "ZKFoundation/Files/ZKWritingFailure.h"
 #include "ZKFoundation/Model/ZKUndoManager.h"
@@ -63,9 +64,8 @@ ZKList* createEmptySong() {
 }
 
 std::optional<platform::FileVersion> getVersion(ZKFilePath* path) {
-    return path && SXSourceWavePool::isOutsideFileArchive(path) && path->isFile()
-               ? platform::fileVersion(path->getPosixPath()->getUTF8String())
-               : std::nullopt;
+    return path && SXSourceWavePool::isOutsideFileArchive(path) && path->isFile() ? ZKGetFileVersion(path)
+                                                                                  : std::nullopt;
 }
 
 /// One that this user may not read has none. So it is somebody else's when he may, and is not replaced unasked.

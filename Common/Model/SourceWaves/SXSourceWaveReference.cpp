@@ -260,14 +260,7 @@ SXSourceWaveReference SXSourceWavePool::findSourceWaveOnDisk(ZKCoder* coder, ZKS
             askIfSoundHasChanged(held, nullptr);
         return {held};
     }
-    ZKFilePath* sxdFilePath = getSXDFilePath(soundFilePath);
-    const bool hasAnalysis = SXIsAnalysisThere(sxdFilePath);
-    if (hasAnalysis) {
-        if (SXSourceWave* sourceWave = readSXDFile(nullptr, sxdFilePath, soundFilePath)) {
-            askIfSoundHasChanged(sourceWave, nullptr);
-            return {sourceWave};
-        }
-    }
+    const bool hasAnalysis = SXIsAnalysisThere(getSXDFilePath(soundFilePath));
     SXSourceWave* sourceWave = openSourceWave(nullptr, nullptr, soundFilePath);
     if (!sourceWave)
         return dropUnreadableSound(coder, soundFilePath);

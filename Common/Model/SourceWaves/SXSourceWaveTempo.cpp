@@ -97,35 +97,34 @@ bool isInTriplets(const HeardTempo& heard, double tempo, double duration) {
                getShareOfBeats(heard.onsets, heard.tempo->quarterNotesPerMinute, duration);
 }
 
-} // namespace
+HeardTempo hear(const SXSourceWave& sound, const SXSeparations& onsets) {
+    HeardTempo heard{.tempo = detectTempo(onsets, sound.getDuration(), sound.getFrameCount(), sound.getFrameRate()),
+                     .onsets = onsets};
+    if (heard.tempo)
+        heard.distance = getDistanceFromGrid(onsets, heard.tempo->quarterNotesPerMinute, heard.tempo->firstBeat);
+    return heard;
+}
 
-void SXSourceWave::detectTempoFromOnsets() {
-    const auto hear = [this](const SXSeparations& onsets) {
-        HeardTempo heard{.tempo = detectTempo(onsets, _duration, _frameCount, _frameRate), .onsets = onsets};
-        if (heard.tempo)
-            heard.distance = getDistanceFromGrid(onsets, heard.tempo->quarterNotesPerMinute, heard.tempo->firstBeat);
-        return heard;
-    };
-    HeardTempo heard = hear(getSeparationsOfList(_onsets));
-
-    // Notes that are bowed, blown or sung softly have no attacks. What the onsets are then keeps no tempo, but the
-    // notes themselves do.
+/// Notes that are bowed, blown or sung softly have no attacks. What the onsets are then keeps no tempo, but the notes
+/// themselves do.
+HeardTempo hearTempo(const SXSourceWave& sound) {
     constexpr double distanceWithoutTempo = 0.15;
     constexpr double clearlyNearer = 0.6;
     constexpr size_t leastNoteCount = 4;
+    HeardTempo heard = hear(sound, getSeparationsOfList(sound.getOnsets()));
     if (heard.distance > distanceWithoutTempo)
-        if (const SXSeparations starts = makeOnsetsOfNotes(_notes); starts.size() >= leastNoteCount)
-            if (HeardTempo played = hear(starts); played.distance < clearlyNearer * heard.distance)
-                heard = std::move(played);
-    if (!heard.tempo)
-        return;
+        if (const SXSeparations starts = makeOnsetsOfNotes(sound.getNotes()); starts.size() >= leastNoteCount)
+            if (HeardTempo played = hear(sound, starts); played.distance < clearlyNearer * heard.distance)
+                return played;
+    return heard;
+}
 
-    // A short sound whose length nearly is a whole number of beats was cut as a loop, unless it was only played so
-    // long, and its onsets leave those beats. So was one whose onsets lie on the beats of its length, and better than
-    // on those detected. Onsets that have nothing to do with a grid lie a quarter of its step away.
+/// A short sound whose length nearly is a whole number of beats was cut as a loop, unless it was only played so long,
+/// and its onsets leave those beats. So was one whose onsets lie on the beats of its length, and better than on those
+/// detected. Onsets that have nothing to do with a grid lie a quarter of its step away.
+void fitToLength(HeardTempo& heard, double duration, float loopTempo) {
     constexpr double greatestDistance = 0.15;
     constexpr double tolerance = 0.1;
-    const float loopTempo = getTempoFromLength();
     const float ratio = loopTempo / heard.tempo->quarterNotesPerMinute;
     const auto isAbout = [&](float other) { return std::max(ratio / other, other / ratio) < 1.02f; };
     const double distance = getDistanceFromGrid(heard.onsets, loopTempo, 0);
@@ -135,21 +134,30 @@ void SXSourceWave::detectTempoFromOnsets() {
     };
     const bool isOnBeatsOfLength = distance < greatestDistance && distance < heard.distance;
     const bool isCutOnBeats = isAbout(1) ? keepsTempoOfLength() : !isAbout(0.5f) && !isAbout(2) && isOnBeatsOfLength;
-    if (_duration <= longestLoop) {
-        const bool mayBeInTriplets = isAbout(2 / 3.0F) || isAbout(4 / 3.0F);
-        if (isCutOnBeats || (mayBeInTriplets && isInTriplets(heard, loopTempo, _duration)))
-            heard.tempo = {std::trunc(loopTempo * 10 + 0.5f) / 10, 0};
-        else if (const float tempo = getTempoOfWholeBeats(heard, _duration); tempo > 0)
-            heard.tempo = {tempo, 0};
-    }
+    const bool mayBeInTriplets = isAbout(2 / 3.0F) || isAbout(4 / 3.0F);
+    if (isCutOnBeats || (mayBeInTriplets && isInTriplets(heard, loopTempo, duration)))
+        heard.tempo = {std::trunc(loopTempo * 10 + 0.5f) / 10, 0};
+    else if (const float tempo = getTempoOfWholeBeats(heard, duration); tempo > 0)
+        heard.tempo = {tempo, 0};
+}
 
+} // namespace
+
+void SXSourceWave::detectTempoFromOnsets() {
+    HeardTempo heard = hearTempo(*this);
+    if (!heard.tempo)
+        return;
+    if (_duration <= longestLoop)
+        fitToLength(heard, _duration, getTempoFromLength());
+
+    const auto [tempo, firstBeat] = *heard.tempo;
     const ZKRef<SXBarTimeDefinition> definition = ZKNew<SXBarTimeDefinition>();
     definition->_setSignatureNum(4);
     definition->_setSignatureDenom(4);
-    definition->_setTempo(std::clamp<double>(heard.tempo->quarterNotesPerMinute, SXLowestTempo, SXHighestTempo));
-    definition->_setExternalTime(heard.tempo->firstBeat);
-    definition->_setExternalTimeAnchor(heard.tempo->firstBeat);
-    _timeTrack->takeBarDefinition(definition, heard.tempo->firstBeat);
+    definition->_setTempo(std::clamp<double>(tempo, SXLowestTempo, SXHighestTempo));
+    definition->_setExternalTime(firstBeat);
+    definition->_setExternalTimeAnchor(firstBeat);
+    _timeTrack->takeBarDefinition(definition, firstBeat);
 }
 
 // -- In a song

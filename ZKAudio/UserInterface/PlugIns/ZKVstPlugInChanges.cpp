@@ -97,9 +97,28 @@ ZKVstPlugInChanges::Former ZKVstPlugInChanges::takeProgram(ZKAudioVSTPlugIn* plu
     return former;
 }
 
+namespace {
+
+using Movement = ZKAudioVSTPlugIn::Movement;
+using Hand = ZKVstPlugInChanges::Hand;
+
+/// Who moves a parameter of which the effect tells this. None where it stands still, or where a meter goes on while the
+/// pointer is away. What moves along belongs to a change that goes on, and without one to nobody, wherever the pointer
+/// is.
+std::optional<Hand> findMover(Movement movement, Hand pointer, bool isChanging) {
+    if (movement == Movement::None)
+        return std::nullopt;
+    if (movement == Movement::Touched || (movement == Movement::Along && isChanging))
+        return Hand::AtWork;
+    if (movement != Movement::Reported && pointer == Hand::Away)
+        return std::nullopt;
+    return movement == Movement::Along ? Hand::Away : pointer;
+}
+
+} // namespace
+
 ZKVstPlugInChanges::Former ZKVstPlugInChanges::takeValues(ZKAudioVSTPlugIn* plugIn, Hand pointer, double now,
                                                           bool mustKnowNow, bool isStepOpen) {
-    using Movement = ZKAudioVSTPlugIn::Movement;
     Former former;
     std::vector<Movement> movements;
     for (size_t place = 0; place < _parameters.size(); ++place)
@@ -109,19 +128,10 @@ ZKVstPlugInChanges::Former ZKVstPlugInChanges::takeValues(ZKAudioVSTPlugIn* plug
     for (size_t place = 0; place < _parameters.size(); ++place) {
         const auto index = static_cast<int32_t>(place);
         Parameter& parameter = _parameters[place];
-        Movement movement = movements[place];
-        Hand hand = pointer;
-        if (movement == Movement::Along) {
-            movement = isChanging ? Movement::Touched : Movement::Rendered;
-            hand = Hand::Away; // wherever the pointer is
-        }
-        if (movement == Movement::Rendered && pointer == Hand::Away) {
-            movement = Movement::None;
-            if (!parameter.isInDoubt())
-                parameter.answer(plugIn->getParameterValue(index), now); // a meter goes on below the pointer
-        }
-        const Hand mover = movement == Movement::Touched ? Hand::AtWork : hand;
-        const bool isInHand = movement != Movement::None && mover == Hand::AtWork;
+        const std::optional<Hand> mover = findMover(movements[place], pointer, isChanging);
+        if (!mover && movements[place] != Movement::None && !parameter.isInDoubt())
+            parameter.answer(plugIn->getParameterValue(index), now); // a meter goes on below the pointer
+        const bool isInHand = mover == Hand::AtWork;
         if (!isInHand && (isAnswerExpected(now) || parameter.isAnswering(now))) {
             if (parameter.answer(plugIn->getParameterValue(index), now)) {
                 plugIn->takeChangeOfDisplay();
@@ -129,8 +139,8 @@ ZKVstPlugInChanges::Former ZKVstPlugInChanges::takeValues(ZKAudioVSTPlugIn* plug
             }
             continue;
         }
-        const float value = movement == Movement::None ? parameter.getValue() : plugIn->getParameterValue(index);
-        const bool isMovedByHand = value != parameter.getValue() && parameter.move(value, mover, now);
+        const float value = mover ? plugIn->getParameterValue(index) : parameter.getValue();
+        const bool isMovedByHand = mover && value != parameter.getValue() && parameter.move(value, *mover, now);
         if (!isMovedByHand && !parameter.rest(now, mustKnowNow))
             continue;
         former.values.push_back({index, parameter.getFormerValue()});

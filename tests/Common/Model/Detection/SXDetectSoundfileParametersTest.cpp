@@ -1,5 +1,12 @@
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/Preferences/SXSettings.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Common/Model/Time/SXBarTimeDefinition.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "tests/Common/Model/Detection/SampleTones.h"
 #include "tests/Common/Model/SampleArchive.h"
+#include "tests/Common/Model/SourceWaves/SampleAnalysis.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
 
 #include <gtest/gtest.h>
@@ -106,6 +113,25 @@ TEST_F(SXSelectedParameters, ReadTheTempoFromTheNameOfTheFile) {
         EXPECT_EQ(parameters->getTempoDefinitionMode(), mode) << name;
         EXPECT_EQ(parameters->getUserDefinedTempo(), tempo) << name;
     }
+}
+
+// The first time that a take is detected with them, the user may go back to the automatic detection.
+TEST_F(SXSelectedParameters, LeaveATakeInTheBarsOfItsSongWhenTheyAreGivenUp) {
+    constexpr double recordingStart = 1.3;
+    writeSound(folder / "Take.wav", renderTones(std::vector<SampleTone>{{0, 1, 60}, {1, 2, 62}}, 2, 44100));
+    const ZKRef<SXTimeTrack> song = ZKNew<SXTimeTrack>();
+    const ZKRef<Parameters> parameters = Parameters::createForSoundFile(nullptr);
+    parameters->setReferenceTimeTrack(song);
+    parameters->setUsesReferenceTimeOffset(true);
+    parameters->setReferenceTimeOffset(-recordingStart);
+    SXSettings::asksForCustomDetection.set(true);
+    SXSourceWavePool* sounds = SXSourceWavePool::getSharedPool();
+    sounds->setInteractive(false);
+    const SXSourceWave* take = sounds->openSourceWave(parameters, nullptr, pathOf(folder / "Take.wav"));
+    ASSERT_TRUE(take);
+    EXPECT_EQ(Parameters::findSelectedSet(), nullptr);
+    EXPECT_NEAR(take->getTimeTrack()->getFirstBarPosition()->getExternalTime(), -recordingStart, 1e-6);
+    emptySharedPool();
 }
 
 } // namespace
