@@ -203,6 +203,7 @@ const ZKNotificationTable<SXApplicationPreferences>& SXApplicationPreferences::g
         {SXSettings::followMode, &Self::applyFollowMode},
         {SXSettings::playsThroughOwnHardware, &Self::applyLocalPlayback},
         {SXSettings::hostLatency, &Self::applyHostLatency},
+        {SXSettings::undoLevels, &Self::applyUndoLevels},
         {ZKPreferences::getDidChangeNotificationName(),
          [](Self& self, ZKNotification* notification) { self.react(reactions, notification); }},
         {"ZKPreferencesPanelDidChangeNotification"_zk,

@@ -4,6 +4,7 @@
 #include "ZKUserInterface/Controls/ZKLabel.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
+#include "ZKUserInterface/Windows/ZKWindowPlace.h"
 
 #include <cmath>
 
@@ -118,6 +119,7 @@ void ZTToneScaleController::setEditing(bool isEditing) {
         removeEditControls();
     _editButton->setTitle(isEditing ? getText("Finish Edit") : getText("Edit"));
     getWindow()->setContentSize(isEditing ? wideSize : narrowSize);
+    getWindow()->fitIntoArea(ZKGetAreaForWindow(getWindow()));
     updateDisplay();
 }
 

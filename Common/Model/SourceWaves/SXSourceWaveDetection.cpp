@@ -194,6 +194,21 @@ void SXSourceWave::updateWaveSegmentTables(SXMelody* melody, bool keepsSharedEdi
 
 // -- The signal
 
+namespace {
+
+/// None where the lowest pitch is left to the detection. Whoever has typed them the wrong way round means what lies
+/// between them, too.
+std::optional<SXPitchLimits> getPitchLimits(const SXDetectSoundfileParameters& parameters) {
+    constexpr double highestPitch = 20000;
+    const double low = parameters.getLowPitchLimit();
+    const double high = parameters.getHighPitchLimit();
+    if (low == -1)
+        return std::nullopt;
+    return high == -1 ? SXPitchLimits{low, highestPitch} : SXPitchLimits{std::min(low, high), std::max(low, high)};
+}
+
+} // namespace
+
 void SXSourceWave::runDetectionCore() {
     const SXDetectSoundfileParameters& parameters = *_detectSoundfileParameters;
     std::vector<float> samples = readMonoSamples([this](float progress) { postProgress(this, 0.05f * progress); });
@@ -203,10 +218,7 @@ void SXSourceWave::runDetectionCore() {
         _isClipCheckDone = true;
     }
 
-    std::optional<SXPitchLimits> limits;
-    if (parameters.getLowPitchLimit() != -1)
-        limits = {parameters.getLowPitchLimit(), parameters.getHighPitchLimit()};
-    SXDetection detection(std::move(samples), _sampleRate, limits,
+    SXDetection detection(std::move(samples), _sampleRate, getPitchLimits(parameters),
                           [this](float progress) { postProgress(this, progress); });
     SXDetectionResult result = detection.run();
 

@@ -22,6 +22,16 @@ double getTempoForBarDuration(const SXBarTimeDefinition* barPosition, double sec
     return 60 * barPosition->getQuarterNotesPerBar() / seconds;
 }
 
+/// Answers by how much the bar position grows. All of it takes the new tempo, also a bar that the next one cuts short:
+/// so that one never comes first.
+double changeTempo(SXBarTimeDefinition* barPosition, double tempo) {
+    const SXBarTimeDefinition* next = barPosition->getNextBarPosition();
+    const double seconds = next ? next->getExternalTime() - barPosition->getExternalTime() : 0;
+    const double oldTempo = barPosition->getTempo();
+    barPosition->setTempoKeepingAnchor(tempo);
+    return seconds * (oldTempo / barPosition->getTempo() - 1);
+}
+
 } // namespace
 
 ZKList* SXTimeTrack::setTempoOfBarPosition(SXBarTimeDefinition* barPosition, double tempo, bool shiftFollowing) {
@@ -31,15 +41,14 @@ ZKList* SXTimeTrack::setTempoOfBarPosition(SXBarTimeDefinition* barPosition, dou
     _setDetectionState(SXTimeIsFromUser);
     changed->addObject(barPosition);
     const int32_t barCount = barPosition->getBarCount();
-    const double oldLength = barCount * barPosition->getSecondsPerBar();
-    barPosition->setTempoKeepingAnchor(tempo);
-    const double length = barCount * barPosition->getSecondsPerBar();
+    const double shift = changeTempo(barPosition, tempo);
     if (SXBarTimeDefinition* next = barPosition->getNextBarPosition()) {
         if (shiftFollowing) {
             changed = getBarPositionsFrom(barPosition);
             for (SXBarTimeDefinition* following : ZKEach<SXBarTimeDefinition>(getBarPositionsFrom(next)))
-                following->setStartTime(following->getExternalTime() + length - oldLength);
+                following->setStartTime(following->getExternalTime() + shift);
         } else {
+            const double length = barCount * barPosition->getSecondsPerBar();
             changed->addObject(moveNextStart(barPosition, barPosition->getExternalTime() + length));
         }
     }
@@ -169,14 +178,10 @@ void SXTimeTrack::scaleTempoOfBarPositions(double factor, int32_t first, int32_t
     double shift = 0;
     for (int32_t i = first; i < _barPositions.getCount(); ++i) {
         SXBarTimeDefinition* barPosition = _barPositions[i];
-        const int32_t barCount = barPosition->getBarCount();
+        const double growth = i < end ? changeTempo(barPosition, barPosition->getTempo() * factor) : 0;
         if (i > first)
             barPosition->setStartTime(barPosition->getExternalTime() + shift);
-        if (i >= end)
-            continue;
-        const double oldLength = barCount * barPosition->getSecondsPerBar();
-        barPosition->setTempoKeepingAnchor(barPosition->getTempo() * factor);
-        shift += barCount * barPosition->getSecondsPerBar() - oldLength;
+        shift += growth;
     }
     const double newStart = first == 0 ? oldStart / factor : oldStart;
     if (newStart == getFirstBarPosition()->getExternalTime())

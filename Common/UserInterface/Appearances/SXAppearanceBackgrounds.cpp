@@ -119,12 +119,13 @@ void SXAppearance::drawRulerKey(ZKRect row, bool isBlack, bool isSubdued) {
     drawThinLine(row.x, row.y, row.x + row.width, row.y, getGray(0.666F, false));
 }
 
-// Engraved: a light copy lies below it.
-void SXAppearance::drawRulerKeyName(ZKString* name, ZKRect rect, RulerKey, bool isSubdued) {
+// Engraved: a light copy lies below it. On a black key only black can be read.
+void SXAppearance::drawRulerKeyName(ZKString* name, ZKRect rect, RulerKey key, bool isSubdued) {
+    const float ink = key == BlackKey ? 0 : 0.333F;
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
     context->setColor(getGray(isSubdued ? 0.9F : 0.8F, false));
     context->drawStringInRect(name, {rect.x + 1, rect.y + 1, rect.width, rect.height}, ZKGraphicsContext::AlignCenter);
-    context->setColor(getGray(isSubdued ? 0.5F : 0.333F, false));
+    context->setColor(getGray(isSubdued ? ink + 0.167F : ink, false));
     context->drawStringInRect(name, rect, ZKGraphicsContext::AlignCenter);
 }
 

@@ -438,6 +438,19 @@ void XWindowSystem::handleMotion(const xcb_motion_notify_event_t& event) {
                                        .modifiers = XKeyboard::modifiersOf(last.state)});
 }
 
+// Drawing a step may take longer than a held key needs to repeat itself. What has piled up meanwhile counts once, so
+// that nothing goes on when the key is up.
+void XWindowSystem::skipWaitingRepeats(const xcb_key_press_event_t& repeat) {
+    while (!_eventAhead && (_eventAhead = nextEvent())) {
+        const auto& next = reinterpret_cast<const xcb_key_press_event_t&>(*_eventAhead);
+        if ((_eventAhead->response_type & 0x7F) != XCB_KEY_PRESS || next.event != repeat.event ||
+            next.detail != repeat.detail || next.state != repeat.state)
+            break;
+        _lastEventTime = next.time;
+        _eventAhead = nullptr;
+    }
+}
+
 void XWindowSystem::handleKey(const xcb_key_press_event_t& event) {
     XWindow* window = find(event.event);
     _lastEventTime = event.time;
@@ -449,6 +462,8 @@ void XWindowSystem::handleKey(const xcb_key_press_event_t& event) {
                      .screenPosition = {event.root_x, event.root_y},
                      .modifiers = XKeyboard::modifiersOf(event.state)};
     _keyboard.translate(event, input);
+    if (input.isRepeat)
+        skipWaitingRepeats(event);
     const bool isTaken = window->handler().handleInput(input);
     if (!isTaken)
         if (const XWindow* present = find(event.event))

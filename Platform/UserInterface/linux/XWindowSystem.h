@@ -124,6 +124,7 @@ private:
     void handleMessage(const xcb_client_message_event_t& message);
     int countClick(const xcb_button_press_event_t& event);
     int takeWheelSteps(const xcb_button_press_event_t& first);
+    void skipWaitingRepeats(const xcb_key_press_event_t& repeat);
     xcb_window_t findWindowAroundPress(xcb_window_t outermost);
 
     XConnection _connection;

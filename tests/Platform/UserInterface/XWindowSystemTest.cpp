@@ -1259,6 +1259,23 @@ TEST_F(XWindowSystemTest, TellsAtOnceHowFarTheWheelWasTurnedMeanwhile) {
     EXPECT_EQ(handler.events[2].kind, InputEvent::Kind::ButtonDown);
 }
 
+// Zooming out in a large song takes longer than a key needs to repeat itself.
+TEST_F(XWindowSystemTest, GoesOnForNoKeyThatIsNotHeldAnyMore) {
+    const auto window = open({0, 0, 200, 120}, handler);
+    window->takeKeyboard();
+    desktop.settle();
+    handler.events.clear();
+    Process person =
+        Process::start({.program = "xdotool", .arguments = {"keydown", "b", "sleep", "1.5", "keyup", "b"}});
+    while (person.isRunning())
+        sleepFor(Milliseconds(1));
+    desktop.settle();
+    ASSERT_EQ(handler.events.size(), 3);
+    EXPECT_FALSE(handler.events[0].isRepeat);
+    EXPECT_TRUE(handler.events[1].isRepeat);
+    EXPECT_EQ(handler.events[2].kind, InputEvent::Kind::KeyUp);
+}
+
 TEST_F(XWindowSystemTest, DrawsOnlyTheLastOfSeveralSizes) {
     const auto window = open({0, 0, 100, 100}, handler);
     SlowWindowManager others;

@@ -75,6 +75,13 @@ TEST_F(SXApplicationPreferencesTest, FollowsWhatTheUserChanges) {
         change("SXMidiOctaveToNamedOctaveDifference", ZKString::createWithCString(name));
         EXPECT_EQ(ZTToneScale::getNamedOctaveOffset(), offset) << name;
     }
+    change("SXMaximumUndoLevels", ZKNumber::createWithInt(10));
+    const ZKRef<ZKUndoManager> undoManager = ZKNew<ZKUndoManager>(); // of the next song
+    for (int step = 0; step < 11; ++step) {
+        undoManager->registerUndoOn<&ZKPreferencesPanel::selectGroupWithTitle>(panel, "Other"_zk);
+        undoManager->closeCurrentFrame();
+    }
+    EXPECT_EQ(undoManager->getUndoMenuItemTitles()->getCount(), 10);
     // Files of that kind hold no floats.
     change("ZKAudioMixerDefaultSoundFileSampleFormat", ZKNumber::createWithInt(ZKAudioFloat32));
     change("ZKAudioMixerDefaultSoundFileFormat", "SND (NeXT/Sun)"_zk);

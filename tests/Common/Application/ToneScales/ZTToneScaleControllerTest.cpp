@@ -100,6 +100,14 @@ protected:
     SXArrangement* arrangement = nullptr;
 };
 
+TEST_F(ZTToneScaleControllerTest, StaysOnTheScreenWhenItGetsWider) {
+    ZKWindow* window = panel->getWindow();
+    const ZKRect screen = window->getScreenArea();
+    window->setFrameOrigin({ZKGetEndX(screen) - window->getFrame().width, 100});
+    press("Edit...");
+    EXPECT_TRUE(ZKRectContainsRect(screen, window->getFrame()));
+}
+
 TEST_F(ZTToneScaleControllerTest, ChoosesKeyAndScaleOfThePhrase) {
     ASSERT_EQ(panel->getToneScale(), toneScale());
     keep("ToneScale");

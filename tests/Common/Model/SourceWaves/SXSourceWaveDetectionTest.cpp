@@ -267,6 +267,20 @@ TEST_F(SXSourceWaveDetection, DoesAsTheParametersSay) {
     EXPECT_EQ(wave->getNotes()->getCount(), 7);
 }
 
+TEST_F(SXSourceWaveDetection, HearsPitchesBetweenTheLimitsAlsoWhereTheyWereMixedUpOrOneIsAutomatic) {
+    const auto near = [](float pitch) { return FloatNear(pitch, 0.1f); };
+    const std::pair<float, float> limits[] = {{200, 2000}, {2000, 200}, {200, -1}};
+    for (const auto& [low, high] : limits) {
+        const ZKRef<SXDetectSoundfileParameters> parameters = ZKNew<SXDetectSoundfileParameters>();
+        parameters->setLowPitchLimit(low);
+        parameters->setHighPitchLimit(high);
+        ASSERT_TRUE(detect(renderTones(tones, 4, 44100), parameters));
+        EXPECT_THAT(getPitches(), ElementsAre(near(67), near(69), near(71), -1, near(74), near(66), near(67)))
+            << low << " to " << high;
+        TearDown();
+    }
+}
+
 TEST_F(SXSourceWaveDetection, EndsForFilesWithoutSound) {
     for (const size_t count : {size_t{0}, size_t{441}, size_t{44100}}) {
         ASSERT_TRUE(detect(std::vector<float>(count))) << count;

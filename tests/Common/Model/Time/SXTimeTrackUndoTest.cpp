@@ -117,6 +117,20 @@ TEST_P(SXTimeTrackUndo, BringsEveryStateBackByteForByte) {
     }
 }
 
+// A new metre leaves bars that the next ones cut short.
+TEST(SXTimeTrackOrder, StaysWhateverIsEdited) {
+    for (uint32_t seed = 0; seed < 1000; ++seed) {
+        SCOPED_TRACE(seed);
+        ZKPoolScope pool;
+        SampleTimeTrack timeTrack({{}, {3, 2, 72, 2}, {4, 4, 90, 4.5}, {7, 4, 140, 7}, {2, 4, 60, 8.5}, {.start = 10}});
+        RandomEdits edits(seed);
+        for (int32_t i = 0; i < 4; ++i) {
+            edits.make(timeTrack);
+            ASSERT_NO_FATAL_FAILURE(checkMap(timeTrack)) << i;
+        }
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(Seed, SXTimeTrackUndo, testing::Range(0u, 30u));
 
 } // namespace
