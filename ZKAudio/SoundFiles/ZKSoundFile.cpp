@@ -117,6 +117,8 @@ void ZKSoundFile::joinPartner() {
 namespace {
 
 // Now: a path remembers what it found when it was asked before.
+bool isGone(const ZKSoundFileReader* reader) { return reader && reader->isDeleted(); }
+
 bool isThere(ZKFilePath* path) { return ZKFilePath::createWithPosixPath(path->getPosixPath())->isFile(); }
 
 } // namespace
@@ -217,10 +219,11 @@ double ZKSoundFile::getDuration() const { return getSampleCount() / _sampleRate;
 bool ZKSoundFile::isCutOff() const { return _reader && _reader->isCutOff(); }
 
 bool ZKSoundFile::isDeleted() const {
-    const auto isGone = [](const ZKSoundFileReader* reader, ZKFilePath* path) {
-        return reader && reader->isDeleted() && !isThere(path);
-    };
-    return isGone(_reader, _filePath) || isGone(_sides[Right].reader, _sides[Right].path);
+    return (isGone(_reader) && !isThere(_filePath)) || (isGone(_sides[Right].reader) && !isThere(_sides[Right].path));
+}
+
+bool ZKSoundFile::isReplaced() const {
+    return (isGone(_reader) && isThere(_filePath)) || (isGone(_sides[Right].reader) && isThere(_sides[Right].path));
 }
 
 ZKString* ZKSoundFile::getFormatDescription() {

@@ -116,6 +116,8 @@ public:
     /// Whether somebody has deleted or thrown away a file from which it is read, and put no other one there. A copy can
     /// still be made of the sound. False where only its disk is missing.
     bool isDeleted() const;
+    /// The same, but another file lies there now.
+    bool isReplaced() const;
     /// In the machine's byte order.
     int32_t getSampleFormat() const { return ZKAudioGetCanonicalSampleFormat(_sampleFormat); }
     int32_t getBytesPerSample() const { return ZKAudioGetBytesPerSample(_sampleFormat); }

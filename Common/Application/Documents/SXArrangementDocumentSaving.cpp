@@ -151,7 +151,7 @@ bool SXArrangementDocument::goesAlong(SXSourceWave* sound, ZKFilePath* folder) c
                (!formerFolder->isEqual(folder) && liesInFolder(sound, formerFolder) && isFileOfOthers());
     };
     return sound->isRecordingOfNewDocument() || isMissingFromFolder(sound, folder) ||
-           sound->getSoundFile()->isDeleted() || (formerFolder && leavesFormerFolder()) || _soundCopies.contains(sound);
+           sound->isSoundGone() || (formerFolder && leavesFormerFolder()) || _soundCopies.contains(sound);
 }
 
 void SXArrangementDocument::takeAlong(SXSourceWave* recording, ZKFilePath* folder) {

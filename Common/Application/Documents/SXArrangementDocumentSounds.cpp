@@ -128,7 +128,7 @@ void SXArrangementDocument::playSoundCopies(ZKFilePath* folder) {
     const ZKRef<ZKList> sounds = _arrangement->getSourceWaves();
     for (SXSourceWave* sound : ZKEach<SXSourceWave>(sounds)) {
         const ZKRef<ZKFilePath> copy = _soundCopies.find(sound, folder);
-        const bool isGone = SXSourceWavePool::isSoundFileMissing(sound) || sound->getSoundFile()->isDeleted();
+        const bool isGone = SXSourceWavePool::isSoundFileMissing(sound) || sound->isSoundGone();
         if (copy && ((isGone && !sound->isRecordingOfNewDocument()) || !isSharedSound(sound)))
             playSoundCopy(sound, copy);
     }

@@ -1,17 +1,16 @@
 #include "Common/Model/SourceWaves/SXSoundChecksum.h"
 
-#include "Platform/FileVersion.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Archives/ZKUnarchiver.h"
-#include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Files/ZKFileVersion.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKMemory.h"
-#include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
 
 #include <algorithm>
 #include <bit>
 #include <cstring>
+#include <ctime>
 #include <vector>
 
 namespace {
@@ -70,10 +69,12 @@ int64_t getTimeOfWriting(ZKSoundFile* soundFile) {
     int64_t last = 0;
     for (const int32_t channel : {0, 1})
         if (ZKFilePath* path = soundFile->getFilePathOfChannel(channel); path && path->isFile())
-            if (const auto version = platform::fileVersion(path->getPosixPath()->getUTF8String()))
+            if (const auto version = ZKGetFileVersion(path))
                 last = std::max(last, version->modified);
     return last;
 }
+
+uint32_t getSeconds(int64_t time) { return static_cast<uint32_t>(time / 1'000'000'000); }
 
 } // namespace
 
@@ -89,11 +90,6 @@ bool SXSoundContent::isThatOf(ZKSoundFile* soundFile) {
     if (present.checksum == checksum)
         written = present.written;
     return present.checksum == 0 || present.checksum == checksum;
-}
-
-void SXSoundContent::trust(ZKSoundFile* soundFile, int64_t time) {
-    if (const int64_t present = getTimeOfWriting(soundFile); present <= time)
-        written = present;
 }
 
 // -- In analysis files
@@ -125,9 +121,24 @@ uint32_t SXReadSoundChecksum(ZKFilePath* sxdFilePath) {
     return checksums.size() == 1 ? checksums.front() : 0;
 }
 
-uint32_t SXReadChecksumOfAllSamples(ZKFilePath* sxdFilePath) {
-    const std::vector<uint32_t> checksums = readNumbers(sxdFilePath, "WSUM"_zk);
-    return checksums.size() == 1 ? checksums.front() : 0;
+// With the present time, which tells later whether the file was copied.
+std::vector<uint32_t> SXSoundContent::getNumbersForAnalysis() const {
+    return {checksum, getSeconds(written), static_cast<uint32_t>(std::time(nullptr))};
+}
+
+// A copied folder has other times: then the sound counts as unchanged if it isn't newer than its analysis.
+SXSoundContent SXSoundContent::readFromAnalysis(ZKFilePath* sxdFilePath, ZKSoundFile* soundFile) {
+    constexpr int64_t tolerance = 2; // as disks and archives round them
+    constexpr int64_t longestWriting = 10;
+    const std::vector<uint32_t> numbers = readNumbers(sxdFilePath, "WSUM"_zk);
+    const std::optional<platform::FileVersion> analysis = ZKGetFileVersion(sxdFilePath);
+    if (numbers.size() != 3 || !analysis)
+        return {};
+    const int64_t present = getTimeOfWriting(soundFile);
+    const bool isCopied = std::abs(getSeconds(analysis->modified) - int64_t{numbers[2]}) > longestWriting;
+    const bool isUnchanged =
+        isCopied ? present <= analysis->modified : std::abs(getSeconds(present) - int64_t{numbers[1]}) <= tolerance;
+    return {.checksum = numbers[0], .written = isUnchanged ? present : 0};
 }
 
 std::vector<uint32_t> SXReadFormerSoundChecksums(ZKFilePath* sxdFilePath) {

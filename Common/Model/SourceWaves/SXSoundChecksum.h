@@ -18,12 +18,11 @@ struct SXSoundContent {
     static SXSoundContent read(ZKSoundFile* soundFile);
     /// The sound is only read if it was written at another time. True for any when nothing is known.
     bool isThatOf(ZKSoundFile* soundFile);
-    /// Takes for granted what was written before the time.
-    void trust(ZKSoundFile* soundFile, int64_t time);
-};
 
-/// Of the sound for which an analysis file was written.
-uint32_t SXReadChecksumOfAllSamples(ZKFilePath* sxdFilePath);
+    // As an analysis file keeps it.
+    std::vector<uint32_t> getNumbersForAnalysis() const;
+    static SXSoundContent readFromAnalysis(ZKFilePath* sxdFilePath, ZKSoundFile* soundFile);
+};
 
 /// That of the sound for which an analysis file was written, though it may not fit the present one. 0 where it has
 /// none.

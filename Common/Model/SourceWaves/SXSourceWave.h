@@ -89,6 +89,9 @@ public:
     bool mayComeFromSound(uint32_t checksum);
     /// Whether another sound lies at its path now, as far as the analysis tells, and the user hasn't refused it.
     bool hasOtherSoundFile();
+    /// Whether the sound is in no file any more: somebody has deleted it, or replaced it by one that the user has
+    /// refused. A copy can still be made.
+    bool isSoundGone() const;
     /// Goes on with the sound that lies there if it is as long; else with the one that it has.
     void takeOtherSoundFile();
 

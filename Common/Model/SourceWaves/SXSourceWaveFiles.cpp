@@ -233,6 +233,10 @@ bool SXSourceWave::hasOtherSoundFile() {
     return checksum != 0 && checksum != _refusedSoundChecksum;
 }
 
+bool SXSourceWave::isSoundGone() const {
+    return _soundFile->isDeleted() || (_refusedSoundChecksum != 0 && _soundFile->isReplaced());
+}
+
 bool SXSourceWave::fitsNotes(ZKSoundFile* soundFile) const {
     return isAsLongAs(soundFile) || isAsLongAtOtherRate(soundFile);
 }

@@ -301,7 +301,7 @@ ZKRef<ZKDictionary> SXSourceWavePool::createEntriesOfSXDFile(SXSourceWave* sourc
     entries->setObjectForKey(createBigEndianData(sourceWave->_formerSoundChecksums), "FSUM"_zk);
     if (sourceWave->_soundContent.checksum == 0 && sourceWave->_soundFile)
         sourceWave->_soundContent = SXSoundContent::read(sourceWave->_soundFile);
-    entries->setObjectForKey(createBigEndianData(std::vector{sourceWave->_soundContent.checksum}), "WSUM"_zk);
+    entries->setObjectForKey(createBigEndianData(sourceWave->_soundContent.getNumbersForAnalysis()), "WSUM"_zk);
     if (!sourceWave->_formerSampleCounts.empty())
         entries->setObjectForKey(createBigEndianData(sourceWave->_formerSampleCounts), "FLEN"_zk);
     double timeOffset = 0;
@@ -343,8 +343,8 @@ SXSourceWave* SXSourceWavePool::readSXDFile(ZKString* fileArchiveIdentifier, ZKF
     });
     if (sourceWave && !sourceWave->_sxdFileVersion)
         sourceWave->_sxdFileVersion = version;
-    if (sourceWave && sourceWave->_soundFile && version)
-        sourceWave->_soundContent.trust(sourceWave->_soundFile, version->modified);
+    if (sourceWave && sourceWave->_soundFile)
+        sourceWave->_soundContent = SXSoundContent::readFromAnalysis(sxdFilePath, sourceWave->_soundFile);
     return sourceWave;
 }
 
@@ -452,7 +452,6 @@ SXSourceWave* SXSourceWavePool::decodeSXDFile(ZKFilePath* sxdFilePath) {
 
 void SXSourceWavePool::readSoundChecksums(SXSourceWave* sourceWave, ZKFilePath* sxdFilePath) {
     sourceWave->_soundChecksum = SXReadSoundChecksum(sxdFilePath);
-    sourceWave->_soundContent = {.checksum = SXReadChecksumOfAllSamples(sxdFilePath)};
     sourceWave->_formerSoundChecksums = SXReadFormerSoundChecksums(sxdFilePath);
     for (const uint32_t sampleCount : SXReadFormerSampleCounts(sxdFilePath))
         if (!sourceWave->hadSampleCount(static_cast<int32_t>(sampleCount)))

@@ -1019,6 +1019,16 @@ TEST_F(SXChangedSoundsTest, AreHeardAsFarAsTheyGoOnceTheirNewNotesAreTakenBack) 
     EXPECT_GT(getExportedLevel(1.6), 0.05) << "its end is back";
 }
 
+TEST_F(SXChangedSoundsTest, AreKeptBesideTheSongWhereTheUserWantsTheFormerOnes) {
+    const SampleTone tone[] = {{0, 1, 50}};
+    writeMonoSound(pathOf("New.wav"), renderTones(tone, 1, sampleRate), sampleRate);
+    std::filesystem::rename(folder / "New.wav", folder / "Lead.wav");
+    EXPECT_THAT(exportWith("Keep Notes"), question);
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    EXPECT_GT(getDuration("Song.sar Audio/Lead.wav"), 1.9);
+    EXPECT_LT(getDuration("Lead.wav"), 1.1);
+}
+
 TEST_F(SXChangedSoundsTest, AreAskedAboutAlsoWhereOnlyOneNoteWasSungAnew) {
     const auto write = [&](double key) {
         constexpr double duration = 20;
@@ -1042,6 +1052,9 @@ TEST_F(SXChangedSoundsTest, AreAskedAboutAlsoWhereOnlyOneNoteWasSungAnew) {
     SXSourceWavePool::getSharedPool()->setInteractive(false); // nobody is asked before the song is open
     write(67);
     EXPECT_TRUE(isChanged());
+    const auto earlier = std::filesystem::last_write_time(folder / "Solo.wav") - std::chrono::hours(1);
+    std::filesystem::last_write_time(folder / "Solo.wav", earlier);
+    EXPECT_TRUE(isChanged()) << "it was sung before";
     ASSERT_TRUE(document->importSoundFile(pathOf("Solo.wav")));
     SXSourceWavePool::getSharedPool()->setInteractive(true);
     EXPECT_THAT(exportWith("Keep Notes"), HasSubstr("Solo.wav has changed"));
