@@ -88,20 +88,6 @@ SoundPlace findPlace(const SXMelody::SoundFileInsertion& insertion, SXWaveSegmen
     return {timeTrack->getTimeForQuanta(quanta), lastStart + lastSpan, quanta};
 }
 
-/// Where one note is all that was heard, there are no beats beside which it was played: what they are counted from is
-/// the quiet before it. After a longer silence it is a voice that enters late, and stays together with the others.
-void putSingleSoundOnBeat(SXWaveSegment* waveSegment) {
-    constexpr double longestQuiet = 1.5; // seconds
-    SXSourceWave* sourceWave = waveSegment->getSourceWave();
-    const auto isSounding = [](SXMelodyNote* note) { return !note->isSilence(); };
-    if (sourceWave->getTimeTrack()->getDetectionState() != SXTimeIsUndefined ||
-        std::ranges::count_if(ZKEach<SXMelodyNote>(sourceWave->getNotes()), isSounding) != 1)
-        return;
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(waveSegment->getNotes()))
-        if (isSounding(note) && note->getTimeAnchorInSourceWave() <= longestQuiet)
-            note->_setUnquantizedDistToQuantizedPosInQuarters(0);
-}
-
 void cutNoteAt(double time, SXMelodyNote* note, int32_t scoreGridQuanta) {
     constexpr double shortestPart = 0.2;
     if (note && time - note->getStartTime() >= shortestPart && note->getEndTime() - time >= shortestPart)
@@ -158,10 +144,9 @@ ZKList* SXMelody::insertSoundFile(const SoundFileInsertion& insertion) {
         anchor->_setIsGroupedWithNextNote(false);
     waveSegment->getLastNote()->_setIsGroupedWithNextNote(false);
 
-    if (place.quanta) {
-        putSingleSoundOnBeat(waveSegment);
+    if (place.quanta)
         waveSegment->insertIntoMelodyAtQuanta(this, anchor, *place.quanta);
-    } else {
+    else {
         const double firstTime = waveSegment->getFirstNote()->getTimeAnchorInSourceWave();
         waveSegment->insertIntoMelodyAtTime(
             this, anchor, insertion.byScore ? insertion.playTime : getTimes(insertion).getPlayTime(firstTime));

@@ -211,13 +211,6 @@ namespace {
 
 int32_t getQuanta(double beats) { return ZKTruncate(beats * SXQuantaPerQuarterNote + 0.5); }
 
-/// One note in which no tempo was heard. Its beat is only counted from where the file begins.
-bool isSingleSound(ZKDictionary* analysis) {
-    constexpr double tempoOfNothing = 120;
-    return analysis->getObjectForKey<ZKList>("notes"_zk)->getCount() == 1 &&
-           SXMidiFileFromSxdReader::getTempoAtTime(analysis, 0) == tempoOfNothing;
-}
-
 } // namespace
 
 /// The first note goes to the grid. But a voice that enters later than others keeps the silence that it was recorded
@@ -230,7 +223,7 @@ void SXSoundFileDrop::align(ZKList* notes) {
     if (_keepsSilence) {
         const double tempo = SXMidiFileFromSxdReader::getTempoAtTime(_analysis, 0);
         _silenceQuanta = getQuanta(first->getStartBeat() + std::round(timeOffset * tempo / 60));
-    } else if (!isSingleSound(_analysis) && (_view->snapsTimeToGrid() || _view->adaptsNotesToTempo()))
+    } else if (_view->snapsTimeToGrid() || _view->adaptsNotesToTempo())
         alignToGrid(first);
 }
 

@@ -2,7 +2,6 @@
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "ZKUserInterface/Transfer/ZKDraggingInfo.h"
 #include "ZKUserInterface/Transfer/ZKPasteboard.h"
-#include "tests/Common/Model/Detection/SampleTones.h"
 #include "tests/Common/UserInterface/Views/Gestures/SampleGestures.h"
 #include "tests/ZKUserInterface/Pictures.h"
 
@@ -79,25 +78,6 @@ TEST_F(SXSoundFileDrops, ComeToTheSamePlaceOnceTheyAreAnalysed) {
                         0.03);
             undo();
         }
-}
-
-TEST_F(SXSoundFileDrops, ComeOnTheBeatThoughTheirOnlyNoteBeginsAfterSomeQuiet) {
-    SXTimeTrack* timeTrack = phrase->getTimeTrack();
-    timeTrack->setTempoOfBarPosition(timeTrack->getFirstBarPosition(), 60, true);
-    phrase->getUndoManager()->closeCurrentFrame();
-    for (const double quiet : {0.12, 0.3, 0.45}) {
-        const SampleTone tones[] = {{quiet, quiet + 0.5, 72}};
-        ZKFilePath* path = recordings.writeSound("Hit " + std::to_string(quiet) + ".wav",
-                                                 renderTones(tones, quiet + 0.6, SampleRecordings::sampleRate));
-        for (const bool adaptsNotes : {false, true})
-            for (const char* state : {"unknown", "analysed"}) {
-                host.adaptsNotes = adaptsNotes;
-                drop(path, 4.2);
-                EXPECT_NEAR(getNote(melody->getMelodyNotes()->getCount() - 1)->getTimeAnchorPlayTime(), 4, 0.03)
-                    << quiet << (adaptsNotes ? " adapted " : " ") << state;
-                undo();
-            }
-    }
 }
 
 TEST_F(SXSoundFileDrops, FollowTheTempoFromTheFirstTime) {
