@@ -1,9 +1,9 @@
 #include "Orvo/Engine/OVSoundbankWriter.h"
 
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/SourceWaves/SXSoundChecksum.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
-#include "Common/Model/SourceWaves/SXSoundChecksum.h"
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileTimeAndScaleChunk.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -83,9 +83,7 @@ ZKFilePath* getAnalysis(ZKFilePath* sound) {
 /// The sound may have been recorded anew since. Notes that somebody has corrected in the former one stay beside it.
 void putAwayAnalysisOfOtherSound(ZKFilePath* sound) {
     ZKFilePath* const analysis = SXSourceWavePool::getSharedPool()->getSXDFilePath(sound);
-    const uint32_t checksum = analysis->isFile() ? SXReadSoundChecksum(analysis) : 0;
-    const ZKRef<ZKSoundFile> file = checksum != 0 ? ZKSoundFile::soundFileWithPath(sound) : nullptr;
-    if (!file || SXCalcSoundChecksum(file) == checksum)
+    if (!analysis->isFile() || !SXIsAnalysisOfOtherSound(analysis, sound))
         return;
     ZKFilePath* const former =
         ZKFilePath::createWithPosixPath(ZKString::createWithFormat("%@.old", analysis->getPosixPath()));

@@ -8,6 +8,8 @@
 #include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
 
+#include <algorithm>
+
 ZK_DESCRIBE(ZKFileType);
 
 namespace {

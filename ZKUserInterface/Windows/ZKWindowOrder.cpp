@@ -66,6 +66,8 @@ void ZKWindow::makeKeyAndOrderFront() {
         lateHeir = std::exchange(heir, nullptr);
     if (!(_styleMask & Menu) && ZKApplication::getApplication())
         ZKApplication::getApplication()->setKeyWindow(this);
+    if (window && !wasVisible)
+        platformWindowDidResize(); // one that was closed while it was maximised has its own size again
     if (!wasVisible || !isInSight(this))
         fitIntoArea(ZKGetAreaForWindow(this));
     setNeedsDisplay();

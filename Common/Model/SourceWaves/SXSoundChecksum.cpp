@@ -121,6 +121,12 @@ uint32_t SXReadSoundChecksum(ZKFilePath* sxdFilePath) {
     return checksums.size() == 1 ? checksums.front() : 0;
 }
 
+bool SXIsAnalysisOfOtherSound(ZKFilePath* sxdFilePath, ZKFilePath* soundFilePath) {
+    const uint32_t checksum = SXReadSoundChecksum(sxdFilePath);
+    const ZKRef<ZKSoundFile> soundFile = checksum != 0 ? ZKSoundFile::soundFileWithPath(soundFilePath) : nullptr;
+    return soundFile && SXCalcSoundChecksum(soundFile) != checksum;
+}
+
 // With the present time, which tells later whether the file was copied.
 std::vector<uint32_t> SXSoundContent::getNumbersForAnalysis() const {
     return {checksum, getSeconds(written), static_cast<uint32_t>(std::time(nullptr))};

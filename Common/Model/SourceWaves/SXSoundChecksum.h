@@ -28,6 +28,9 @@ struct SXSoundContent {
 /// none.
 uint32_t SXReadSoundChecksum(ZKFilePath* sxdFilePath);
 
+/// Whether another sound lies there now.
+bool SXIsAnalysisOfOtherSound(ZKFilePath* sxdFilePath, ZKFilePath* soundFilePath);
+
 /// Those of the sounds that it was before another program worked it over. 0 among them stands for any: earlier versions
 /// kept none.
 std::vector<uint32_t> SXReadFormerSoundChecksums(ZKFilePath* sxdFilePath);

@@ -217,9 +217,11 @@ std::string SXSourceWavePool::getKeyOfNewDetection(ZKFilePath* soundFilePath) {
 bool SXSourceWavePool::wantsNewDetection(ZKFilePath* soundFilePath) {
     if (!isInteractive())
         return false;
-    const char* format = canRead(getSXDFilePath(soundFilePath))
-                             ? "The Detection File (.sxd) for Sound File %@ is not valid."
-                             : "The Detection File (.sxd) for Sound File %@ cannot be read.";
+    const char* format = "The Detection File (.sxd) for Sound File %@ is not valid.";
+    if (!canRead(getSXDFilePath(soundFilePath)))
+        format = "The Detection File (.sxd) for Sound File %@ cannot be read.";
+    else if (SXIsAnalysisOfOtherSound(getSXDFilePath(soundFilePath), soundFilePath)) // and as long as that
+        format = "Sound File %@ has changed since its notes were detected.";
     ZKString* message = ZKString::createWithFormatString(ZKLocalizedString(format, "SourceWave"),
                                                          soundFilePath->getLastPathComponent());
     return _readingQuestions.ask(getKeyOfNewDetection(soundFilePath), [message = ZKRef<ZKString>(message)] {

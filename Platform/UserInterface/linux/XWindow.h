@@ -105,6 +105,7 @@ private:
     void activate() const;
     bool hasState(std::string_view name) const;
     void keepUsualFrame(bool fillsScreen);
+    void goBackToUsualFrame();
     void belongTo(xcb_window_t owner);
     const XWindow* findFullscreenDocument() const;
     void joinFullscreen();

@@ -62,7 +62,15 @@ void XWindow::hide() {
     letPointerGo();
     letKeyboardGo();
     withdraw();
+    goBackToUsualFrame();
     _system.passFloatingWindowsOn();
+}
+
+// Desktops forget that a hidden window has filled the screen.
+void XWindow::goBackToUsualFrame() {
+    _isMaximized = false;
+    if (const std::optional<PixelRect> usual = std::exchange(_usualFrame, std::nullopt))
+        setFrame(*usual);
 }
 
 // A window manager that has not shown the window yet hears of it only by the message.

@@ -569,7 +569,7 @@ TEST_F(SXMissingSoundsTest, MayHaveBeenWrittenAnewSinceTheSongWasSaved) {
 TEST_F(SXMissingSoundsTest, MayHaveBecomeLongerSinceSongsWereSaved) {
     enum { KeepNotes, TakeNewNotes };
     constexpr int32_t redetect = 0;
-    const std::string detection = "The Detection File (.sxd) for Sound File Bass.wav is not valid.";
+    const std::string detection = "Sound File Bass.wav has changed since its notes were detected.";
     const std::string change = "Sound File Bass.wav has changed since this arrangement was saved.";
     for (const int32_t firstAnswer : {KeepNotes, TakeNewNotes}) {
         SCOPED_TRACE(firstAnswer);
@@ -632,7 +632,7 @@ TEST_F(SXMissingSoundsTest, MayHaveBecomeLongerInSeveralFoldersUnderTheSameName)
         writeMelody(sound, ZKSoundFileWAVE, {{0, 1, 50}, {1, 3, 53}});
     constexpr int32_t redetect = 0;
     constexpr int32_t takeNewNotes = 1;
-    const char* detection = "The Detection File (.sxd) for Sound File 01.wav is not valid.";
+    const char* detection = "Sound File 01.wav has changed since its notes were detected.";
     const char* change = "Sound File 01.wav has changed since this arrangement was saved.";
     EXPECT_THAT(open("Song.sar", {redetect, redetect, takeNewNotes, takeNewNotes}),
                 ElementsAre(detection, detection, StartsWith(change), StartsWith(change)));
