@@ -670,7 +670,7 @@ private:
     static bool checkMoves(ZKList* notes);
     void postTimeRangeIfChanged(SXTimeRange oldRange);
     template <class GetRatio>
-    void quantizeNotes(ZKList* notes, SXMelody* master, GetRatio getRatio);
+    void quantizeNotes(ZKList* chosenNotes, SXMelody* master, GetRatio getRatio);
     void keepTimingAsNatural(ZKList* notes);
     template <class Shift>
     void shiftNoteWithSilences(SXMelodyNote* note, int32_t quanta, bool inSource, Shift shift);

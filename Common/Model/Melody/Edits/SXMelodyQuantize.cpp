@@ -53,11 +53,25 @@ double SXMelody::getQuantizeMasterOffset(int32_t quanta) {
 
 // -- Ratios
 
+namespace {
+
+/// All but the pause with which a melody may begin, as a take does after counting in: where that begins, exports begin.
+ZKRef<ZKList> withoutFirstPause(ZKList* notes) {
+    ZKRef<ZKList> moved = ZKList::createWithList(notes);
+    auto* first = moved->getFirstObject<SXMelodyNote>();
+    if (first && first->isSilence() && !first->getPreviousNote())
+        moved->removeObjectAtIndex(0);
+    return moved;
+}
+
+} // namespace
+
 /// Gives each note the ratio that the function answers for it. The master itself goes to the grid, as its notes would
 /// only follow themselves.
 template <class GetRatio>
-void SXMelody::quantizeNotes(ZKList* notes, SXMelody* master, GetRatio getRatio) {
-    if (!notes || notes->getCount() == 0)
+void SXMelody::quantizeNotes(ZKList* chosenNotes, SXMelody* master, GetRatio getRatio) {
+    const ZKRef<ZKList> notes = withoutFirstPause(chosenNotes);
+    if (notes->getCount() == 0)
         return;
     if (master == this)
         master = nullptr;
@@ -98,7 +112,7 @@ void SXMelody::keepTimingAsNatural(ZKList* notes) {
 }
 
 void SXMelody::quantizeTime(ZKList* notes, float ratio, int32_t division) {
-    const ZKRef<ZKList> wantedNotes = getRemainingNotes(notes);
+    const ZKRef<ZKList> wantedNotes = withoutFirstPause(getRemainingNotes(notes));
     if (wantedNotes->getCount() == 0)
         return;
     if (division != 0 && getTimeTrack())

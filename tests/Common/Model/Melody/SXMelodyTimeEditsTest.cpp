@@ -160,4 +160,16 @@ TEST(SXMelodyNotes, KeepTheTimingOfTheRecordingWhereAllMove) {
         EXPECT_NEAR(getDelay(time), getDelay(0.1), 1e-8) << time;
 }
 
+// "Select All" takes it along, and exports begin where it does.
+TEST(SXMelodyNotes, AreQuantizedWithoutThePauseBeforeThem) {
+    SampleMelody sample(1, 4);
+    sample.getNote(0)->_setNoteType(SXMelodyNote::Silence);
+    const double start = sample.getNote(0)->getStartTime();
+    ASSERT_TRUE(sample.melody->moveNotesTime(sample.getNotes({1, 2, 3}), 0, 0.07));
+    const double late = sample.getNote(3)->getTimeAnchorPlayTime();
+    sample.melody->quantizeTime(sample.melody->getMelodyNotes(), 1, 8);
+    EXPECT_NEAR(sample.getNote(3)->getTimeAnchorPlayTime(), late - 0.07, 0.01);
+    EXPECT_DOUBLE_EQ(sample.getNote(0)->getStartTime(), start);
+}
+
 } // namespace
