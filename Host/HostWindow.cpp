@@ -11,7 +11,9 @@ HostWindow::HostWindow(HostInstance& instance, const std::string& title) : _inst
     instance.getProcess().getEditorSize(&width, &height);
     if (width <= 0 || height <= 0)
         throw HostException("The plug-in has no editor.");
-    _window = desktop->createWindow({.frame = {100, 100, width, height}, .title = title, .isResizable = false}, *this);
+    const platform::PixelRect size = desktop->scale().toPixels(platform::PixelRect{0, 0, width, height});
+    _window = desktop->createWindow(
+        {.frame = {100, 100, size.width, size.height}, .title = title, .isResizable = false}, *this);
     windowDidResize();
     _window->show();
     // The plug-in asks the desktop by a way of its own, and must find the window there: an answer says that it is.

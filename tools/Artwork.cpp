@@ -1,6 +1,7 @@
 #include "tools/Artwork.h"
 
 #include "Platform/Processes.h"
+#include "Platform/UserInterface/ScreenScale.h"
 #include "Platform/UserInterface/Surface.h"
 
 #include <algorithm>
@@ -140,6 +141,27 @@ std::string encodeTIFF(const platform::Surface& sheet, const platform::PixelRect
     return bytes;
 }
 
+// Once more with twice as many dots in each direction, for fine screens.
+bool writeParts(const fs::path& sheetPath, const std::vector<Place>& places, const std::string& ending, int zoom) {
+    const fs::path folder = sheetPath.parent_path();
+    const fs::path picturePath = folder / "sheet.png";
+    const bool isDrawn = run("rsvg-convert", {"--zoom", std::to_string(zoom), "--output", picturePath, sheetPath});
+    const std::string picture = read(picturePath);
+    fs::remove(picturePath);
+    const auto sheet = isDrawn ? platform::Surface::decode(std::as_bytes(std::span(picture))) : nullptr;
+    if (!sheet) {
+        std::fprintf(stderr, "rsvg-convert can't draw what belongs to %s\n", folder.c_str());
+        return false;
+    }
+    for (const Place& place : places) {
+        std::ofstream image(folder / (place.name + ending + ".tif"), std::ios::binary);
+        image << encodeTIFF(*sheet, platform::ScreenScale{zoom}.toDots(place.rect));
+        if (!image.flush())
+            return false;
+    }
+    return true;
+}
+
 } // namespace
 
 void Artwork::addFolder(const fs::path& folder) {
@@ -173,23 +195,9 @@ bool Artwork::writeImages(const fs::path& folder, const Colors& colors) const {
         height += rect.height;
     }
     const fs::path sheetPath = folder / "sheet.svg";
-    const fs::path picturePath = folder / "sheet.png";
     std::ofstream(sheetPath) << "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"" << width << "\" height=\""
                              << height << "\"><style>" << makeStyle(colors) << "</style>" << drawings.str() << "</svg>";
-    const bool isDrawn = run("rsvg-convert", {"--output", picturePath, sheetPath});
-    const std::string picture = read(picturePath);
+    const bool isWritten = writeParts(sheetPath, places, "", 1) && writeParts(sheetPath, places, "@2x", 2);
     fs::remove(sheetPath);
-    fs::remove(picturePath);
-    const auto sheet = isDrawn ? platform::Surface::decode(std::as_bytes(std::span(picture))) : nullptr;
-    if (!sheet) {
-        std::fprintf(stderr, "rsvg-convert can't draw what belongs to %s\n", folder.c_str());
-        return false;
-    }
-    for (const Place& place : places) {
-        std::ofstream image(folder / (place.name + ".tif"), std::ios::binary);
-        image << encodeTIFF(*sheet, place.rect);
-        if (!image.flush())
-            return false;
-    }
-    return true;
+    return isWritten;
 }

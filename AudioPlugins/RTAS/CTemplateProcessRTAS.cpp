@@ -2,6 +2,7 @@
 
 #include "AudioPlugins/RTAS/CTemplateGroup.h"
 #include "AudioPlugins/RTAS/ZKPlugInProduct.h"
+#include "Platform/UserInterface/WindowSystem.h"
 #include "ZKAudio/Processing/ZKAudioProcessor.h"
 #include "ZKFoundation/ZKFoundation.h"
 
@@ -176,8 +177,10 @@ void CTemplateProcessRTAS::idle() {
 
 void CTemplateProcessRTAS::getEditorSize(int32_t* width, int32_t* height) {
     const ZKSize size = ZKEnter([this] { return _editor->getSize(); });
-    *width = static_cast<int32_t>(size.width);
-    *height = static_cast<int32_t>(size.height);
+    const platform::PixelPoint dots = platform::WindowSystem::currentScale().toDots(
+        platform::PixelPoint{static_cast<int>(size.width), static_cast<int>(size.height)});
+    *width = dots.x;
+    *height = dots.y;
 }
 
 bool CTemplateProcessRTAS::openEditor(uintptr_t window) {
@@ -189,9 +192,12 @@ void CTemplateProcessRTAS::closeEditor() {
 }
 
 void CTemplateProcessRTAS::redrawEditor(int32_t left, int32_t top, int32_t right, int32_t bottom) {
-    const auto toFloat = [](int32_t value) { return static_cast<float>(value); };
+    const platform::ScreenScale scale = platform::WindowSystem::currentScale();
+    const platform::PixelPoint first = scale.toPixels(platform::PixelPoint{left, top});
+    const platform::PixelPoint last = scale.toPixels(platform::PixelPoint{right - 1, bottom - 1});
+    const auto toFloat = [](int value) { return static_cast<float>(value); };
     ZKEnter([&] {
         _editor->displayRect(
-            {toFloat(left), toFloat(top), toFloat(right) - toFloat(left), toFloat(bottom) - toFloat(top)});
+            {toFloat(first.x), toFloat(first.y), toFloat(last.x - first.x + 1), toFloat(last.y - first.y + 1)});
     });
 }

@@ -111,7 +111,7 @@ public:
     virtual int32_t getChunk(uint32_t id, void* chunk, int32_t size) = 0;
     virtual int32_t setChunk(uint32_t id, const void* chunk, int32_t size) = 0;
 
-    // -- The editor
+    // -- The editor. Its places and sizes are counted in the dots of the screen.
 
     /// Called again and again while the host has nothing else to do.
     virtual void idle() = 0;

@@ -186,7 +186,8 @@ void Painter::draw(const Surface& image, const PixelRect& part, const Area& dest
         cairo_pattern_set_filter(cairo_get_source(_context), CAIRO_FILTER_NEAREST);
     } else {
         // A picture of the part alone: what lies beside it must not shine in at the edges.
-        const std::unique_ptr<Surface> piece = Surface::create(source.width, source.height, image.hasAlpha());
+        const std::unique_ptr<Surface> piece =
+            Surface::create(source.width, source.height, image.hasAlpha(), image.dotsPerPixel());
         piece->copy(image, source, {});
         cairo_set_source_surface(_context, piece->handle(), source.x - part.x, source.y - part.y);
         cairo_pattern_set_filter(cairo_get_source(_context), CAIRO_FILTER_GOOD);

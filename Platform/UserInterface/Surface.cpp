@@ -11,7 +11,7 @@ namespace platform {
 namespace {
 
 // More than any screen or artwork has, and still harmless for the memory.
-constexpr int64_t mostPixels = 100'000'000;
+constexpr int64_t mostDots = 100'000'000;
 constexpr int longestSide = 32767;
 
 constexpr uint32_t multiply(uint32_t channel, uint32_t alpha) { return (channel * alpha + 127) / 255; }
@@ -59,28 +59,31 @@ void copyRows(const GdkPixbuf* image, Surface& surface, bool isAlreadyMultiplied
 
 } // namespace
 
-std::unique_ptr<Surface> Surface::create(int width, int height, bool hasAlpha) {
-    if (width < 1 || height < 1 || width > longestSide || height > longestSide ||
-        static_cast<int64_t>(width) * height > mostPixels)
+std::unique_ptr<Surface> Surface::create(int width, int height, bool hasAlpha, int dotsPerPixel) {
+    const int64_t columns = int64_t{width} * dotsPerPixel;
+    const int64_t rows = int64_t{height} * dotsPerPixel;
+    if (columns < 1 || rows < 1 || columns > longestSide || rows > longestSide || columns * rows > mostDots)
         return nullptr;
-    cairo_surface_t* handle =
-        cairo_image_surface_create(hasAlpha ? CAIRO_FORMAT_ARGB32 : CAIRO_FORMAT_RGB24, width, height);
+    cairo_surface_t* handle = cairo_image_surface_create(hasAlpha ? CAIRO_FORMAT_ARGB32 : CAIRO_FORMAT_RGB24,
+                                                         static_cast<int>(columns), static_cast<int>(rows));
     if (cairo_surface_status(handle) != CAIRO_STATUS_SUCCESS) {
         cairo_surface_destroy(handle);
         return nullptr;
     }
-    std::unique_ptr<Surface> surface(new Surface(handle, hasAlpha));
+    cairo_surface_set_device_scale(handle, dotsPerPixel, dotsPerPixel);
+    std::unique_ptr<Surface> surface(new Surface(handle, hasAlpha, dotsPerPixel));
     if (!hasAlpha) {
         const auto bytesPerRow = static_cast<size_t>(cairo_image_surface_get_stride(handle));
-        std::memset(surface->row(0).data(), 0xFF, bytesPerRow * static_cast<size_t>(height)); // white
+        std::memset(surface->row(0).data(), 0xFF, bytesPerRow * static_cast<size_t>(rows)); // white
     }
     return surface;
 }
 
-Surface::Surface(_cairo_surface* handle, bool hasAlpha)
-    : _handle(handle), _pixels(reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(handle))),
-      _pixelsPerRow(cairo_image_surface_get_stride(handle) / 4), _width(cairo_image_surface_get_width(handle)),
-      _height(cairo_image_surface_get_height(handle)), _hasAlpha(hasAlpha) {}
+Surface::Surface(_cairo_surface* handle, bool hasAlpha, int dotsPerPixel)
+    : _handle(handle), _dots(reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(handle))),
+      _dotsPerPixel(dotsPerPixel), _dotsPerRow(cairo_image_surface_get_stride(handle) / 4),
+      _width(cairo_image_surface_get_width(handle) / dotsPerPixel),
+      _height(cairo_image_surface_get_height(handle) / dotsPerPixel), _hasAlpha(hasAlpha) {}
 
 Surface::~Surface() { cairo_surface_destroy(_handle); }
 
@@ -90,7 +93,7 @@ std::unique_ptr<Surface> Surface::decode(std::span<const std::byte> file) {
     GdkPixbufLoader* loader = gdk_pixbuf_loader_new();
     // The size is known before the pixels are: an image that is too large is not read.
     const auto refuseGiants = [](GdkPixbufLoader* sizedLoader, int width, int height, gpointer) {
-        if (width > longestSide || height > longestSide || static_cast<int64_t>(width) * height > mostPixels)
+        if (width > longestSide || height > longestSide || static_cast<int64_t>(width) * height > mostDots)
             gdk_pixbuf_loader_set_size(sizedLoader, 0, 0);
     };
     g_signal_connect(loader, "size-prepared", G_CALLBACK(+refuseGiants), nullptr);
@@ -113,21 +116,31 @@ std::span<uint32_t> Surface::row(int y) {
     return rowInMemory(y);
 }
 
+Color Surface::colorOf(uint32_t dot) const { return _hasAlpha ? unmultiplied(dot) : dot | 0xFF000000; }
+
 Color Surface::pixel(int x, int y) const {
     if (!bounds().contains({x, y}))
         return 0;
-    return _hasAlpha ? unmultiplied(row(y)[x]) : row(y)[x] | 0xFF000000;
+    return colorOf(row(y * _dotsPerPixel)[static_cast<size_t>(x * _dotsPerPixel)]);
 }
 
 void Surface::setPixel(int x, int y, Color color) {
-    if (bounds().contains({x, y}))
-        row(y)[x] = multiplied(color);
+    if (!bounds().contains({x, y}))
+        return;
+    for (int i = 0; i < _dotsPerPixel; ++i)
+        std::ranges::fill(row(y * _dotsPerPixel + i).subspan(x * _dotsPerPixel, _dotsPerPixel), multiplied(color));
 }
 
 void Surface::clear(Color color) {
-    const uint32_t pixel = multiplied(color);
-    for (int y = 0; y < _height; ++y)
-        std::ranges::fill(row(y), pixel);
+    const uint32_t dot = multiplied(color);
+    for (int y = 0; y < _height * _dotsPerPixel; ++y)
+        std::ranges::fill(row(y), dot);
+}
+
+void Surface::recolor(const std::function<Color(Color)>& makeColor) {
+    for (int y = 0; y < _height * _dotsPerPixel; ++y)
+        for (uint32_t& dot : row(y))
+            dot = multiplied(makeColor(colorOf(dot)));
 }
 
 void Surface::copy(const Surface& source, PixelRect part, PixelPoint to) {
@@ -138,20 +151,30 @@ void Surface::copy(const Surface& source, PixelRect part, PixelPoint to) {
         part.intersectedWith(source.bounds()).movedBy(dx, dy).intersectedWith(bounds()).movedBy(-dx, -dy);
     if (from.isEmpty())
         return;
+    const int dots = _dotsPerPixel;
+    const int sourceDots = source._dotsPerPixel;
     const bool goesDown = &source == this && dy > 0;
-    for (int i = 0; i < from.height; ++i) {
-        const int y = from.y + (goesDown ? from.height - 1 - i : i);
-        std::memmove(&row(y + dy)[from.x + dx], &source.row(y)[from.x], static_cast<size_t>(from.width) * 4);
+    for (int i = 0; i < from.height * dots; ++i) {
+        const int y = goesDown ? from.height * dots - 1 - i : i;
+        const std::span<const uint32_t> sourceRow = source.row(from.y * sourceDots + y * sourceDots / dots);
+        uint32_t* const place = &row((from.y + dy) * dots + y)[(from.x + dx) * dots];
+        const uint32_t* const start = &sourceRow[from.x * sourceDots];
+        const int length = from.width * dots;
+        if (sourceDots == dots)
+            std::memmove(place, start, static_cast<size_t>(length) * 4);
+        else // those nearest
+            for (int x = 0; x < length; ++x)
+                place[x] = start[x * sourceDots / dots];
     }
 }
 
 std::unique_ptr<Surface> Surface::withoutColor(Color color) const {
-    std::unique_ptr<Surface> result = create(_width, _height, true);
+    std::unique_ptr<Surface> result = create(_width, _height, true, _dotsPerPixel);
     if (!result)
         return nullptr;
     const uint32_t opaque = _hasAlpha ? 0 : 0xFF000000;
     const uint32_t removed = multiplied(color);
-    for (int y = 0; y < _height; ++y)
+    for (int y = 0; y < _height * _dotsPerPixel; ++y)
         std::ranges::transform(row(y), result->row(y).begin(),
                                [&](uint32_t pixel) { return (pixel | opaque) == removed ? 0 : pixel | opaque; });
     return result;

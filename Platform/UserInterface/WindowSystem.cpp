@@ -12,4 +12,9 @@ WindowSystem* WindowSystem::current() { return installedSystem ? installedSystem
 
 void WindowSystem::install(WindowSystem* system) { installedSystem = system; }
 
+ScreenScale WindowSystem::currentScale() {
+    const WindowSystem* system = current();
+    return system ? system->scale() : ScreenScale();
+}
+
 } // namespace platform

@@ -2,6 +2,7 @@
 
 #include "Platform/Clock.h"
 #include "Platform/UserInterface/Input.h"
+#include "Platform/UserInterface/ScreenScale.h"
 #include "Platform/UserInterface/Surface.h"
 #include "Platform/UserInterface/Transfer.h"
 
@@ -141,6 +142,8 @@ public:
     static WindowSystem* current();
     /// The caller keeps it alive; null brings the machine's own back.
     static void install(WindowSystem* system);
+    /// That of the desktop, if there is one.
+    static ScreenScale currentScale();
 
     /// False once the desktop has gone: from then on nothing can be shown, and nobody can be asked.
     virtual bool isOpen() const = 0;
@@ -158,6 +161,8 @@ public:
     /// Seconds, by which the caller's timers go.
     virtual double now() const = 0;
 
+    /// The same for all screens as long as the program runs.
+    virtual ScreenScale scale() const = 0;
     virtual std::vector<PixelRect> screens() const = 0;
     /// The part of the screen at that point which the desktop's own bars leave free.
     virtual PixelRect workArea(PixelPoint point) const = 0;

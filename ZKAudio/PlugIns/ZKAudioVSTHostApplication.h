@@ -15,6 +15,8 @@ public:
 
     /// Whether there is a window with the processor's editor, and the user could answer now what that asks him.
     virtual bool canEditorWork(ZKAudioProcessor* processor) { return false; }
+    /// The size in our windows of an editor, which counts in the dots of the screen.
+    virtual ZKSize getSizeInWindow(ZKSize dots) { return dots; }
     /// Gives the editor so many pixels more, and its window with it. False when it is not shown.
     virtual bool growEditor(ZKAudioProcessor* processor, ZKSize growth) { return false; }
     virtual void redrawEditor(ZKAudioProcessor* processor) {}

@@ -19,6 +19,10 @@ constexpr double idleInterval = 0.075;
 // For an editor that does not tell its size.
 constexpr float usualEditorSize = 600;
 
+ZKSize getSizeInWindow(int32_t width, int32_t height) {
+    return ZKAudioVSTHostApplication::get()->getSizeInWindow({static_cast<float>(width), static_cast<float>(height)});
+}
+
 struct LivePlugIns {
     std::vector<ZKAudioVSTPlugIn*> all;
     ZKRepeatingCall idling;
@@ -100,9 +104,10 @@ bool ZKAudioVSTPlugIn::askForEditorFrame() {
     ERect* rect = nullptr;
     if (!send(effEditGetRect, 0, 0, &rect) || !rect)
         return false;
-    const auto limit = [](int32_t size) { return size > 1 ? static_cast<float>(size) : usualEditorSize; };
-    _editorFrame = {static_cast<float>(rect->left), static_cast<float>(rect->top), limit(rect->right - rect->left),
-                    limit(rect->bottom - rect->top)};
+    const ZKSize size = getSizeInWindow(rect->right - rect->left, rect->bottom - rect->top);
+    const auto limit = [](float side) { return side > 1 ? side : usualEditorSize; };
+    _editorFrame = {static_cast<float>(rect->left), static_cast<float>(rect->top), limit(size.width),
+                    limit(size.height)};
     return true;
 }
 
@@ -123,10 +128,11 @@ void ZKAudioVSTPlugIn::openEditor(uintptr_t parentWindow) {
     send(effEditGetRect, 0, 0, &rect);
     if (!rect)
         return;
-    if (rect->right > rect->left)
-        _editorFrame.width = static_cast<float>(rect->right - rect->left);
-    if (rect->bottom > rect->top)
-        _editorFrame.height = static_cast<float>(rect->bottom - rect->top);
+    const ZKSize size = getSizeInWindow(rect->right - rect->left, rect->bottom - rect->top);
+    if (size.width > 0)
+        _editorFrame.width = size.width;
+    if (size.height > 0)
+        _editorFrame.height = size.height;
 }
 
 void ZKAudioVSTPlugIn::closeEditor() {
@@ -158,7 +164,7 @@ bool ZKAudioVSTPlugIn::resizeEditor(int32_t width, int32_t height) {
         return false;
     _isResizingEditor = true; // some effects ask again when their window has changed
     const ZKScopeExit end([this] { _isResizingEditor = false; });
-    const ZKSize size{static_cast<float>(width), static_cast<float>(height)};
+    const ZKSize size = getSizeInWindow(width, height);
     const ZKSize growth{size.width - _editorFrame.width, size.height - _editorFrame.height};
     if (!ZKAudioVSTHostApplication::get()->growEditor(this, growth))
         return false;

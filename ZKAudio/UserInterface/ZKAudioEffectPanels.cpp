@@ -1,5 +1,6 @@
 #include "ZKAudio/UserInterface/ZKAudioEffectPanels.h"
 
+#include "Platform/UserInterface/WindowSystem.h"
 #include "ZKAudio/UserInterface/ZKAudioProcessorPanel.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
@@ -42,6 +43,12 @@ ZKString* ZKAudioEffectPanels::getInfo(ZKString* key) {
 // An effect may ask something and wait for the answer: what keeps the pointer would keep it from him, for ever.
 bool ZKAudioEffectPanels::canEditorWork(ZKAudioProcessor* processor) {
     return findPanel(processor) && !isPointerKept();
+}
+
+ZKSize ZKAudioEffectPanels::getSizeInWindow(ZKSize dots) {
+    const platform::PixelRect size = platform::WindowSystem::currentScale().toPixels(
+        platform::PixelRect{0, 0, ZKTruncate(dots.width), ZKTruncate(dots.height)});
+    return {static_cast<float>(size.width), static_cast<float>(size.height)};
 }
 
 bool ZKAudioEffectPanels::growEditor(ZKAudioProcessor* processor, ZKSize growth) {

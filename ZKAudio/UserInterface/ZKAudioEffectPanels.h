@@ -10,6 +10,7 @@ public:
 
     ZKString* getInfo(ZKString* key) override;
     bool canEditorWork(ZKAudioProcessor* processor) override;
+    ZKSize getSizeInWindow(ZKSize dots) override;
     bool growEditor(ZKAudioProcessor* processor, ZKSize growth) override;
     void redrawEditor(ZKAudioProcessor* processor) override;
 };

@@ -19,18 +19,19 @@ struct Sign {
 // A pointer has a dark outline, to be seen on any ground. A button has a ground of its own.
 Sign createSign(const ZKImage* pointer, const ZKColor* color) {
     constexpr platform::Color half = 128;
-    const platform::Surface& picture = *pointer->getSurface();
     const platform::Color paint = color->getPixelColor() & 0xFFFFFF;
     Sign sign{ZKNew<ZKImage>(), {}};
     sign.image->initWithSize(pointer->getSize().width, pointer->getSize().height);
+    platform::Surface& picture = *sign.image->getSurface();
+    picture.copy(*pointer->getSurface(), picture.bounds(), {});
+    picture.recolor([paint](platform::Color pixel) {
+        const platform::Color light = (pixel >> 24) * (pixel & 0xFF) / 255;
+        return light << 24 | paint;
+    });
     for (int y = 0; y < picture.height(); ++y)
-        for (int x = 0; x < picture.width(); ++x) {
-            const platform::Color pixel = picture.pixel(x, y);
-            const platform::Color light = (pixel >> 24) * (pixel & 0xFF) / 255;
-            sign.image->getSurface()->setPixel(x, y, light << 24 | paint);
-            if (light >= half)
+        for (int x = 0; x < picture.width(); ++x)
+            if (picture.pixel(x, y) >> 24 >= half)
                 sign.inside = ZKUnionRect(sign.inside, {static_cast<float>(x), static_cast<float>(y), 1, 1});
-        }
     return sign;
 }
 

@@ -1,5 +1,6 @@
 #include "ZKUserInterface/Graphics/ZKImage.h"
 
+#include "Platform/UserInterface/WindowSystem.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
@@ -34,7 +35,10 @@ void ZKImage::initOffscreenImage(float width, float height, int32_t, bool hasAlp
         ZKError("Cannot create offscreen image. Maybe your displayed objects are too large.");
     if (width < 1 || height < 1)
         ZKError("Cannot create image of size (%f,%f): Too small.", width, height);
-    auto surface = platform::Surface::create(ZKTruncate(width), ZKTruncate(height), hasAlpha);
+    auto surface = platform::Surface::create(ZKTruncate(width), ZKTruncate(height), hasAlpha,
+                                             platform::WindowSystem::currentScale().dotsPerPixel);
+    if (!surface) // some are larger than what is seen of them
+        surface = platform::Surface::create(ZKTruncate(width), ZKTruncate(height), hasAlpha);
     if (!surface)
         ZKRaiseException("ZKResourceException", "There is no room for an image of %0.0f x %0.0f", width, height);
     _isOffscreen = true;

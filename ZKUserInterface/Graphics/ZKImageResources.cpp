@@ -1,3 +1,4 @@
+#include "Platform/UserInterface/WindowSystem.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
@@ -5,6 +6,7 @@
 #include "ZKUserInterface/Graphics/ZKImage.h"
 #include "ZKUserInterface/Graphics/ZKImageFileTypes.h"
 
+#include <algorithm>
 #include <map>
 
 namespace {
@@ -139,16 +141,44 @@ void ZKImage::initWithResourceNamed(ZKString* name) {
     }
 }
 
+namespace {
+
+std::unique_ptr<platform::Surface> decode(ZKData* data) {
+    const ZKLockedBytes bytes(data);
+    return platform::Surface::decode({reinterpret_cast<const std::byte*>(bytes.begin()), bytes.size()});
+}
+
+/// For fine screens our artwork has the same picture once more, with twice as many dots in each direction.
+std::unique_ptr<platform::Surface> loadFineImage(ZKFilePath* path, const platform::Surface& plainImage) {
+    constexpr int dotsPerPixel = 2;
+    if (platform::WindowSystem::currentScale().dotsPerPixel == 1)
+        return nullptr;
+    ZKString* name = ZKString::createWithFormat("%@@2x", path->getLastPathComponentWithoutExtension());
+    ZKFilePath* finePath = path->getDirectory()->getPathToFileWithNameAndType(name, path->getFileExtension());
+    ZKData* data = finePath->isFile() ? ZKData::createWithContentsOfFile(finePath) : nullptr;
+    const auto dots = data ? decode(data) : nullptr;
+    if (!dots || dots->width() != plainImage.width() * dotsPerPixel ||
+        dots->height() != plainImage.height() * dotsPerPixel)
+        return nullptr;
+    auto image = platform::Surface::create(plainImage.width(), plainImage.height(), dots->hasAlpha(), dotsPerPixel);
+    for (int y = 0; y < dots->height(); ++y)
+        std::ranges::copy(std::as_const(*dots).row(y), image->row(y).begin());
+    return image;
+}
+
+} // namespace
+
 void ZKImage::initWithResourceFilePath(ZKFilePath* path) {
     ZKData* data = ZKData::createWithContentsOfFile(path);
     if (!data)
         ZKRaiseExceptionWithName("ZKResourceException");
     if (path->getFileType()->isEqual(ZKTBFFileType()))
         return initWithTBFData(data);
-    const ZKLockedBytes bytes(data);
-    auto surface = platform::Surface::decode({reinterpret_cast<const std::byte*>(bytes.begin()), bytes.size()});
+    auto surface = decode(data);
     if (!surface)
         ZKRaiseExceptionWithName("ZKResourceException");
+    if (auto fineSurface = loadFineImage(path, *surface))
+        surface = std::move(fineSurface);
     _isOffscreen = false;
     _isOpaque = true;
     useSurface(std::move(surface));

@@ -203,6 +203,20 @@ TEST_F(HostWindowTest, HasAPartOfTheEditorDrawnAgain) {
     instance->getProcess().redrawEditor(0, 0, 10, 10);
 }
 
+TEST_F(HostWindowTest, HearsTheSizeInTheDotsOfAFineScreen) {
+    desktop.setScale({2});
+    open(desktop);
+    int32_t width = 0, height = 0;
+    instance->getProcess().getEditorSize(&width, &height);
+    EXPECT_EQ(width, 600);
+    EXPECT_EQ(height, 400);
+    EXPECT_TRUE(window->getWindow().frame().hasSizeOf({0, 0, 300, 200}));
+    window->runOnce(platform::Milliseconds(0));
+    editor().view->drawnRects.clear();
+    instance->getProcess().redrawEditor(401, 200, 481, 260);
+    EXPECT_THAT(editor().view->drawnRects, ElementsAre(ZKRect{200, 100, 41, 30}));
+}
+
 TEST_F(HostWindowTest, HearsOfWhatIsDoneToControls) {
     open(desktop);
     ZKAudioProcessor* processor = editor().getProcessor();

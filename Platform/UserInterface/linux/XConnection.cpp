@@ -1,5 +1,6 @@
 #include "Platform/UserInterface/linux/XConnection.h"
 
+#include <algorithm>
 #include <cstring>
 
 namespace platform {
@@ -11,9 +12,32 @@ XConnection::XConnection() : _connection(xcb_connect(nullptr, &_screenNumber)) {
     for (int number = 0; number < _screenNumber && screens.rem > 1; ++number)
         xcb_screen_next(&screens);
     _screen = screens.data;
+    _scale = findScale();
 }
 
 XConnection::~XConnection() { xcb_disconnect(_connection); }
+
+// Desktops tell by the size of texts that everything is to be larger; 96 dots an inch are the usual one. Half as much
+// again stays as it is: with whole dots there is nothing between once and twice. Where the transport bar would not find
+// room any more, it is better to have it small.
+ScreenScale XConnection::findScale() const {
+    constexpr std::string_view name = "Xft.dpi:";
+    constexpr double usualDensity = 96;
+    constexpr double smallestWidth = 1024;
+    constexpr double smallestHeight = 700;
+    constexpr double mostDotsPerPixel = 4;
+    const xcb_window_t firstRoot = xcb_setup_roots_iterator(xcb_get_setup(_connection)).data->root;
+    const Property resources = property(firstRoot, XCB_ATOM_RESOURCE_MANAGER);
+    const std::string text =
+        '\n' + std::string(reinterpret_cast<const char*>(resources.bytes.data()), resources.bytes.size());
+    const size_t place = text.find('\n' + std::string(name));
+    if (place == std::string::npos)
+        return {};
+    const double density = std::atof(text.c_str() + place + 1 + name.size());
+    const double dotsWithRoom = std::min(
+        {mostDotsPerPixel, _screen->width_in_pixels / smallestWidth, _screen->height_in_pixels / smallestHeight});
+    return {static_cast<int>(std::max(1.0, std::min(density / usualDensity + 0.25, dotsWithRoom)))};
+}
 
 bool XConnection::hasExtension(xcb_extension_t& extension) const {
     const xcb_query_extension_reply_t* reply = isOpen() ? xcb_get_extension_data(_connection, &extension) : nullptr;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Platform/UserInterface/ScreenScale.h"
+
 #include <xcb/xcb.h>
 
 #include <cstddef>
@@ -44,6 +46,8 @@ public:
     /// How the root window's pixels hold their colours; null where they are numbers of a palette.
     const xcb_visualtype_t* colors() const;
     xcb_window_t root() const { return _screen->root; }
+    /// As the user had set it for all programs when this one began.
+    const ScreenScale& scale() const { return _scale; }
 
     xcb_atom_t atom(std::string_view name);
     std::string nameOf(xcb_atom_t atom);
@@ -74,9 +78,12 @@ public:
     }
 
 private:
+    ScreenScale findScale() const;
+
     int _screenNumber = 0; // set by the connection, and therefore before it
     xcb_connection_t* _connection;
     const xcb_screen_t* _screen = nullptr;
+    ScreenScale _scale;
     std::unordered_map<std::string, xcb_atom_t> _atoms;
 };
 

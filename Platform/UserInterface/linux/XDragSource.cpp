@@ -94,9 +94,10 @@ void XDragSource::sendPosition(xcb_timestamp_t time) {
 
 void XDragSource::move(PixelPoint position, xcb_timestamp_t time) {
     _position = position;
+    const PixelPoint pointer = _connection.scale().toPixels(position);
     if (_image)
         _image->setFrame(
-            {position.x - _hotSpot.x, position.y - _hotSpot.y, _image->frame().width, _image->frame().height});
+            {pointer.x - _hotSpot.x, pointer.y - _hotSpot.y, _image->frame().width, _image->frame().height});
     const xcb_window_t target = findTarget(position);
     if (target != _target) {
         tell("XdndLeave");

@@ -50,7 +50,7 @@ private:
     ImageHandler _imageHandler;
     std::unique_ptr<XWindow> _image;
     PixelPoint _hotSpot;
-    PixelPoint _position;
+    PixelPoint _position;           ///< in dots
     std::vector<xcb_atom_t> _types; ///< of the data; at least three, of which some may be none
     uint8_t _allowedOperations;
     xcb_window_t _target = noWindow;

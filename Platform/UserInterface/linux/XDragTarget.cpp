@@ -36,7 +36,8 @@ void XDragTarget::move(const xcb_client_message_event_t& message) {
         _drag.data = _transfers.fetch(_connection.atom("XdndSelection"), message.data.data32[3]);
     const PixelPoint corner = window->origin();
     const uint32_t place = message.data.data32[2];
-    _drag.position = {static_cast<int>(place >> 16) - corner.x, static_cast<int>(place & 0xFFFF) - corner.y};
+    _drag.position = _connection.scale().toPixels(
+        PixelPoint{static_cast<int>(place >> 16) - corner.x, static_cast<int>(place & 0xFFFF) - corner.y});
     _drag.allowedOperations = _system.operationsOffered(_source, message.data.data32[4]);
     // A host's window is larger than ours in it.
     if (window->picture().bounds().contains(_drag.position)) {

@@ -87,13 +87,17 @@ xcb_cursor_t XPointers::make(const Surface& image, PixelPoint hotSpot) {
     if (format == 0)
         return find(PointerShape::Arrow);
 
+    const ScreenScale& scale = _connection.scale();
+    const auto dots = Surface::create(image.width(), image.height(), true, scale.dotsPerPixel);
+    dots->copy(image, image.bounds(), {});
     std::vector<uint32_t> pixels;
     const uint32_t opaque = image.hasAlpha() ? 0 : 0xFF000000;
-    for (int y = 0; y < image.height(); ++y)
-        for (const uint32_t pixel : image.row(y))
+    const PixelRect size = scale.toDots(image.bounds());
+    for (int y = 0; y < size.height; ++y)
+        for (const uint32_t pixel : std::as_const(*dots).row(y))
             pixels.push_back(pixel | opaque);
-    const auto width = static_cast<uint16_t>(image.width());
-    const auto height = static_cast<uint16_t>(image.height());
+    const auto width = static_cast<uint16_t>(size.width);
+    const auto height = static_cast<uint16_t>(size.height);
     const xcb_pixmap_t pixmap = xcb_generate_id(_connection);
     const xcb_gcontext_t pen = xcb_generate_id(_connection);
     const xcb_render_picture_t picture = xcb_generate_id(_connection);
@@ -105,8 +109,9 @@ xcb_cursor_t XPointers::make(const Surface& image, PixelPoint hotSpot) {
     if (_ownShape)
         xcb_free_cursor(_connection, _ownShape); // the server keeps it as long as a window shows it
     _ownShape = xcb_generate_id(_connection);
-    xcb_render_create_cursor(_connection, _ownShape, picture, static_cast<uint16_t>(hotSpot.x),
-                             static_cast<uint16_t>(hotSpot.y));
+    const PixelPoint spot = scale.toDots(hotSpot);
+    xcb_render_create_cursor(_connection, _ownShape, picture, static_cast<uint16_t>(spot.x),
+                             static_cast<uint16_t>(spot.y));
     xcb_render_free_picture(_connection, picture);
     xcb_free_gc(_connection, pen);
     xcb_free_pixmap(_connection, pixmap);

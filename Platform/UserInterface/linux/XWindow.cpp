@@ -24,7 +24,8 @@ constexpr uint32_t outlineColor = 0x4C5952;
 // In seconds: so long may a desktop take to move a window, or to put its frame around a new one.
 constexpr double longestWay = 1;
 
-uint16_t sizeOf(int side) { return static_cast<uint16_t>(std::clamp(side, 1, 32767)); }
+// No longer than a picture, also when its last pixel is seen in part.
+uint16_t sizeOf(int side) { return static_cast<uint16_t>(std::clamp(side, 1, 32764)); }
 
 // That which the desktop knows: around it there may be a frame of the desktop's.
 xcb_window_t findOutermostWindow(XConnection& connection, xcb_window_t window) {
@@ -43,7 +44,8 @@ xcb_window_t findOutermostWindow(XConnection& connection, xcb_window_t window) {
 
 XWindow::XWindow(XWindowSystem& system, const WindowOptions& options, WindowHandler& handler)
     : _system(system), _connection(system.connection()), _handler(handler), _options(options),
-      _id(xcb_generate_id(_connection)), _pen(xcb_generate_id(_connection)), _frame(options.frame) {
+      _id(xcb_generate_id(_connection)), _pen(xcb_generate_id(_connection)), _scale(_connection.scale()),
+      _frame(_scale.toDots(options.frame)) {
     const bool isEmbedded = options.kind == WindowKind::Embedded;
     const bool isPopUp = options.kind == WindowKind::PopUp;
     const bool isFramed = !isEmbedded && !isPopUp;
@@ -176,21 +178,25 @@ void XWindow::setProgramName() const {
 
 // -- Picture
 
-void XWindow::makePicture() { _picture = Surface::create(sizeOf(_frame.width), sizeOf(_frame.height), false); }
+void XWindow::makePicture() {
+    const PixelRect size = _scale.toPixels(PixelRect{0, 0, sizeOf(_frame.width), sizeOf(_frame.height)});
+    _picture = Surface::create(size.width, size.height, false, _scale.dotsPerPixel);
+}
 
 void XWindow::present(std::span<const PixelRect> rects) {
-    draw(_id, rects);
+    for (const PixelRect& rect : rects)
+        draw(_id, _scale.toDots(rect));
     xcb_flush(_connection);
 }
 
 // It draws the window by itself as soon as that is seen. We may be at work by then, as after a progress panel was
 // opened, and hear nothing.
 void XWindow::leavePictureToServer() {
-    const PixelRect all = _picture->bounds();
+    const PixelRect all = _scale.toDots(_picture->bounds());
     const uint32_t ground[] = {xcb_generate_id(_connection)};
     xcb_create_pixmap(_connection, _connection.screen().root_depth, ground[0], _id, sizeOf(all.width),
                       sizeOf(all.height));
-    draw(ground[0], {&all, 1});
+    draw(ground[0], all);
     xcb_change_window_attributes(_connection, _id, XCB_CW_BACK_PIXMAP, ground);
     xcb_free_pixmap(_connection, ground[0]); // the window still has it
     _isPictureLeftToServer = true;
@@ -199,25 +205,24 @@ void XWindow::leavePictureToServer() {
 void XWindow::didExpose(const PixelRect& rect) {
     if (std::exchange(_isPictureLeftToServer, false))
         xcb_change_window_attributes(_connection, _id, XCB_CW_BACK_PIXEL, &groundColor);
-    present({&rect, 1});
+    draw(_id, rect);
+    xcb_flush(_connection);
 }
 
-void XWindow::draw(xcb_drawable_t target, std::span<const PixelRect> rects) {
+void XWindow::draw(xcb_drawable_t target, const PixelRect& asked) {
+    const PixelRect rect = asked.intersectedWith(_scale.toDots(_picture->bounds()));
+    if (rect.isEmpty())
+        return;
     const size_t mostPixels = xcb_get_maximum_request_length(_connection) - 16;
-    for (const PixelRect& asked : rects) {
-        const PixelRect rect = asked.intersectedWith(_picture->bounds());
-        if (rect.isEmpty())
-            continue;
-        const int rowsAtOnce = std::max<int>(1, static_cast<int>(mostPixels / rect.width));
-        for (int y = 0; y < rect.height; y += rowsAtOnce) {
-            const int rows = std::min(rowsAtOnce, rect.height - y);
-            _pixels.clear();
-            for (int row = 0; row < rows; ++row)
-                addPixels(std::as_const(*_picture).row(rect.y + y + row).subspan(rect.x, rect.width));
-            xcb_put_image(_connection, XCB_IMAGE_FORMAT_Z_PIXMAP, target, _pen, static_cast<uint16_t>(rect.width),
-                          static_cast<uint16_t>(rows), static_cast<int16_t>(rect.x), static_cast<int16_t>(rect.y + y),
-                          0, _connection.screen().root_depth, static_cast<uint32_t>(_pixels.size()), _pixels.data());
-        }
+    const int rowsAtOnce = std::max<int>(1, static_cast<int>(mostPixels / rect.width));
+    for (int y = 0; y < rect.height; y += rowsAtOnce) {
+        const int rows = std::min(rowsAtOnce, rect.height - y);
+        _pixels.clear();
+        for (int row = 0; row < rows; ++row)
+            addPixels(std::as_const(*_picture).row(rect.y + y + row).subspan(rect.x, rect.width));
+        xcb_put_image(_connection, XCB_IMAGE_FORMAT_Z_PIXMAP, target, _pen, static_cast<uint16_t>(rect.width),
+                      static_cast<uint16_t>(rows), static_cast<int16_t>(rect.x), static_cast<int16_t>(rect.y + y), 0,
+                      _connection.screen().root_depth, static_cast<uint32_t>(_pixels.size()), _pixels.data());
     }
 }
 
@@ -254,11 +259,21 @@ PixelPoint XWindow::origin() const {
 }
 
 PixelPoint XWindow::screenOrigin() const {
-    return _options.kind == WindowKind::Embedded ? origin() : PixelPoint{_frame.x, _frame.y};
+    return _scale.toPixels(_options.kind == WindowKind::Embedded ? origin() : PixelPoint{_frame.x, _frame.y});
+}
+
+// A side that is not to change stays where the user has put it, also between our pixels.
+PixelRect XWindow::toDots(const PixelRect& asked) const {
+    const PixelRect present = frame();
+    const PixelRect dots = _scale.toDots(asked);
+    return {asked.x == present.x ? _frame.x : dots.x, asked.y == present.y ? _frame.y : dots.y,
+            asked.width == present.width ? _frame.width : dots.width,
+            asked.height == present.height ? _frame.height : dots.height};
 }
 
 // The server's own word comes later, and is no news then.
-void XWindow::setFrame(const PixelRect& frame) {
+void XWindow::setFrame(const PixelRect& asked) {
+    const PixelRect frame = toDots(asked);
     const uint32_t values[] = {static_cast<uint32_t>(frame.x - _outline), static_cast<uint32_t>(frame.y - _outline),
                                sizeOf(frame.width), sizeOf(frame.height)};
     const xcb_void_cookie_t request = xcb_configure_window(
@@ -276,13 +291,15 @@ void XWindow::setFrame(const PixelRect& frame) {
     xcb_flush(_connection);
 }
 
-void XWindow::changeFrame(const PixelRect& frame) {
-    const PixelRect old = std::exchange(_frame, frame);
-    if (!frame.hasSizeOf(old))
+void XWindow::changeFrame(const PixelRect& dots) {
+    const PixelRect old = frame();
+    _frame = dots;
+    const PixelRect now = frame();
+    if (!now.hasSizeOf(old))
         makePicture();
-    if (old.x != frame.x || old.y != frame.y)
+    if (old.x != now.x || old.y != now.y)
         _handler.windowDidMove();
-    if (!frame.hasSizeOf(old))
+    if (!now.hasSizeOf(old))
         _handler.windowDidResize();
 }
 
@@ -365,20 +382,21 @@ void XWindow::keepUsualFrame(bool fillsScreen) {
 // A new window gets its frame when it is seen: it will be like that of the others.
 PixelRect XWindow::outerFrame() const {
     if (!_isManaged)
-        return _frame;
+        return frame();
     const XConnection::Property extents =
         _connection.property(_isOnScreen ? _id : _system.findManagedWindow(), _connection.atom("_NET_FRAME_EXTENTS"));
     const std::span<const uint32_t> sides = extents.numbers();
     if (sides.size() < 4)
-        return _frame;
+        return frame();
     const int left = static_cast<int>(sides[0]), right = static_cast<int>(sides[1]);
     const int top = static_cast<int>(sides[2]), bottom = static_cast<int>(sides[3]);
-    return {_frame.x - left, _frame.y - top, _frame.width + left + right, _frame.height + top + bottom};
+    return _scale.toPixels(
+        PixelRect{_frame.x - left, _frame.y - top, _frame.width + left + right, _frame.height + top + bottom});
 }
 
 void XWindow::setSizeLimits(PixelPoint smallest, PixelPoint largest) {
-    _smallest = smallest;
-    _largest = largest;
+    _smallest = _scale.toDots(smallest);
+    _largest = _scale.toDots(largest);
     writeSizeHints();
 }
 

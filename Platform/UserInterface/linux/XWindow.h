@@ -19,9 +19,9 @@ public:
     Surface& picture() override { return *_picture; }
     void present(std::span<const PixelRect> rects) override;
     uintptr_t handle() const override { return _id; }
-    PixelRect frame() const override { return _frame; }
+    PixelRect frame() const override { return _scale.toPixels(_frame); }
     void setFrame(const PixelRect& frame) override;
-    PixelRect usualFrame() const override { return _usualFrame.value_or(_frame); }
+    PixelRect usualFrame() const override { return _scale.toPixels(_usualFrame.value_or(_frame)); }
     PixelRect outerFrame() const override;
     PixelPoint screenOrigin() const override;
     void fillWithInnerWindow() override;
@@ -57,7 +57,7 @@ public:
     bool isDocument() const { return _options.kind == WindowKind::Document && !_options.isPanel; }
     /// The host's window whose drags come here.
     xcb_window_t hostWithoutDrops() const { return _hostWithoutDrops; }
-    /// Where the content's upper left corner stands on the screen.
+    /// Where the content's upper left corner stands on the screen, in dots.
     PixelPoint origin() const;
     /// Whether the desktop has drawn a frame around it.
     bool hasDesktopFrame() const { return _isManaged && _isOnScreen; }
@@ -96,9 +96,10 @@ private:
     void setProgramName() const;
     void makePicture();
     void leavePictureToServer();
-    void draw(xcb_drawable_t target, std::span<const PixelRect> rects);
+    void draw(xcb_drawable_t target, const PixelRect& asked);
     void addPixels(std::span<const uint32_t> row);
-    void changeFrame(const PixelRect& frame);
+    PixelRect toDots(const PixelRect& asked) const;
+    void changeFrame(const PixelRect& dots);
     bool hasFixedSize() const;
     void writeSizeHints() const;
     void raise() const;
@@ -129,6 +130,8 @@ private:
     WindowOptions _options;
     xcb_window_t _id;
     xcb_gcontext_t _pen;
+    const ScreenScale _scale;
+    // In dots, as is all that the server is told and tells.
     PixelRect _frame;
     std::optional<PixelRect> _usualFrame; ///< while it fills the screen
     PixelRect _formerFrame;               ///< before the desktop has changed its size

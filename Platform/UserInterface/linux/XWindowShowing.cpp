@@ -27,7 +27,7 @@ void XWindow::appear() {
     _isOnScreen = true;
     _isPlaced = !_isManaged;
     if (_isManaged)
-        setFrame(_frame);
+        setFrame(frame());
     joinFullscreen();
     _handler.windowWillAppear();
     if (!_isManaged || hasFixedSize()) // the server repeats it where the desktop makes the window larger

@@ -21,6 +21,16 @@ constexpr xcb_timestamp_t doubleClickTime = 400; // milliseconds
 constexpr int doubleClickDistance = 4;
 constexpr Milliseconds shortestWait{20}; // for sizes that are not settled yet
 
+/// The place on the screen is as far from the corner of the window as that in the window.
+template <class Event>
+InputEvent makeInput(const Event& event, const ScreenScale& scale) {
+    const PixelPoint position = scale.toPixels(PixelPoint{event.event_x, event.event_y});
+    const PixelPoint corner = scale.toPixels(PixelPoint{event.root_x - event.event_x, event.root_y - event.event_y});
+    return {.position = position,
+            .screenPosition = {corner.x + position.x, corner.y + position.y},
+            .modifiers = XKeyboard::modifiersOf(event.state)};
+}
+
 } // namespace
 
 XWindowSystem::XWindowSystem()
@@ -52,7 +62,10 @@ std::unique_ptr<Window> XWindowSystem::createWindow(const WindowOptions& options
 PixelPoint XWindowSystem::sizeOfWindow(uintptr_t handle) const {
     const auto cookie = xcb_get_geometry(_connection, static_cast<xcb_drawable_t>(handle));
     const XReply<xcb_get_geometry_reply_t> reply(xcb_get_geometry_reply(_connection, cookie, nullptr));
-    return reply ? PixelPoint{reply->width, reply->height} : PixelPoint{};
+    if (!reply)
+        return {};
+    const PixelRect size = _connection.scale().toPixels(PixelRect{0, 0, reply->width, reply->height});
+    return {size.width, size.height};
 }
 
 void XWindowSystem::add(XWindow& window) { _windows[window.id()] = &window; }
@@ -350,11 +363,12 @@ void XWindowSystem::handleFrame(const xcb_generic_event_t& event) {
 
 int XWindowSystem::countClick(const xcb_button_press_event_t& event) {
     const Press last = _lastPress;
-    const bool isNear = std::abs(event.root_x - last.position.x) <= doubleClickDistance &&
-                        std::abs(event.root_y - last.position.y) <= doubleClickDistance;
+    const PixelPoint position = makeInput(event, _connection.scale()).screenPosition;
+    const bool isNear = std::abs(position.x - last.position.x) <= doubleClickDistance &&
+                        std::abs(position.y - last.position.y) <= doubleClickDistance;
     const bool isDouble = last.window == event.event && last.button == event.detail && isNear && last.count == 1 &&
                           event.time - last.time <= doubleClickTime;
-    _lastPress = {event.event, event.detail, event.time, {event.root_x, event.root_y}, isDouble ? 2 : 1};
+    _lastPress = {event.event, event.detail, event.time, position, isDouble ? 2 : 1};
     return _lastPress.count;
 }
 
@@ -396,9 +410,7 @@ void XWindowSystem::handleButton(const xcb_button_press_event_t& event) {
     if (!window)
         return;
     const bool isDown = (event.response_type & 0x7F) == XCB_BUTTON_PRESS;
-    InputEvent input{.position = {event.event_x, event.event_y},
-                     .screenPosition = {event.root_x, event.root_y},
-                     .modifiers = XKeyboard::modifiersOf(event.state)};
+    InputEvent input = makeInput(event, _connection.scale());
     if (event.detail >= 4) { // the wheel is four buttons: up, down, left, right
         if (!isDown || event.detail > 7)
             return;
@@ -431,11 +443,10 @@ void XWindowSystem::handleMotion(const xcb_motion_notify_event_t& event) {
         _eventAhead = nullptr;
     }
     _lastEventTime = last.time;
+    InputEvent input = makeInput(last, _connection.scale());
+    input.kind = InputEvent::Kind::PointerMoved;
     if (XWindow* window = find(last.event))
-        window->handler().handleInput({.kind = InputEvent::Kind::PointerMoved,
-                                       .position = {last.event_x, last.event_y},
-                                       .screenPosition = {last.root_x, last.root_y},
-                                       .modifiers = XKeyboard::modifiersOf(last.state)});
+        window->handler().handleInput(input);
 }
 
 // Drawing a step may take longer than a held key needs to repeat itself. What has piled up meanwhile counts once, so
@@ -457,10 +468,8 @@ void XWindowSystem::handleKey(const xcb_key_press_event_t& event) {
     if (!window || _keyboard.takesAccentBack(event))
         return;
     const bool isDown = (event.response_type & 0x7F) == XCB_KEY_PRESS;
-    InputEvent input{.kind = isDown ? InputEvent::Kind::KeyDown : InputEvent::Kind::KeyUp,
-                     .position = {event.event_x, event.event_y},
-                     .screenPosition = {event.root_x, event.root_y},
-                     .modifiers = XKeyboard::modifiersOf(event.state)};
+    InputEvent input = makeInput(event, _connection.scale());
+    input.kind = isDown ? InputEvent::Kind::KeyDown : InputEvent::Kind::KeyUp;
     _keyboard.translate(event, input);
     if (input.isRepeat)
         skipWaitingRepeats(event);
@@ -492,6 +501,8 @@ std::vector<PixelRect> XWindowSystem::screens() const {
             screens.push_back({i.data->x, i.data->y, i.data->width, i.data->height});
     if (screens.empty())
         screens.push_back({0, 0, _connection.screen().width_in_pixels, _connection.screen().height_in_pixels});
+    for (PixelRect& screen : screens)
+        screen = _connection.scale().toPixels(screen);
     return screens;
 }
 
@@ -506,15 +517,15 @@ PixelRect XWindowSystem::workArea(PixelPoint point) const {
     const std::span<const uint32_t> area = property.numbers();
     if (area.size() < 4)
         return screen;
-    const PixelRect free = screen.intersectedWith(
-        {static_cast<int>(area[0]), static_cast<int>(area[1]), static_cast<int>(area[2]), static_cast<int>(area[3])});
+    const PixelRect free = screen.intersectedWith(connection.scale().toPixels(PixelRect{
+        static_cast<int>(area[0]), static_cast<int>(area[1]), static_cast<int>(area[2]), static_cast<int>(area[3])}));
     return free.isEmpty() ? screen : free; // the desktop may tell of one monitor alone
 }
 
 PixelPoint XWindowSystem::pointerPosition() const {
     const XReply<xcb_query_pointer_reply_t> reply(
         xcb_query_pointer_reply(_connection, xcb_query_pointer(_connection, _connection.root()), nullptr));
-    return reply ? PixelPoint{reply->root_x, reply->root_y} : PixelPoint{};
+    return _connection.scale().toPixels(reply ? PixelPoint{reply->root_x, reply->root_y} : PixelPoint{});
 }
 
 bool XWindowSystem::isPressedWithin(xcb_window_t window) {

@@ -27,6 +27,7 @@ public:
     bool processInput(Milliseconds timeout) override;
     void wake() noexcept override;
     double now() const override;
+    ScreenScale scale() const override { return _connection.scale(); }
     std::vector<PixelRect> screens() const override;
     PixelRect workArea(PixelPoint point) const override;
     PixelPoint pointerPosition() const override;

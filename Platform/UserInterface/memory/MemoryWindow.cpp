@@ -9,8 +9,8 @@ namespace {
 
 constexpr int titleBarHeight = 24;
 
-std::unique_ptr<Surface> makePicture(const PixelRect& frame) {
-    return Surface::create(std::max(1, frame.width), std::max(1, frame.height), false);
+std::unique_ptr<Surface> makePicture(const PixelRect& frame, int dotsPerPixel) {
+    return Surface::create(std::max(1, frame.width), std::max(1, frame.height), false, dotsPerPixel);
 }
 
 } // namespace
@@ -18,7 +18,7 @@ std::unique_ptr<Surface> makePicture(const PixelRect& frame) {
 MemoryWindow::MemoryWindow(MemoryWindowSystem& system, const WindowOptions& options, WindowHandler& handler,
                            uintptr_t handle)
     : _system(system), _handler(handler), _options(options), _handle(handle), _frame(options.frame),
-      _picture(makePicture(_frame)) {
+      _picture(makePicture(_frame, system.scale().dotsPerPixel)) {
     system._windows.push_back(this);
 }
 
@@ -39,7 +39,7 @@ void MemoryWindow::setFrame(const PixelRect& frame) {
               limit(frame.height, _smallest.y, _largest.y)};
     const bool hasNewSize = old.width != _frame.width || old.height != _frame.height;
     if (hasNewSize)
-        _picture = makePicture(_frame);
+        _picture = makePicture(_frame, _picture->dotsPerPixel());
     if (old.x != _frame.x || old.y != _frame.y)
         _handler.windowDidMove();
     if (hasNewSize)

@@ -47,6 +47,8 @@ public:
     void moveToWorkspace(Window& window, int workspace);
     void passTime(double seconds) { _now += seconds; }
     void goToAnotherProgram() { giveKeyboardTo(0); }
+    /// For the windows that are opened from now on.
+    void setScale(ScreenScale scale) { _scale = scale; }
     /// The user is logged out while the program still runs.
     void goAway() { _isOpen = false; }
 
@@ -74,6 +76,7 @@ public:
     bool processInput(Milliseconds timeout) override;
     void wake() noexcept override { _isAwake = true; }
     double now() const override { return _now; }
+    ScreenScale scale() const override { return _scale; }
     std::vector<PixelRect> screens() const override { return {_screen}; }
     PixelRect workArea(PixelPoint) const override { return _screen; }
     PixelPoint pointerPosition() const override { return _pointer; }
@@ -125,6 +128,7 @@ private:
     uintptr_t _keyboardOwner = 0;
     double _now = 0;
     int _beepCount = 0;
+    ScreenScale _scale;
     uint8_t _modifiers = 0;
     bool _isOpen = true;
     std::atomic<bool> _isAwake{false};

@@ -315,6 +315,8 @@ public:
 
 class XWindowSystemTest : public testing::Test {
 protected:
+    explicit XWindowSystemTest(const std::string& screen = "1280x800x24") : desktop(screen) {}
+
     void SetUp() override { ASSERT_TRUE(desktop.isOpen()); }
 
     std::unique_ptr<Window> open(const PixelRect& frame, Recorder& handler, uintptr_t parent = 0) {
@@ -1532,6 +1534,88 @@ TEST_F(XWindowSystemTest, TellsTheWindowWithTheKeyboardThatOthersAreSeen) {
         EXPECT_TRUE(user.areOthersSeen) << name;
     }
     EXPECT_FALSE(handler.areOthersSeen);
+}
+
+/// What the user has chosen for all programs.
+class Settings {
+public:
+    explicit Settings(std::string_view resources) {
+        _connection.setProperty(_connection.root(), XCB_ATOM_RESOURCE_MANAGER, XCB_ATOM_STRING, resources);
+        const XReply<xcb_get_input_focus_reply_t> reply(
+            xcb_get_input_focus_reply(_connection, xcb_get_input_focus(_connection), nullptr));
+    }
+
+private:
+    XConnection _connection; // stays, or the server begins anew
+};
+
+TEST(XWindowSystem, ShowsEverythingLargerWhereTextsAreToBeLarge) {
+    const auto findDotsPerPixel = [](const char* resources) {
+        const Settings settings(resources);
+        return XConnection().scale().dotsPerPixel;
+    };
+    const TestDesktop desktop("3840x2160x24");
+    EXPECT_EQ(findDotsPerPixel(""), 1);
+    EXPECT_EQ(findDotsPerPixel("Xft.dpi:\t144\n"), 1);
+    EXPECT_EQ(findDotsPerPixel("Xcursor.size:\t48\nXft.dpi:\t192\nXft.hinting:\t1\n"), 2);
+    EXPECT_EQ(findDotsPerPixel("Xft.dpi: 288"), 3);
+    EXPECT_EQ(findDotsPerPixel("Xft.dpi:\tnan\n"), 1);
+    const TestDesktop smallDesktop("1920x1080x24");
+    EXPECT_EQ(findDotsPerPixel("Xft.dpi:\t192\n"), 1) << "the transport bar would have no room";
+}
+
+class FineScreenTest : public XWindowSystemTest {
+protected:
+    FineScreenTest() : XWindowSystemTest("2560x1600x24") { desktop.system = std::make_unique<XWindowSystem>(); }
+
+    const Settings settings{"Xft.dpi:\t192\n"};
+};
+
+TEST_F(FineScreenTest, IsSharpAndMeetsThePointer) {
+    EXPECT_EQ(desktop.system->screens(), (std::vector<PixelRect>{{0, 0, 1280, 800}}));
+    const auto window = open({50, 25, 100, 60}, handler);
+    EXPECT_EQ(window->frame(), (PixelRect{50, 25, 100, 60}));
+    const auto readDots = [&](const std::string& place) {
+        return desktop.run("import", {"-window", "root", "-crop", place, "-depth", "8", "gray:-"});
+    };
+    const auto draw = [&] {
+        Surface& picture = window->picture();
+        picture.clear(0xFF000000);
+        Painter(picture).fill({10.5, 10, 1, 1}, 0xFFFFFFFF);
+        picture.copy(picture, {10, 10, 2, 1}, {picture.width() - 2, picture.height() - 1}); // as in scrolling
+        window->present({{picture.bounds()}});
+    };
+    draw();
+    const std::string halfAPixelFurther("\0\xFF\xFF\0", 4);
+    EXPECT_EQ(readDots("4x1+120+70"), halfAPixelFurther);
+    EXPECT_EQ(readDots("4x1+296+169"), halfAPixelFurther);
+    hand({"mousemove", "121", "71", "click", "1"});
+    EXPECT_EQ(handler.last(InputEvent::Kind::ButtonDown)->position, (PixelPoint{10, 10}));
+    EXPECT_EQ(handler.last(InputEvent::Kind::ButtonDown)->screenPosition, (PixelPoint{60, 35}));
+
+    // The user need not keep to our pixels, and what we don't change stays as he has it.
+    hand({"search", "--name", "Song", "windowmove", "--sync", "100", "50", "windowsize", "--sync", "151", "81"});
+    EXPECT_EQ(window->frame(), (PixelRect{50, 25, 76, 41}));
+    draw();
+    EXPECT_EQ(readDots("3x1+249+131"), halfAPixelFurther.substr(0, 3));
+    window->setFrame({50, 25, 76, 50});
+    draw();
+    EXPECT_EQ(readDots("3x1+249+150"), halfAPixelFurther.substr(0, 3));
+    hand({"mousemove", "122", "71", "click", "1"});
+    EXPECT_EQ(handler.last(InputEvent::Kind::ButtonDown)->position, (PixelPoint{10, 10}));
+}
+
+TEST_F(FineScreenTest, DropsWhatIsDraggedBelowThePointer) {
+    Recorder targetHandler;
+    const auto source = open({0, 0, 100, 100}, handler);
+    const auto target = open({200, 0, 100, 100}, targetHandler);
+    target->acceptDrops(true);
+    handler.onInput = [&](const InputEvent& event) {
+        if (event.kind == InputEvent::Kind::ButtonDown)
+            desktop.system->drag(*source, std::make_shared<TransferData>(), CopyDragOperation, nullptr, {}, nullptr);
+    };
+    hand({"mousemove", "100", "100", "mousedown", "1", "sleep", "0.1", "mousemove", "510", "104", "mouseup", "1"});
+    EXPECT_EQ(targetHandler.dropPlace, (PixelPoint{55, 52}));
 }
 
 TEST(XWindowSystem, ShowsItsColorsOnAllDisplays) {

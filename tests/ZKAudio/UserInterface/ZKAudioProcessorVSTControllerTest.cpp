@@ -247,6 +247,15 @@ TEST_F(ZKAudioProcessorVSTControllerTest, GivesTheEffectsEditorAWindowWithinOurs
     EXPECT_EQ(takeLog(), "open ");
 }
 
+TEST_F(ZKAudioProcessorVSTControllerTest, FitsAroundAnEditorThatCountsTheDotsOfAFineScreen) {
+    desktop.setScale({2});
+    show("Editor");
+    EXPECT_EQ(findInnerWindow()->frame(), (platform::PixelRect{0, 0, 150, 60}));
+    desktop.type(u"b");
+    EXPECT_EQ(panelWindow->getContentSize(), (ZKSize{160, 100 + 44}));
+    EXPECT_EQ(findInnerWindow()->frame(), (platform::PixelRect{0, 0, 160, 100}));
+}
+
 // Such as Space, which plays the song, and Delete, which takes its notes away. Effects need not say that they use a
 // key.
 TEST_F(ZKAudioProcessorVSTControllerTest, LeavesShortCutsToATextThatIsWrittenInTheEffectsOwnEditor) {
