@@ -219,7 +219,8 @@ void SXSourceWave::countPeriodsAnew(double formerSampleRate) {
 }
 
 uint32_t SXSourceWave::findOtherSoundChecksum() {
-    const ZKRef<ZKSoundFile> soundFile = _soundFile ? openSoundFileAtPath(_soundFilePath) : nullptr;
+    const bool isHalfDeleted = _soundFile && _soundFile->isDeleted(); // what is left of it is one side
+    const ZKRef<ZKSoundFile> soundFile = _soundFile && !isHalfDeleted ? openSoundFileAtPath(_soundFilePath) : nullptr;
     const uint32_t checksum = soundFile ? SXCalcSoundChecksum(soundFile) : 0;
     if (checksum == 0)
         return 0;
