@@ -264,7 +264,7 @@ void OVVoice::render(float** out, int32_t first, int32_t end, int32_t fadeStart)
 }
 
 // Cycle by cycle. From the last start on no round begins.
-void OVVoice::renderPhrase(float** out, int32_t frames, int32_t lastRoundStart) noexcept {
+void OVVoice::renderPhrase(float** out, int32_t frames, int32_t lastStart) noexcept {
     for (int32_t frame = 0; frame < frames;) {
         float* buffers[] = {out[0] + frame, out[1] + frame};
         int32_t count = frames - frame;
@@ -272,7 +272,7 @@ void OVVoice::renderPhrase(float** out, int32_t frames, int32_t lastRoundStart) 
             const OVPhrasePlayer::Cycle cycle = _player->getCycle();
             if (cycle.loops || endsWithCycle())
                 count = std::min(count, _player->countFramesToEnd(cycle));
-            if (count == 0 && frame >= lastRoundStart)
+            if (count == 0 && frame >= lastStart)
                 return fadeLastSamples(out, frame, frames);
             if (count == 0) {
                 phraseDidWrap();

@@ -83,7 +83,7 @@ private:
     void moveLoop(double progress) noexcept;
     void updateParameters() noexcept;
     double findPlayTempo() const noexcept;
-    void renderPhrase(float** out, int32_t frames, int32_t lastRoundStart) noexcept;
+    void renderPhrase(float** out, int32_t frames, int32_t lastStart) noexcept;
     void fadeLastSamples(float** out, int32_t first, int32_t end) noexcept;
 
     OVPhrasePlayer* _player = nullptr;

@@ -41,7 +41,7 @@ bool SXSoundCopies::Copy::isThere() const {
 
 /// Nobody has saved an analysis of his own beside it, and the song plays no other sound in its place.
 bool SXSoundCopies::Copy::isAsLeft() const {
-    return isThere() && hasAnalysisAsLeft() && checksum == sound->getSoundChecksum();
+    return isThere() && hasAnalysisAsLeft() && identity.mayBe(sound->getSoundIdentity());
 }
 
 bool SXSoundCopies::Copy::hasPresentAnalysis() const {
@@ -103,7 +103,7 @@ std::optional<SXSoundCopies::Copy> SXSoundCopies::makeCopy(SXSourceWave* sound, 
     if (!file)
         return std::nullopt;
     file->close();
-    return Copy{.sound = sound, .file = file, .checksum = sound->getSoundChecksum(), .versions = getVersions(file)};
+    return Copy{.sound = sound, .file = file, .identity = sound->getSoundIdentity(), .versions = getVersions(file)};
 }
 
 ZKFilePath* SXSoundCopies::lay(SXSourceWave* sound, ZKFilePath* folder) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Common/Model/SourceWaves/SXSoundChecksum.h"
 #include "Platform/FileVersion.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
@@ -38,7 +39,7 @@ private:
         ZKRef<SXSourceWave> sound;
         /// Closed, as its disk may be taken out. While it is held, no new take gets its name.
         ZKRef<ZKSoundFile> file;
-        uint32_t checksum = 0;               ///< of the sound
+        SXSoundIdentity identity;            ///< of the sound
         int32_t saveCount = 0;               ///< of the analysis
         std::array<FileVersion, 2> versions; ///< of both files, where the sound is two
         FileVersion analysisVersion;

@@ -152,7 +152,7 @@ public:
         if (slope != 0)
             _start += std::clamp((last + slope - read(_start)) / slope, -greatestMove, greatestMove);
         _samples[static_cast<size_t>(_count)] = read(_start);
-        _step = last + slope - read(_start);
+        _step = last - read(_start - 1);
     }
     /// The sample that lies so far behind the end. A step that remains, as where a sound was faded out, is lost within a
     /// period.

@@ -25,7 +25,7 @@ ZKRef<SXDetectSoundfileParameters> copyParameters(SXDetectSoundfileParameters* p
 } // namespace
 
 SXKeptAnalysis::SXKeptAnalysis(SXSourceWave* sourceWave)
-    : _values(copy(sourceWave->getAnalysisValues())), _soundChecksum(sourceWave->getSoundChecksum()),
+    : _values(copy(sourceWave->getAnalysisValues())), _sound(sourceWave->getSoundIdentity()),
       _pitches(sourceWave->getPitchTable()), _saveCount(sourceWave->getSaveCount()),
       _noteSeparations(ZKList::createWithList(sourceWave->getNoteSeparations())),
       _onsets(ZKList::createWithList(sourceWave->getOnsets())), _notes(ZKList::createWithList(sourceWave->getNotes())),
@@ -46,9 +46,7 @@ void SXKeptAnalysis::putInto(SXSourceWave* sourceWave) const {
     toneScale->takeValuesFromToneScale(_toneScale);
 }
 
-bool SXKeptAnalysis::fitsSound(SXSourceWave* sourceWave) const {
-    return _soundChecksum == sourceWave->getSoundChecksum();
-}
+bool SXKeptAnalysis::fitsSound(SXSourceWave* sourceWave) const { return _sound.mayBe(sourceWave->getSoundIdentity()); }
 
 bool SXKeptAnalysis::hasSamePitches(SXSourceWave* sourceWave) const { return _pitches == sourceWave->getPitchTable(); }
 

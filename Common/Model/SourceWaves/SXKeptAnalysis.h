@@ -22,7 +22,7 @@ private:
     }
 
     const decltype(copy(std::declval<SXSourceWave&>().getAnalysisValues())) _values;
-    const uint32_t _soundChecksum;
+    const SXSoundIdentity _sound;
     const SXFrameTable _pitches;
     const int32_t _saveCount;
     const ZKRef<ZKList> _noteSeparations;

@@ -124,7 +124,8 @@ uint32_t SXReadSoundChecksum(ZKFilePath* sxdFilePath) {
 bool SXIsAnalysisOfOtherSound(ZKFilePath* sxdFilePath, ZKFilePath* soundFilePath) {
     const uint32_t checksum = SXReadSoundChecksum(sxdFilePath);
     const ZKRef<ZKSoundFile> soundFile = checksum != 0 ? ZKSoundFile::soundFileWithPath(soundFilePath) : nullptr;
-    return soundFile && SXCalcSoundChecksum(soundFile) != checksum;
+    return soundFile && (SXCalcSoundChecksum(soundFile) != checksum ||
+                         !SXSoundContent::readFromAnalysis(sxdFilePath, soundFile).isThatOf(soundFile));
 }
 
 // With the present time, which tells later whether the file was copied.

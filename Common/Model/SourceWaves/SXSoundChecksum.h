@@ -28,6 +28,17 @@ struct SXSoundContent {
 /// none.
 uint32_t SXReadSoundChecksum(ZKFilePath* sxdFilePath);
 
+/// What is known of a sound by both checksums.
+struct SXSoundIdentity {
+    uint32_t checksum = 0;
+    uint32_t contentChecksum = 0; ///< 0 when it isn't known
+
+    bool mayBe(const SXSoundIdentity& other) const {
+        return checksum == other.checksum &&
+               (contentChecksum == 0 || other.contentChecksum == 0 || contentChecksum == other.contentChecksum);
+    }
+};
+
 /// Whether another sound lies there now.
 bool SXIsAnalysisOfOtherSound(ZKFilePath* sxdFilePath, ZKFilePath* soundFilePath);
 

@@ -83,6 +83,7 @@ public:
 
     /// Tells the analysed sound from others of the same length.
     uint32_t getSoundChecksum();
+    SXSoundIdentity getSoundIdentity() { return {getSoundChecksum(), _soundContent.checksum}; }
     /// Whether it is the sound with this checksum, or what another program has made of that.
     bool comesFromSound(uint32_t checksum);
     /// The same, as far as its analysis file tells: earlier versions kept nothing of what it was.

@@ -421,7 +421,7 @@ void SXSourceWavePool::takeAnalysisOfFile(SXSourceWave* present) {
     ZKFilePath* soundFilePath = present->getSoundFilePath();
     const auto read = [&] { return readSXDFile(nullptr, getSXDFilePath(soundFilePath), soundFilePath); };
     const auto takeIfFitting = [present](SXSourceWave* stored) {
-        if (stored->getSoundChecksum() != present->getSoundChecksum())
+        if (!stored->getSoundIdentity().mayBe(present->getSoundIdentity()))
             return;
         present->takeAnalysisOf(stored);
         present->_sxdFileVersion = stored->_sxdFileVersion;

@@ -1030,12 +1030,18 @@ TEST_F(SXChangedSoundsTest, AreKeptBesideTheSongWhereTheUserWantsTheFormerOnes) 
 }
 
 TEST_F(SXChangedSoundsTest, AreAskedAboutAlsoWhereOnlyOneNoteWasSungAnew) {
+    auto written = std::filesystem::last_write_time(folder / "Lead.wav");
     const auto write = [&](double key) {
         constexpr double duration = 20;
         std::vector<SampleTone> tones;
         for (double start = 0; start < duration; ++start)
-            tones.push_back({start + 0.1, start + 0.5, start == 9 ? key : 60});
-        writeMonoSound(pathOf("New.wav"), renderTones(tones, duration, sampleRate), sampleRate);
+            tones.push_back({start + 0.1, start + 0.5, 60});
+        std::vector<float> sound = renderTones(tones, duration, sampleRate);
+        const SampleTone newNote[] = {{0, 0.4, key}};
+        std::ranges::copy(renderTones(newNote, 0.4, sampleRate),
+                          sound.begin() + static_cast<ptrdiff_t>(9.1 * sampleRate));
+        writeMonoSound(pathOf("New.wav"), sound, sampleRate);
+        std::filesystem::last_write_time(folder / "New.wav", written += std::chrono::seconds(10));
         std::filesystem::rename(folder / "New.wav", folder / "Solo.wav");
     };
     const auto isChanged = [this] {
@@ -1060,7 +1066,14 @@ TEST_F(SXChangedSoundsTest, AreAskedAboutAlsoWhereOnlyOneNoteWasSungAnew) {
     EXPECT_THAT(exportWith("Keep Notes"), HasSubstr("Solo.wav has changed"));
     EXPECT_THAT(exportWith("Keep Notes"), Not(HasSubstr("Solo.wav has changed"))) << "it was answered";
     write(72);
-    EXPECT_THAT(exportWith("Keep Notes"), HasSubstr("Solo.wav has changed"));
+    EXPECT_THAT(exportWith("Redetect Sound File"), HasSubstr("Solo.wav has changed"));
+    SXSourceWave* wave = SXSourceWavePool::getSharedPool()->findSourceWaveOfFile(pathOf("Solo.wav"));
+    const auto getNewPitch = [wave] {
+        return wave->getPitchTable()->at(static_cast<size_t>(9.3 * wave->getFrameRate()));
+    };
+    EXPECT_NEAR(getNewPitch(), 7200, 20);
+    document->undo();
+    EXPECT_NEAR(getNewPitch(), 7200, 20) << "the sound is the new one";
 }
 
 // Songs that know the sound at its former rate have the same notes again.
