@@ -188,6 +188,7 @@ public:
     void minimize(uintptr_t window) {
         tellMinimized(window);
         takeAway(window);
+        finish(); // the program hears of it before it settles
     }
     bool shows(uintptr_t window) {
         const XReply<xcb_get_window_attributes_reply_t> reply(xcb_get_window_attributes_reply(
