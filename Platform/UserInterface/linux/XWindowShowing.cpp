@@ -70,7 +70,7 @@ void XWindow::hide() {
 void XWindow::goBackToUsualFrame() {
     _isMaximized = false;
     if (const std::optional<PixelRect> usual = std::exchange(_usualFrame, std::nullopt))
-        setFrame(*usual);
+        setFrame(_scale.toPixels(*usual));
 }
 
 // A window manager that has not shown the window yet hears of it only by the message.
