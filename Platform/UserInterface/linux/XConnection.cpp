@@ -18,8 +18,8 @@ XConnection::XConnection() : _connection(xcb_connect(nullptr, &_screenNumber)) {
 XConnection::~XConnection() { xcb_disconnect(_connection); }
 
 // Desktops tell by the size of texts that everything is to be larger; 96 dots an inch are the usual one. Half as much
-// again stays as it is: with whole dots there is nothing between once and twice. Where the transport bar would not find
-// room any more, it is better to have it small.
+// again stays as it is: with whole dots there is nothing between once and twice. On a screen where songs would not find
+// room any more, it is better to have all small.
 ScreenScale XConnection::findScale() const {
     constexpr std::string_view name = "Xft.dpi:";
     constexpr double usualDensity = 96;

@@ -1619,6 +1619,23 @@ TEST_F(FineScreenTest, DropsWhatIsDraggedBelowThePointer) {
     EXPECT_EQ(targetHandler.dropPlace, (PixelPoint{55, 52}));
 }
 
+TEST_F(FineScreenTest, GivesAWindowThatIsClosedWhileItFillsTheScreenItsOwnFrameAgain) {
+    constexpr PixelRect usual{50, 40, 300, 200};
+    SlowWindowManager manager;
+    const auto song = open(usual, handler);
+    manager.work();
+    sleepFor(Milliseconds(1100)); // the user has gone on for a while
+    manager.resize(song->handle(), 2560, 1600);
+    manager.tellFrame(song->handle(), {0, 0, 2560, 1600});
+    desktop.settle();
+    manager.setFullscreen(song->handle(), true);
+    desktop.settle();
+    ASSERT_EQ(song->frame(), (PixelRect{0, 0, 1280, 800}));
+    ASSERT_EQ(song->usualFrame(), usual);
+    song->hide();
+    EXPECT_EQ(song->frame(), usual);
+}
+
 TEST(XWindowSystem, ShowsItsColorsOnAllDisplays) {
     const struct {
         const char* screen;
