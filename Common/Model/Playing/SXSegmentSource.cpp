@@ -154,8 +154,8 @@ public:
         _samples[static_cast<size_t>(_count)] = read(_start);
         _step = last - read(_start - 1);
     }
-    /// The sample that lies so far behind the end. A step that remains, as where a sound was faded out, is lost within a
-    /// period.
+    /// The sample that lies so far behind the end. A step that remains, as where a sound was faded out, is lost within
+    /// a period.
     float repeat(float distance) const noexcept {
         const float length = static_cast<float>(_count) - _start;
         return read(_start + std::fmod(distance, length)) + _step * std::max(1 - distance / length, 0.0f);
