@@ -56,10 +56,12 @@ double SXMelody::getQuantizeMasterOffset(int32_t quanta) {
 namespace {
 
 /// All but the pause with which a melody may begin, as a take does after counting in: where that begins, exports begin.
-ZKRef<ZKList> withoutFirstPause(ZKList* notes) {
+/// One that was pulled along by an earlier version may still go back.
+template <class GetRatio>
+ZKRef<ZKList> getNotesToQuantize(ZKList* notes, GetRatio getRatio) {
     ZKRef<ZKList> moved = ZKList::createWithList(notes);
     auto* first = moved->getFirstObject<SXMelodyNote>();
-    if (first && first->isSilence() && !first->getPreviousNote())
+    if (first && first->isSilence() && !first->getPreviousNote() && getRatio(first) > 0)
         moved->removeObjectAtIndex(0);
     return moved;
 }
@@ -70,7 +72,7 @@ ZKRef<ZKList> withoutFirstPause(ZKList* notes) {
 /// only follow themselves.
 template <class GetRatio>
 void SXMelody::quantizeNotes(ZKList* chosenNotes, SXMelody* master, GetRatio getRatio) {
-    const ZKRef<ZKList> notes = withoutFirstPause(chosenNotes);
+    const ZKRef<ZKList> notes = getNotesToQuantize(chosenNotes, getRatio);
     if (notes->getCount() == 0)
         return;
     if (master == this)
@@ -112,7 +114,8 @@ void SXMelody::keepTimingAsNatural(ZKList* notes) {
 }
 
 void SXMelody::quantizeTime(ZKList* notes, float ratio, int32_t division) {
-    const ZKRef<ZKList> wantedNotes = withoutFirstPause(getRemainingNotes(notes));
+    const ZKRef<ZKList> wantedNotes =
+        getNotesToQuantize(getRemainingNotes(notes), [=](SXMelodyNote*) { return ratio; });
     if (wantedNotes->getCount() == 0)
         return;
     if (division != 0 && getTimeTrack())

@@ -172,4 +172,19 @@ TEST(SXMelodyNotes, AreQuantizedWithoutThePauseBeforeThem) {
     EXPECT_DOUBLE_EQ(sample.getNote(0)->getStartTime(), start);
 }
 
+// In songs of earlier versions.
+TEST(SXMelodyNotes, GoBackWithAPauseThatWasQuantized) {
+    SampleMelody sample(1, 4);
+    ZKList* notes = sample.getNotes({0, 1, 2, 3});
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
+        note->_setUnquantizedDistToQuantizedPosInQuarters(0.14); // sung late
+    sample.melody->applyQuantizeRatio(notes, nullptr, 0);
+    const double start = sample.getNote(0)->getTimeAnchorPlayTime();
+    sample.melody->applyQuantizeRatio(notes, nullptr, 1);
+    ASSERT_LT(sample.getNote(0)->getTimeAnchorPlayTime(), start - 0.03);
+    sample.getNote(0)->_setNoteType(SXMelodyNote::Silence);
+    sample.melody->applyQuantizeRatio(notes, nullptr, 0);
+    EXPECT_NEAR(sample.getNote(0)->getTimeAnchorPlayTime(), start, 0.003);
+}
+
 } // namespace
