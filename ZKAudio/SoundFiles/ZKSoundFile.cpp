@@ -116,9 +116,9 @@ void ZKSoundFile::joinPartner() {
 
 namespace {
 
-// Now: a path remembers what it found when it was asked before.
 bool isGone(const ZKSoundFileReader* reader) { return reader && reader->isDeleted(); }
 
+// Now: a path remembers what it found when it was asked before.
 bool isThere(ZKFilePath* path) { return ZKFilePath::createWithPosixPath(path->getPosixPath())->isFile(); }
 
 } // namespace

@@ -3,7 +3,6 @@
 #include "ZKFoundation/Model/ZKModelObject.h"
 
 class SXTimeTrack;
-class ZTToneScale;
 
 /// The values of a set. At first they leave to the detection what it can find out.
 class SXDetectSoundfileValues {
@@ -55,7 +54,6 @@ protected:
         bool letsSoundsKeepTheirTempo = false;
         ZKRef<SXTimeTrack> recordingTimeTrack;
         Start start = AtFirstBar;
-        ZKRef<ZTToneScale> toneScale;
     };
     Song _song;
 };
@@ -156,8 +154,6 @@ public:
     void setRecordingTimeTrack(SXTimeTrack* timeTrack) { _song.recordingTimeTrack = timeTrack; }
     Start getStart() const { return _song.start; }
     void setStart(Start start) { _song.start = start; }
-    ZTToneScale* getReferenceToneScale() const { return _song.toneScale; }
-    void setReferenceToneScale(ZTToneScale* toneScale) { _song.toneScale = toneScale; }
 
     /// Whether somebody has still to look at the result.
     bool needsChecking() const { return _needsChecking; }

@@ -396,13 +396,13 @@ private:
     void setTempo(double tempo);
     void alignTimeTrack();
     void takePropertiesOfSoundFile();
-    void analyse(ZTToneScale* referenceToneScale);
+    void analyse();
     bool storeAnalysis();
     void resolveAutomaticParameters();
     void setTransientsOfPlayAlgorithm(bool isPercussive);
     void adaptFourierSizeToNotes();
     void analyseAsMaterial(int32_t mode);
-    void fitToneScale(ZTToneScale* referenceToneScale);
+    void fitToneScale();
     static void assignNotes(ZKList* notes, ZTToneScale* toneScale, ZTToneScale* previousToneScale, float threshold);
     std::vector<float> readSamples(int32_t channel, int64_t start, int32_t count) const;
     std::vector<float> readMonoSamples(const std::function<void(float)>& progress);

@@ -84,7 +84,7 @@ SXSourceWave* SXSourceWave::detect(ZKFilePath* path, SXSourceWave* sourceWave, Z
         sourceWave->_fileArchiveIdentifier = fileArchiveIdentifier;
         if (parameters)
             sourceWave->_detectSoundfileParameters->takeValuesFromParameters(parameters);
-        sourceWave->analyse(parameters ? parameters->getReferenceToneScale() : nullptr);
+        sourceWave->analyse();
         isStored = sourceWave->storeAnalysis();
     } catch (...) {
         sourceWave->_isDetecting = false;
@@ -115,7 +115,7 @@ void SXSourceWave::detectAgain(SXDetectSoundfileParameters* parameters) {
         savePitchValues(); // nobody can go back to the analysis of a sound that is gone
 }
 
-void SXSourceWave::analyse(ZTToneScale* referenceToneScale) {
+void SXSourceWave::analyse() {
     takePropertiesOfSoundFile();
     _isDetected = true;
     _isDetecting = true;
@@ -124,7 +124,7 @@ void SXSourceWave::analyse(ZTToneScale* referenceToneScale) {
     ZKWorkWithoutUndo(getUndoManager(), [&] {
         separateNotes();
         adaptFourierSizeToNotes();
-        fitToneScale(referenceToneScale);
+        fitToneScale();
     });
     postProgress(this, 0.97f);
     letSegmentsFollowPitch();
@@ -169,17 +169,13 @@ void SXSourceWave::adaptFourierSizeToNotes() {
         _playAlgorithmParams->_fourierSize = 2048;
 }
 
-void SXSourceWave::fitToneScale(ZTToneScale* referenceToneScale) {
+void SXSourceWave::fitToneScale() {
     constexpr float threshold = 20; // cents
-    if (referenceToneScale) {
-        _toneScale->takeValuesFromToneScale(referenceToneScale);
-        if (hasTonalNotes())
-            assignNotes(_notes, _toneScale, nullptr, threshold);
-    } else if (hasTonalNotes()) {
-        _toneScale->takeValuesFromToneScale(detectKey(_notes, nullptr));
-        assignNotes(_notes, _toneScale, nullptr, threshold);
-        _toneScale->_setDefinitionState(ZTToneScaleIsDetected);
-    }
+    if (!hasTonalNotes())
+        return;
+    _toneScale->takeValuesFromToneScale(detectKey(_notes, nullptr));
+    assignNotes(_notes, _toneScale, nullptr, threshold);
+    _toneScale->_setDefinitionState(ZTToneScaleIsDetected);
 }
 
 void SXSourceWave::updateWaveSegmentTables(SXMelody* melody, bool keepsSharedEdits) {
@@ -293,7 +289,7 @@ void SXSourceWave::analyseAsMaterial(int32_t mode) {
     adaptFourierSizeToNotes();
     if (hasTonalNotes()) {
         assignNotes(_notes, ZTToneScale::getDefaultToneScale(), nullptr, 0);
-        fitToneScale(nullptr);
+        fitToneScale();
     } else {
         _toneScale->setNotesPerOctave(12);
         _toneScale->_setDefinitionState(ZTToneScaleIsDetected);
