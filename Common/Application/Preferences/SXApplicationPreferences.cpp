@@ -196,7 +196,6 @@ const ZKNotificationTable<SXApplicationPreferences>& SXApplicationPreferences::g
     static const ZKNotificationTable<Self> notifications = {
         {SXSettings::alwaysUsesBestQuality, &Self::loadFlags},
         {SXSettings::processesChannelsSeparately, &Self::loadFlags},
-        {SXSettings::keepsChromaticNotes, &Self::loadFlags},
         {SXSettings::startsFast, &Self::updatePlaybackStartMode},
         {SXSettings::showsToolTips, &Self::applyToolTips},
         {SXSettings::showsValueToolTips, &Self::applyToolTips},

@@ -87,7 +87,6 @@ void SXPreferences::applyAudioCacheDuration() {
 void SXPreferences::loadFlags() {
     SXPlaySettings::get().alwaysUsesBestQuality = SXSettings::alwaysUsesBestQuality.get();
     SXPlaySettings::get().processesStereoChannelsSeparately = SXSettings::processesChannelsSeparately.get();
-    _considerOriginalScaleNotesOnScaleSnap = SXSettings::keepsChromaticNotes.get();
 }
 
 // -- MIDI ports

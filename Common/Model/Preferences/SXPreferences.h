@@ -27,10 +27,8 @@ public:
 
     /// How much of a sound is kept in memory.
     virtual void applyAudioCacheDuration();
-    /// How everything is played, and notes are moved.
+    /// How everything is played.
     void loadFlags();
-    /// Notes outside the scale stay outside it when they are moved along it.
-    bool considersOriginalScaleNotesOnScaleSnap() const { return _considerOriginalScaleNotesOnScaleSnap; }
 
     // -- Files
 
@@ -48,7 +46,4 @@ public:
     void setDetectionParameterSets(ZKList* sets);
     SXDetectSoundfileParameters* getSelectedDetectionParameterSet();
     void selectDetectionParameterSet(SXDetectSoundfileParameters* set);
-
-private:
-    bool _considerOriginalScaleNotesOnScaleSnap = false;
 };

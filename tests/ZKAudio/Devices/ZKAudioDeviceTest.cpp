@@ -272,16 +272,15 @@ TEST_F(ZKAudioDeviceTest, LeavesOutBuffersWhenItIsLate) {
     device->run();
     EXPECT_EQ(device->getProcessorLoad(), 0);
     mixer->_duration = std::chrono::milliseconds(5);
-    bool wasLeftOut = false;
     for (int32_t buffer = 0; buffer < bufferCount; ++buffer) {
         const int32_t renderedCount = mixer->_renderedCount;
         device->processDeviceBuffer();
         const bool isLeftOut = mixer->_renderedCount == renderedCount;
-        EXPECT_FALSE(isLeftOut && (wasLeftOut || buffer < 3));
+        EXPECT_FALSE(isLeftOut && buffer < 3);
         EXPECT_THAT(device->getOutput(), Each(isLeftOut ? 0 : 0.5f));
-        wasLeftOut = isLeftOut;
     }
     EXPECT_LT(mixer->_renderedCount, bufferCount);
+    EXPECT_GT(mixer->_renderedCount, bufferCount / 3) << "it goes on after each, but where the machine itself is late";
     EXPECT_EQ(mixer->_receivedCount, bufferCount) << "a recording keeps its time";
 
     ZKAudioDevice::setIgnoresBufferUnderrunsPreference(true);

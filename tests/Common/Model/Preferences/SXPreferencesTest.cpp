@@ -67,13 +67,11 @@ TEST_F(SXPreferencesTest, KeepsAsMuchOfASoundAsTheUserWants) {
 
 TEST_F(SXPreferencesTest, LetsTheEngineReadFlags) {
     for (const bool isSet : {true, false}) {
-        for (const char* key :
-             {"SXAlwaysUseBestQuality", "SXProcessStereoChannelsSeparately", "SXConsiderOriginalScaleNotesOnScaleSnap"})
+        for (const char* key : {"SXAlwaysUseBestQuality", "SXProcessStereoChannelsSeparately"})
             settings()->setObjectForKey(ZKNumber::createWithBool(isSet), ZKString::createWithCString(key));
         preferences->loadFlags();
         EXPECT_EQ(SXPlaySettings::get().alwaysUsesBestQuality, isSet);
         EXPECT_EQ(SXPlaySettings::get().processesStereoChannelsSeparately, isSet);
-        EXPECT_EQ(preferences->considersOriginalScaleNotesOnScaleSnap(), isSet);
     }
 }
 
