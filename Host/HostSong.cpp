@@ -18,6 +18,14 @@ std::string replaceControlCharacters(std::string text) {
     return text;
 }
 
+/// Many programs write names in the code page of western systems.
+std::string readText(std::string_view bytes) {
+    ZKString* text = ZKString::createWithUTF8String(bytes);
+    if (text->getLength() == 0)
+        text = ZKString::createWithCStringAndLength(bytes.data(), static_cast<int32_t>(bytes.size()));
+    return replaceControlCharacters(text->getUTF8String());
+}
+
 } // namespace
 
 /// Puts what the tracks of a file hold into one order.
@@ -45,7 +53,7 @@ public:
     void text(ZKMidiFileReader* reader, uint8_t type, int32_t, const char* text) override {
         constexpr uint8_t trackName = 3;
         if (type == trackName)
-            _song._trackNames.emplace(reader->getCurrentTrack(), replaceControlCharacters(text));
+            _song._trackNames.emplace(reader->getCurrentTrack(), readText(text));
     }
 
     // Tracks stand one after the other in the file. Messages of one moment keep their order.

@@ -35,6 +35,8 @@ private:
             Volume = 7,
             Pan = 10,
             Expression = 11,
+            OtherParameterLow = 98,
+            OtherParameterHigh = 99,
             ParameterLow = 100,
             ParameterHigh = 101,
             ResetAllControllers = 121
@@ -45,6 +47,8 @@ private:
         case Expression: _expression = value; break;
         case ParameterLow: _parameter = (_parameter & 0x3F80) | value; break;
         case ParameterHigh: _parameter = value << 7 | (_parameter & 0x7F); break;
+        case OtherParameterLow:
+        case OtherParameterHigh: _parameter = noParameter; break; // one that only its maker knows
         case DataEntry:
             if (_parameter == wheelRangeParameter)
                 _wheelRange = value;
@@ -57,13 +61,14 @@ private:
     }
 
     static constexpr int32_t wheelRangeParameter = 0;
+    static constexpr int32_t noParameter = 0x3FFF;
 
     float _volume = 100;
     float _expression = 127;
     float _pan = 64;
     int32_t _wheel = middle;
     int32_t _wheelRange = 2; ///< semitones, up and down
-    int32_t _parameter = 0x3FFF;
+    int32_t _parameter = noParameter;
 };
 
 } // namespace

@@ -36,10 +36,10 @@ void NoteReader::take(const HostSong::Message& message, double seconds, const st
     switch (status & 0xF0) {
     case ZKMidiEvent::ProgramChange: channel.instrument = data1; break;
     case ZKMidiEvent::ControlChange: takeController(channel, data1, data2, seconds); break;
-    case ZKMidiEvent::NoteOff: releaseKey(channel, data1, seconds); break;
+    case ZKMidiEvent::NoteOff: releaseKey(channel, {phrase, data1}, seconds); break;
     case ZKMidiEvent::NoteOn:
         if (data2 == 0)
-            return releaseKey(channel, data1, seconds);
+            return releaseKey(channel, {phrase, data1}, seconds);
         SongSound sound{status & 0xF, 0, phrase};
         if (phrase.empty() && !sound.isDrums())
             sound.instrument = channel.instrument;
@@ -48,16 +48,17 @@ void NoteReader::take(const HostSong::Message& message, double seconds, const st
 }
 
 void NoteReader::beginNote(Channel& channel, const SongSound& sound, const SongNote& note) {
-    endNote(channel, note.key, note.start);
+    const HeldKey heldKey{sound.phrase, note.key};
+    endNote(channel, heldKey, note.start);
     if (sound.isDrums() && std::ranges::count(hiHat, note.key) > 0)
         for (const int32_t key : hiHat)
-            endNote(channel, key, note.start);
+            endNote(channel, {"", key}, note.start);
     std::vector<SongNote>& notes = _notes[sound];
-    channel.heldNotes[note.key] = {&notes, notes.size(), sound.isDrums(), true};
+    channel.heldNotes[heldKey] = {&notes, notes.size(), sound.isDrums(), true};
     notes.push_back(note);
 }
 
-void NoteReader::releaseKey(Channel& channel, int32_t key, double seconds) {
+void NoteReader::releaseKey(Channel& channel, const HeldKey& key, double seconds) {
     const auto held = channel.heldNotes.find(key);
     if (held == channel.heldNotes.end() || held->second.isDrum)
         return;
@@ -80,7 +81,7 @@ void NoteReader::takeController(Channel& channel, int32_t controller, int32_t va
     }
 }
 
-void NoteReader::endNote(Channel& channel, int32_t key, double seconds) {
+void NoteReader::endNote(Channel& channel, const HeldKey& key, double seconds) {
     const auto held = channel.heldNotes.find(key);
     if (held == channel.heldNotes.end())
         return;
@@ -93,7 +94,7 @@ void NoteReader::endNote(Channel& channel, int32_t key, double seconds) {
 
 template <class Predicate>
 void NoteReader::endNotes(Channel& channel, double seconds, Predicate&& isMeant) {
-    const std::map<int32_t, HeldNote> notes = channel.heldNotes;
+    const std::map<HeldKey, HeldNote> notes = channel.heldNotes;
     for (const auto& [key, note] : notes)
         if (isMeant(note))
             endNote(channel, key, seconds);

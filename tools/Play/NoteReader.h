@@ -33,6 +33,12 @@ public:
     static Notes read(const HostSong& song);
 
 private:
+    /// Phrases may share a channel, and each has keys of its own.
+    struct HeldKey {
+        std::string phrase;
+        int32_t key;
+        auto operator<=>(const HeldKey&) const = default;
+    };
     struct HeldNote {
         std::vector<SongNote>* notes;
         size_t index;
@@ -42,14 +48,14 @@ private:
     struct Channel {
         int32_t instrument = 0;
         bool isPedalDown = false;
-        std::map<int32_t, HeldNote> heldNotes; ///< by their keys
+        std::map<HeldKey, HeldNote> heldNotes;
     };
 
     void take(const HostSong::Message& message, double seconds, const std::string& phrase);
     void beginNote(Channel& channel, const SongSound& sound, const SongNote& note);
-    static void releaseKey(Channel& channel, int32_t key, double seconds);
+    static void releaseKey(Channel& channel, const HeldKey& key, double seconds);
     static void takeController(Channel& channel, int32_t controller, int32_t value, double seconds);
-    static void endNote(Channel& channel, int32_t key, double seconds);
+    static void endNote(Channel& channel, const HeldKey& key, double seconds);
     template <class Predicate>
     static void endNotes(Channel& channel, double seconds, Predicate&& isMeant);
 

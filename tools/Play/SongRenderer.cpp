@@ -58,6 +58,15 @@ ZKRef<ZKSoundFile> openOnce(const std::string& path) {
     return file;
 }
 
+/// In seconds. A phrase that is held may have pauses, after which it goes on.
+double findEnd(const HostSong& song, std::span<const SongPlayer::Track> tracks) {
+    double end = song.getDuration();
+    for (const SongPlayer::Track& track : tracks)
+        if (!track.part.sound.phrase.empty())
+            end = std::max(end, track.part.getEnd());
+    return end;
+}
+
 void scale(std::span<float> samples, float gain) {
     for (float& sample : samples)
         sample *= gain;
@@ -117,7 +126,7 @@ float SongRenderer::play(const HostSong& song, std::span<const SongPlayer::Track
                          Progress& progress) const {
     constexpr float silence = 0.0003f;
     constexpr size_t restAtEnd = 512; // frames of silence: in fewer, even a loud sound may only pass zero
-    const auto songLength = static_cast<size_t>(song.getDuration() * _sampleRate);
+    const auto songLength = static_cast<size_t>(findEnd(song, tracks) * _sampleRate);
     SongPlayer player(_plugIn, song, tracks, _sampleRate);
     std::vector<float> left(static_cast<size_t>(_bufferSize)), right(left);
     float* const channels[] = {left.data(), right.data()};

@@ -1,5 +1,6 @@
 #include "tools/Play/SongPart.h"
 
+#include "tests/Platform/TestFolder.h"
 #include "tools/Play/ChannelMix.h"
 
 #include <gmock/gmock.h>
@@ -82,6 +83,25 @@ TEST(SongPart, HearsNotesAsASynthesizerDoes) {
         EXPECT_EQ(describeParts(makeSong(messages)), parts) << what;
 }
 
+// As programs write them that put all tracks on the first channel.
+TEST(SongPart, HoldsThePhrasesOfAChannelApart) {
+    const auto track = [](const std::string& phrase, const std::string& events) {
+        const std::string name = "Phrase: " + phrase;
+        const std::string content = std::string("\0\xFF\x03", 3) + static_cast<char>(name.size()) + name + events;
+        return std::string("MTrk\0\0\0", 7) + static_cast<char>(content.size()) + content;
+    };
+    const std::string held("\0\x90<d\x04\x80<\0\0\xFF\x2F\0", 12); // for 4 quarter notes
+    const std::string later("\x02\x90<d\x01\x80<\0\0\xFF\x2F\0", 12);
+    const TestFolder folder;
+    const HostSong song = HostSong::read(folder.write("song.mid", std::string("MThd\0\0\0\6\0\1\0\2\0\1", 14) +
+                                                                      track("Bass", held) + track("Fl\xF6te", later)));
+    const std::vector<SongPart> parts = SongPart::findAll(song);
+    ASSERT_EQ(parts.size(), 2);
+    EXPECT_EQ(parts[0].notes[0].end, 2);
+    EXPECT_EQ(parts[1].notes[0].end, 1.5);
+    EXPECT_EQ(parts[1].sound.phrase, "Flöte") << "in the code page of western systems";
+}
+
 TEST(SongPart, FadesAfterEachNote) {
     const HostSong song =
         makeSong({{1, {0x90, 60, 64}}, {2, {0x80, 60}}, {3, {0x90, 62, 127}}, {4, {0x80, 62}}, {4, {0x99, 38, 1}}});
@@ -120,12 +140,15 @@ TEST(ChannelMix, FollowsTheControllersOfItsChannel) {
                                    {5, {0xE0, 0, 0x60}},
                                    {6, {0xB0, 101, 0}},
                                    {6, {0xB0, 100, 0}},
-                                   {6, {0xB0, 6, 12}}}),
+                                   {6, {0xB0, 6, 12}},
+                                   {7, {0xB0, 99, 0}}, // another parameter, which only its maker knows
+                                   {7, {0xB0, 98, 0}},
+                                   {7, {0xB0, 6, 64}}}),
                          0);
     const struct {
         double seconds, left, right, octaves;
-    } cases[] = {{0, 1, 1, 0},      {1.5, 0.25, 0.25, 0},     {2.5, 0.25, 0, 0},  {3.5, 0, 0, 0},
-                 {4.5, 0.25, 0, 0}, {5.5, 0.25, 0, 1 / 12.0}, {6.5, 0.25, 0, 0.5}};
+    } cases[] = {{0, 1, 1, 0},      {1.5, 0.25, 0.25, 0},     {2.5, 0.25, 0, 0},   {3.5, 0, 0, 0},
+                 {4.5, 0.25, 0, 0}, {5.5, 0.25, 0, 1 / 12.0}, {6.5, 0.25, 0, 0.5}, {7.5, 0.25, 0, 0.5}};
     for (const auto& [seconds, left, right, octaves] : cases) {
         SCOPED_TRACE(seconds);
         const ChannelMix::Moment& moment = mix.getMoment(seconds);
