@@ -438,8 +438,13 @@ TEST_F(ScriptingActionsTest, LetTheUserGoOnLater) {
     document->clearUndoHistory();
     auto* result = application->getDocuments()->getLastObject<SXArrangementDocument>();
     result->getArrangement()->addNewTrack();
-    answer("Go on later...");
-    EXPECT_EXIT(result->closeWindows(), ExitedWithCode(0), "");
+    const auto goOnLater = [&] {
+        answer("Go on later...");
+        result->closeWindows();
+    };
+    EXPECT_EXIT(goOnLater(), ExitedWithCode(0), "");
+    answer("OK");
+    result->closeWindows();
 }
 
 TEST_F(ScriptingActionsTest, LetTheUserFinishBeforeAnotherOneBegins) {
