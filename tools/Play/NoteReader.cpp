@@ -77,7 +77,10 @@ void NoteReader::takeController(Channel& channel, int32_t controller, int32_t va
             endNotes(channel, seconds, [](const HeldNote& note) { return !note.isKeyDown; });
         break;
     case AllSoundOff: endNotes(channel, seconds, [](const HeldNote&) { return true; }); break;
-    case AllNotesOff: endNotes(channel, seconds, [](const HeldNote& note) { return !note.isDrum; }); break;
+    case AllNotesOff:
+        for (const auto& [key, note] : std::map(channel.heldNotes))
+            releaseKey(channel, key, seconds);
+        break;
     }
 }
 

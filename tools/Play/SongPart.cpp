@@ -13,13 +13,15 @@ constexpr double restTime = 0.05;
 
 bool fades(const SongSound& sound) { return sound.phrase.empty() && !sound.isDrums(); }
 
-/// Each note goes to a part that is silent by then. When there are too many, the one that ends first ends earlier.
+/// Each note goes to a part that is silent by then. When there are too many, the one that ends first ends earlier, and
+/// of those that a pedal ends together the oldest one.
 std::vector<SongPart> distribute(const SongSound& sound, std::span<const SongNote> notes) {
     constexpr size_t mostParts = 12;
     const auto getEnd = [](const SongPart& part) { return part.notes.back().end; };
+    const auto getOrder = [&](const SongPart& part) { return std::pair(getEnd(part), part.notes.back().start); };
     std::vector<SongPart> parts;
     for (const SongNote& note : notes) {
-        auto part = std::ranges::min_element(parts, {}, getEnd);
+        auto part = std::ranges::min_element(parts, {}, getOrder);
         const bool isSilent = part != parts.end() && getEnd(*part) + fadeTime + restTime <= note.start;
         if (!isSilent && parts.size() < mostParts)
             part = parts.insert(parts.end(), {sound, {}});

@@ -151,9 +151,10 @@ bool OVProcessorController::acceptDrop(ZKTableView* tableView, ZKPasteboard* pas
     if (!getProgram() || !isRow(row))
         return false;
     const ZKRef<OVProcessorController> self = this;
-    const ZKScopeExit end([tableView = ZKRef<ZKTableView>(tableView)] {
+    const ZKScopeExit end([&, tableView = ZKRef<ZKTableView>(tableView)] {
         if (auto* keyTable = ZKCast<OVKeyboardTableView>(tableView))
             keyTable->highlightRows(0, 0);
+        showPressedKeys();
     });
     const int32_t key = getKeyOfRow(row);
     if (offers(pasteboard, "OVArrangementPboardType"_zk))

@@ -57,6 +57,9 @@ TEST(SongPart, HearsNotesAsASynthesizerDoes) {
           {5, {0xB0, 64, 63}},
           {6, {0x80, 64}}},
          {"0 0: 60 1-5", "0 0: 64 4-6"}},
+        {"A pedal holds notes also when all keys are let go.",
+         {{1, {0xB0, 64, 127}}, {1, {0x90, 60, 99}}, {2, {0xB0, 123}}, {3, {0xB0, 64, 0}}, {4, {0xB1, 7, 100}}},
+         {"0 0: 60 1-3"}},
         {"A key that is struck again ends its first note.",
          {{1, {0xB0, 64, 127}}, {1, {0x90, 60, 99}}, {2, {0x80, 60}}, {3, {0x90, 60, 99}}, {4, {0xB0, 123}}},
          {"0 0: 60 1-3", "0 0: 60 3-4"}},
@@ -129,6 +132,13 @@ TEST(SongPart, HasNoMoreInstancesThanAMachineBears) {
     for (const SongPart& part : parts)
         for (size_t index = 1; index < part.notes.size(); ++index)
             EXPECT_LE(part.notes[index - 1].end, part.notes[index].start);
+
+    messages = {{0, {0xB0, 64, 127}}};
+    for (uint8_t key = 0; key < 24; ++key)
+        messages.push_back({key / 2.0, {0x90, key, 99}});
+    messages.push_back({12, {0xB0, 64, 0}});
+    for (const SongPart& part : SongPart::findAll(makeSong(messages)))
+        EXPECT_EQ(part.notes[0].end, part.notes[0].start + 6) << "the oldest makes room, not the newest";
 }
 
 TEST(ChannelMix, FollowsTheControllersOfItsChannel) {
