@@ -28,20 +28,25 @@ ZKDictionary* getParameters(const SXCommand& command) {
     return parameters.autorelease();
 }
 
+/// Null for presses and their repetitions.
+ZKList* getEventTypes(const SXCommand& command) {
+    ZKNumber* const press = ZKNumber::createWithInt(ZKEvent::KeyDown);
+    if (command.traits & SXCommand::HearsRelease)
+        return ZKList::createWithObjects(press, ZKNumber::createWithInt(ZKEvent::KeyUp));
+    return command.traits & SXCommand::DoesNotRepeat ? ZKList::createWithObjects(press) : nullptr;
+}
+
 } // namespace
 
 void SXRegisterActions() {
     ZKActionPool* pool = ZKActionPool::getSharedActionPool();
-    ZKList* pressAndRelease =
-        ZKList::createWithObjects(ZKNumber::createWithInt(ZKEvent::KeyDown), ZKNumber::createWithInt(ZKEvent::KeyUp));
     for (const SXCommandGroup& group : SXGetCommandGroups()) {
         if (!group.identifier || pool->getGroupWithIdentifier(nameOf(group.identifier)))
             continue; // in the menu bar alone, or here since an earlier launch
         pool->addGroup(nameOf(group.identifier), ZKLocalizedString(group.title, "Preferences"), nameOf(group.parent));
         for (const SXCommand& command : group.commands)
             pool->addActionWithInfoAndEventTypes(nameOf(command.name), ZKLocalizedString(command.title, "Preferences"),
-                                                 nameOf(command.key), getParameters(command),
-                                                 command.traits & SXCommand::HearsRelease ? pressAndRelease : nullptr);
+                                                 nameOf(command.key), getParameters(command), getEventTypes(command));
     }
     ZKShortCutHandler::getSharedShortCutHandler()->loadActionPoolShortCuts(pool);
 }

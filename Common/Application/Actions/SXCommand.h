@@ -14,8 +14,8 @@ struct SXCommandInMenu {
 /// table of whoever performs it (for edits of notes, in SXZoroViewCommandsNotes.cpp), and, to stand in the menu bar,
 /// its name in SXMainMenu.cpp.
 struct SXCommand {
-    /// What a controller sends along, and who hears when a key is let go.
-    enum Trait : int32_t { Value = 1, Channel = 2, Index = 4, HearsRelease = 8 };
+    /// What a controller sends along, who hears when a key is let go, and what a key that is held does only once.
+    enum Trait : int32_t { Value = 1, Channel = 2, Index = 4, HearsRelease = 8, DoesNotRepeat = 16 };
 
     const char* name; ///< of its action
     const char* title;

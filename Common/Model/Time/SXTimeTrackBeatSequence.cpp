@@ -51,8 +51,9 @@ SubBeatEntries failForSequence() {
 
 } // namespace
 
+// Bars keep their signatures, also where they begin at another time now.
 SubBeatEntry SXTimeTrack::makeEntryWithSignature(double time, double beat, double tempo) const {
-    const SXBarTimeDefinition* barPosition = getBarPositionForTime(time);
+    const SXBarTimeDefinition* barPosition = getBarPositionForQuarterNotes(beat);
     return {.time = time,
             .beat = beat,
             .tempo = tempo,

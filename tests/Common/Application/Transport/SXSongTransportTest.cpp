@@ -1,6 +1,8 @@
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Preferences/SXSettings.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
+#include "ZKUserInterface/Actions/ZKShortCutHandler.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
 #include "tests/Common/Application/Application/SampleStudio.h"
 
 #include <gmock/gmock.h>
@@ -126,6 +128,14 @@ TEST_F(SXSongTransportTest, PlaysOnWhenThereIsNothingToTakeBack) {
     const double time = application->getPlayingSongTime();
     document->undo();
     EXPECT_EQ(application->getPlayingSongTime(), time);
+}
+
+TEST_F(SXSongTransportTest, PlaysOnWhileTheKeyForItIsHeld) {
+    for (const ZKEvent::Type type : {ZKEvent::KeyDown, ZKEvent::KeyRepeat, ZKEvent::KeyUp}) {
+        ZKShortCutHandler::getSharedShortCutHandler()->handleEventForResponder(
+            ZKEvent::createKeyEvent(type, nullptr, 0, ' '), application);
+        EXPECT_TRUE(timeManager->isPlaying()) << type;
+    }
 }
 
 TEST_F(SXSongTransportTest, WindsWhileTheKeyIsDown) {

@@ -188,6 +188,19 @@ TEST_F(SXTimeTrackTiming, PutsBeatsOfTheSongIntoTheMap) {
     EXPECT_NEAR(timeTrack->getTimeForQuarterNotes(40), 20, 1e-6);
 }
 
+TEST_F(SXTimeTrackTiming, LeavesSignaturesAtTheirBarsWhereverThoseBeginNow) {
+    for (const double lateness : {-0.05, 0.05}) {
+        const SampleTimeTrack song({{.signatureNum = 3}, {.start = 6}, {.start = 16}});
+        Events events;
+        for (int32_t beat = 0; beat < 4; ++beat) // from the last bar in 3/4 to the first one in 4/4
+            events.addBeat(beat, -1, 4.5 + 0.5 * beat + (beat < 3 ? 0 : lateness));
+        song->makeBarPositionsFromTimingEvents(events, SXTimingFromBeatSequence, 1, 1);
+        EXPECT_EQ(song->getBarPositionForQuarterNotes(11.5)->getSignatureNum(), 3) << lateness;
+        EXPECT_EQ(song->getBarPositionForQuarterNotes(12)->getSignatureNum(), 4) << lateness;
+        EXPECT_NEAR(song->getTimeForQuarterNotes(12), 6 + lateness, 1e-6);
+    }
+}
+
 TEST_F(SXTimeTrackTiming, RefusesSequencesThatDoNotRise) {
     for (const double second : {0.1, 0.0, -1.0}) {
         ZKPoolScope casePool;
