@@ -164,6 +164,7 @@ private:
     void nameToneScale();
 
     ZKFilePath* findSoundCopy(SXSourceWave* sound) const;
+    bool playsSoundWithoutFile() const;
     void referToSoundCopies(ZKFilePath* folder, bool areUpToDate);
     ZKList* findOtherSongsThatPlay(SXSourceWave* sound);
     bool isSharedSound(SXSourceWave* sound);

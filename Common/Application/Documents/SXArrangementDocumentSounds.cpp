@@ -38,9 +38,15 @@ void SXArrangementDocument::referToSoundCopies(ZKFilePath* folder, bool areUpToD
     }
 }
 
+/// The file is gone or another one, and the song has no copy: the sound ends with the program.
+bool SXArrangementDocument::playsSoundWithoutFile() const {
+    const auto isWithoutFile = [this](SXSourceWave* sound) { return sound->isSoundGone() && !findSoundCopy(sound); };
+    return getFilePath() && std::ranges::any_of(ZKEach<SXSourceWave>(_arrangement->getSourceWaves()), isWithoutFile);
+}
+
 /// The analysis beside the song's own copy follows when it is saved, and a take that is over when the song stops.
 bool SXArrangementDocument::isDocumentEdited() {
-    if (Inherited::isDocumentEdited() || _arrangement->hasRecordedFiles())
+    if (Inherited::isDocumentEdited() || _arrangement->hasRecordedFiles() || playsSoundWithoutFile())
         return true;
     const ZKRef<ZKFilePath> folder = _soundCopies.isEmpty() ? nullptr : getSoundFolder(getFilePath());
     const auto isPlayed = [this](SXSourceWave* sound) {

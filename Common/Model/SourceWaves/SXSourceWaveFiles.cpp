@@ -235,7 +235,7 @@ bool SXSourceWave::hasOtherSoundFile() {
 }
 
 bool SXSourceWave::isSoundGone() const {
-    return _soundFile->isDeleted() || (_refusedSoundChecksum != 0 && _soundFile->isReplaced());
+    return _soundFile && (_soundFile->isDeleted() || (_refusedSoundChecksum != 0 && _soundFile->isReplaced()));
 }
 
 bool SXSourceWave::fitsNotes(ZKSoundFile* soundFile) const {

@@ -204,6 +204,29 @@ TEST_F(SXSharedSoundsTest, LieBesideEachSongOnceSomebodyHasDeletedThem) {
         EXPECT_THAT(readSounds(name), ElementsAre(name + " Audio/Loop.wav"));
 }
 
+TEST_F(SXSharedSoundsTest, AreReasonEnoughToSaveASongOnceTheirFileIsGone) {
+    std::filesystem::create_directory(folder / "Shared");
+    removeTake(songs[0]);
+    ASSERT_TRUE(songs[0]->importSoundFile(writeMelody("Shared/Loop.wav")));
+    ASSERT_TRUE(save(songs[0], "Gig.sar"));
+    const std::string loop = folder.read("Shared/Loop.wav");
+    const auto deleteIt = [&] { std::filesystem::remove(folder / "Shared/Loop.wav"); };
+    const auto replaceIt = [&] { // as most editors write files, and the user keeps the notes
+        writeMelody("New.wav", ZKSoundFileWAVE, {{0, 1.2, 50}});
+        std::filesystem::rename(folder / "New.wav", folder / "Gig.sar Audio/Loop.wav");
+        getFirstNote(songs[0])->getSourceWave()->takeOtherSoundFile();
+    };
+    for (const std::function<void()>& lose : {std::function<void()>(deleteIt), std::function<void()>(replaceIt)}) {
+        EXPECT_FALSE(songs[0]->isDocumentEdited());
+        lose();
+        EXPECT_TRUE(songs[0]->isDocumentEdited());
+        ASSERT_TRUE(songs[0]->save());
+        ASSERT_EQ(readSounds("Gig.sar").size(), 1);
+        EXPECT_TRUE(folder.read(readSounds("Gig.sar")[0]) == loop);
+    }
+    EXPECT_FALSE(songs[0]->isDocumentEdited());
+}
+
 // The song shows only the name of the left one.
 TEST_F(SXSharedSoundsTest, LieBesideEachSongOnceSomebodyHasDeletedTheirRightFile) {
     deleteLoopAndSaveFirst({"Shared/Loop-L.wav", "Shared/Loop-R.wav"});
