@@ -49,11 +49,19 @@ void NoteReader::take(const HostSong::Message& message, double seconds, const st
 
 void NoteReader::beginNote(Channel& channel, const SongSound& sound, const SongNote& note) {
     const HeldKey heldKey{sound.phrase, note.key};
+    std::vector<SongNote>& notes = _notes[sound];
+    const auto held = channel.heldNotes.find(heldKey);
+    if (held != channel.heldNotes.end() && held->second.notes == &notes &&
+        note.start < notes[held->second.index].start + shortestNote) { // where a track doubles another one
+        SongNote& same = notes[held->second.index];
+        same.velocity = std::max(same.velocity, note.velocity);
+        held->second.isKeyDown = true;
+        return;
+    }
     endNote(channel, heldKey, note.start);
     if (sound.isDrums() && std::ranges::count(hiHat, note.key) > 0)
         for (const int32_t key : hiHat)
             endNote(channel, {"", key}, note.start);
-    std::vector<SongNote>& notes = _notes[sound];
     channel.heldNotes[heldKey] = {&notes, notes.size(), sound.isDrums(), true};
     notes.push_back(note);
 }

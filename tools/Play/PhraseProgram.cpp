@@ -93,10 +93,8 @@ PhraseProgram::PhraseProgram(OVSoundbank* soundbank, const SongPart& part)
 
 PhraseProgram::PhraseProgram(OVSoundbank* soundbank, const std::string& folder) : _instrument(ZKNew<OVInstrument>()) {
     ZKFilePath* root = soundbank->openFileArchive()->getRootFilePath();
-    if (ZKFilePath* found = findFolder(root, folder))
-        putFolder(findSounds(found));
-    else
-        putAllPhrases(findSounds(root));
+    ZKFilePath* found = findFolder(root, folder);
+    putFolder(findSounds(found ? found : root));
 }
 
 PhraseProgram::~PhraseProgram() = default;

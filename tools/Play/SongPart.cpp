@@ -25,6 +25,8 @@ std::vector<SongPart> distribute(const SongSound& sound, std::span<const SongNot
         const bool isSilent = part != parts.end() && getEnd(*part) + fadeTime + restTime <= note.start;
         if (!isSilent && parts.size() < mostParts)
             part = parts.insert(parts.end(), {sound, {}});
+        else if (part->notes.back().start == note.start)
+            part->notes.pop_back(); // of a chord of too many notes: it would end where it begins
         else
             part->notes.back().end = std::min(getEnd(*part), note.start);
         part->notes.push_back(note);

@@ -10,6 +10,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "tests/Platform/TestFolder.h"
 #include "tools/Play/MelodySynthesizer.h"
+#include "tools/Play/PhraseProgram.h"
 #include "tools/Play/Progress.h"
 
 #include <gtest/gtest.h>
@@ -73,6 +74,10 @@ TEST(DemoSoundbank, HoldsEachPhraseInItsTempoAndKey) {
         phrase->releaseResources();
     }
     EXPECT_GT(tonalCount, 20);
+
+    const PhraseProgram withoutFolder(soundbank, "Unknown");
+    EXPECT_TRUE(withoutFolder.hasPhrase(36));
+    EXPECT_FALSE(withoutFolder.hasPhrase(35)) << "where the editor can't show it";
 }
 
 } // namespace

@@ -80,6 +80,9 @@ TEST(SongPart, HearsNotesAsASynthesizerDoes) {
           {3, {0x99, 42, 99}},
           {4, {0xB9, 123}}},
          {"9 0: 46 1-2, 49 1-7, 42 2-3, 42 3-9"}},
+        {"Tracks that double each other strike a key once.",
+         {{1, {0x99, 36, 64}}, {1, {0x99, 36, 99}}, {2, {0x90, 60, 99}}, {2, {0x90, 60, 99}}, {3, {0x80, 60}}},
+         {"0 0: 60 2-3", "9 0: 36 1-7"}},
         {"All sound off is for drums, too.", {{1, {0x99, 49, 99}}, {2, {0xB9, 120}}}, {"9 0: 49 1-2"}},
     };
     for (const auto& [what, messages, parts] : cases)
@@ -132,6 +135,13 @@ TEST(SongPart, HasNoMoreInstancesThanAMachineBears) {
     for (const SongPart& part : parts)
         for (size_t index = 1; index < part.notes.size(); ++index)
             EXPECT_LE(part.notes[index - 1].end, part.notes[index].start);
+
+    messages.clear();
+    for (uint8_t key = 0; key < 24; ++key)
+        messages.push_back({0, {0x90, key, 99}});
+    messages.push_back({4, {0xB0, 123}});
+    for (const SongPart& part : SongPart::findAll(makeSong(messages)))
+        EXPECT_EQ(part.notes[0].end, 4) << "one of a chord, which is all that it plays";
 
     messages = {{0, {0xB0, 64, 127}}};
     for (uint8_t key = 0; key < 24; ++key)
