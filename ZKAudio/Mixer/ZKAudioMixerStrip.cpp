@@ -12,9 +12,9 @@
 
 namespace {
 
-// How long the effects of an audio track sound on after its source: ten buffers of a device's usual size. It does not
-// depend on the real size, and so the same song sounds the same with every device.
-constexpr int32_t ringingLength = 10 * 4096;
+// How long the effects of an audio track are awake after they were last heard: an echo may come a bar later. It does
+// not depend on the size of buffers, and so the same song sounds the same with every device.
+constexpr int32_t ringingLength = 40 * 4096;
 
 } // namespace
 
@@ -88,6 +88,7 @@ int32_t ZKAudioMixerStrip::play(const ZKAudioMixerBuffer& buffer) const {
     if (soundingFrames == 0 && !staysAwake)
         return 0;
     applyEffects(buffer.frames);
+    followRinging(buffer.frames, soundingFrames);
     if (outputRecording && buffer.framesToRecord > 0)
         recordOutput(buffer.framesToRecord);
     return soundingFrames;
@@ -127,8 +128,6 @@ int32_t ZKAudioMixerStrip::playAudio(const ZKAudioMixerBuffer& buffer) const {
         signal->ringingFrames -= ringingFrames;
         return ringingFrames;
     }
-    if (signal->ringingFrames == 0)
-        resetEffects();
     const int32_t end = sound.length == 0 ? buffer.frames : std::min(sound.location + sound.length, buffer.frames);
     signal->ringingFrames = ringingLength - (buffer.frames - end);
     return buffer.frames;
@@ -175,6 +174,18 @@ void ZKAudioMixerStrip::applyEffects(int32_t frames) const {
     for (const Slot& slot : slots)
         if (slot.processor && !slot.isBypassed && slot.processor->isRunning())
             slot.processor->process(signal->channels.get(), signal->channels.get(), frames);
+}
+
+void ZKAudioMixerStrip::followRinging(int32_t frames, int32_t soundingFrames) const {
+    constexpr float silence = 1.0F / (1 << 16); // half a step of 16 bits
+    for (int32_t channel = 0; channel < channelFormat; ++channel) {
+        const std::span samples(signal->channels[channel], static_cast<size_t>(soundingFrames));
+        const auto isHeard = [](float sample) { return std::abs(sample) > silence; };
+        const auto end = std::ranges::find_if(std::views::reverse(samples), isHeard).base();
+        if (end != samples.begin())
+            signal->ringingFrames =
+                std::max(signal->ringingFrames, ringingLength - frames + static_cast<int32_t>(end - samples.begin()));
+    }
 }
 
 void ZKAudioMixerStrip::resetEffects() const {

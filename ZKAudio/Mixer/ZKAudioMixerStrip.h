@@ -130,6 +130,7 @@ private:
     void clear(int32_t frames) const;
 
     void applyEffects(int32_t frames) const;
+    void followRinging(int32_t frames, int32_t soundingFrames) const;
     void resetEffects() const;
     void recordOutput(int32_t frames) const;
 

@@ -189,8 +189,12 @@ void ZKSoundFile::close() {
             failure.autorelease()->raise();
         return;
     }
+    const bool isTooLong = _writtenSampleCount > _writtenSampleLimit;
+    _writtenSampleCount = std::min(_writtenSampleCount, _writtenSampleLimit);
     for (const auto& writer : {_writer, _sides[Right].writer})
         if (writer) {
+            if (isTooLong)
+                writer->cutToFrameCount(_writtenSampleCount);
             writer->close();
             _keepsFormerFile = false;
         }

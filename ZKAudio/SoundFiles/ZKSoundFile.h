@@ -5,6 +5,7 @@
 #include "ZKFoundation/Runtime/ZKRef.h"
 #include "ZKFoundation/System/ZKTimerService.h"
 
+#include <limits>
 #include <vector>
 
 struct ZKAudioSampleRing;
@@ -90,6 +91,8 @@ public:
                         int32_t sampleFormat, bool splitStereo = false, ZKDictionary* chunks = nullptr);
     /// Raises ZKSoundFileCannotWriteFileException when a file that was written could not be completed.
     void close();
+    /// While it is written: `close` leaves out what comes after so many samples.
+    void setWrittenSampleLimit(int32_t sampleCount) { _writtenSampleLimit = sampleCount; }
     /// While it is written: `close` lets the file stand that was there before. A new one is kept as it is.
     void keepFormerFile() { _keepsFormerFile = _isReplacing; }
     /// The same, and of a new file that could be repeated nothing is left.
@@ -230,6 +233,7 @@ private:
     double _sampleRate = 44100;
     int32_t _sampleFormat = ZKAudioNoSampleFormat;
     int32_t _writtenSampleCount = 0;
+    int32_t _writtenSampleLimit = std::numeric_limits<int32_t>::max();
     ZKRef<ZKDictionary> _chunkDictionary;
     ZKRef<ZKFilePath> _filePath;
 

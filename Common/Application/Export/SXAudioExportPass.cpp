@@ -73,13 +73,17 @@ public:
         return songTime - _lastHeard > longestPause || (_hasInput && hasSettled(songTime, level));
     }
 
+    /// Of what is worth keeping.
+    double getEnd() const { return _lastHeard + rest; }
+
 private:
-    static constexpr double longestPause = 0.5; // between two echoes
+    static constexpr double longestPause = 4; // between two echoes: a bar of 4/4 at 60 quarter notes a minute
+    static constexpr double rest = 0.5;
 
     bool hasSettled(double songTime, float level) {
         constexpr float softer = 0.8F;
         _loudest = std::max(_loudest, level);
-        if (songTime - _lastCompared < longestPause)
+        if (songTime - _lastCompared < rest)
             return false;
         _lastCompared = songTime;
         const float loudest = std::exchange(_loudest, 0.0F);
@@ -230,6 +234,9 @@ bool SXAudioExport::playToTheEnd() {
         if (const std::optional<double> time = getSongTime(); time && _request.ringsOut && ringing.isOver(*time, level))
             break;
     }
+    if (_request.ringsOut)
+        for (ZKSoundFile* file : getWrittenFiles())
+            file->setWrittenSampleLimit(ZKTruncate(countFrames(ringing.getEnd())));
     return !_transport->isUnderrun();
 }
 

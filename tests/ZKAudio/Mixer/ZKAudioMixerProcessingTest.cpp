@@ -25,25 +25,27 @@ public:
 };
 ZK_DESCRIBE(ShortSource);
 
-// Rings with a tenth of what it has heard since it was reset.
-class Ringing : public SampleProcessor {
-    ZK_OBJECT(Ringing, SampleProcessor)
+// Gives what it has heard once more, and softer.
+class Echo : public SampleProcessor {
+    ZK_OBJECT(Echo, SampleProcessor)
 public:
+    static constexpr size_t delay = 100000; // more than 2 seconds
+
     bool canProcessInPlace() override { return true; }
-    void reset() override { _heardSound = 0; }
     void process(float** in, float** out, int32_t frames) override {
         for (int32_t i = 0; i < frames; ++i) {
-            _heardSound += in[0][i];
-            out[0][i] = _heardSound / 8;
+            const float sample = std::exchange(_heard[_position++ % delay], in[0][i]);
+            out[0][i] += sample / 8;
         }
     }
 
-    float _heardSound = 0;
+    std::vector<float> _heard = std::vector<float>(delay);
+    size_t _position = 0;
 };
-ZK_DESCRIBE(Ringing);
+ZK_DESCRIBE(Echo);
 
-TEST(ZKAudioMixerProcessing, LetsEffectsRingEquallyLongWithEveryDevice) {
-    constexpr int32_t length = 100000;
+TEST(ZKAudioMixerProcessing, WaitsForEachEchoWithEveryDevice) {
+    constexpr int32_t length = 5 * Echo::delay;
     std::vector<float> expected;
     for (const int32_t bufferSize : {64, 100, 2048, 4096}) {
         ZKPoolScope pool;
@@ -54,18 +56,12 @@ TEST(ZKAudioMixerProcessing, LetsEffectsRingEquallyLongWithEveryDevice) {
         source->_start = 10;
         source->_end = 12;
         track->setOutProcessor(source);
-        track->getInsertAtIndex(0)->setProcessor(ZKNew<Ringing>());
-        std::vector<float> samples = mixer.renderChannel(0, length);
-        // It sounds again: the effect begins anew.
-        source->_start = length + 1;
-        source->_end = length + 2;
-        const std::vector<float> later = mixer.renderChannel(0, 3);
-        samples.insert(samples.end(), later.begin(), later.end());
-
-        EXPECT_EQ(samples[10], 0.125f);
-        EXPECT_EQ(samples[11 + 40960], 0.25f);
-        EXPECT_EQ(samples[12 + 40960], 0);
-        EXPECT_EQ(samples[length + 1], 0.125f);
+        const ZKRef<Echo> echo = ZKNew<Echo>();
+        track->getInsertAtIndex(0)->setProcessor(echo);
+        const std::vector<float> samples = mixer.renderChannel(0, length);
+        EXPECT_EQ(samples[11], 1);
+        EXPECT_EQ(samples[11 + Echo::delay], 0.125f);
+        EXPECT_LT(echo->_position, length) << "nothing is left that it could give";
         if (expected.empty())
             expected = samples;
         EXPECT_TRUE(samples == expected) << bufferSize;

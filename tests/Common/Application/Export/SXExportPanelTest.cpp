@@ -49,7 +49,7 @@ constexpr double sampleRate = 44100;
 class SampleEcho : public ZKAudioProcessor {
     ZK_OBJECT(SampleEcho, ZKAudioProcessor)
 public:
-    static constexpr double delay = 2.3;
+    static constexpr double delay = 3.3; // more than a second after the song
 
     bool canProcessInPlace() override { return true; }
     void process(float** in, float** out, int32_t frames) override {
@@ -1329,6 +1329,7 @@ TEST_F(SXExportPanelTest, WaitsForTheEchoAfterARest) {
     insertEffect(ZKNew<SampleEcho>());
     exportTo("Canyon.wav");
     EXPECT_GT(getDuration("Canyon.wav"), SampleEcho::delay + 2);
+    EXPECT_LT(getDuration("Canyon.wav"), SampleEcho::delay + 2.7) << "it ends soon after what is heard last";
 }
 
 TEST_F(SXExportPanelTest, HearsATrackAloneWhoseMeterShowsSomethingElse) {
