@@ -17,7 +17,8 @@ void ZKAudioMixerTrack::startProcessing() {
     ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
     if (_isAudible)
         center->postNotification("ZKAudioMixerWillStartProcessingNotification"_zk, this, nullptr, ZKPostNow);
-    _signal = std::make_shared<ZKAudioMixerSignal>(_mixer->getBufferSize(), _resetCount);
+    // Its first buffer begins with a reset: effects may still have an echo of what sounded when they were stopped.
+    _signal = std::make_shared<ZKAudioMixerSignal>(_mixer->getBufferSize(), _resetCount - 1);
     _meter->resetMaximum();
     checkSlots();
 }

@@ -88,6 +88,8 @@ SubBeatEntries SXTimeTrack::getSubBeatEntriesFromBeatSequence(ZKList* events, bo
             entries.push_back(makeEntryWithSignature(beats[i].time + k * interval, beats[i].beat + 0.25 * k,
                                                      interval > 0 ? 15 / interval : 120));
     }
+    // Bar 1 stays where it is, also for who has tapped its upbeat.
+    std::erase_if(entries, [](const SubBeatEntry& entry) { return entry.beat < -0.125; });
     const double lastInterval = beats.back().time - beats[beats.size() - 2].time;
     return continueBeatSequence(entries, beats.back(), lastInterval, derivesSongTimes) ? entries : failForSequence();
 }

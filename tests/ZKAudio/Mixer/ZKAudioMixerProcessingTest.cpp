@@ -32,6 +32,7 @@ public:
     static constexpr size_t delay = 100000; // more than 2 seconds
 
     bool canProcessInPlace() override { return true; }
+    void reset() override { std::ranges::fill(_heard, 0.0F); }
     void process(float** in, float** out, int32_t frames) override {
         for (int32_t i = 0; i < frames; ++i) {
             const float sample = std::exchange(_heard[_position++ % delay], in[0][i]);
@@ -62,6 +63,16 @@ TEST(ZKAudioMixerProcessing, WaitsForEachEchoWithEveryDevice) {
         EXPECT_EQ(samples[11], 1);
         EXPECT_EQ(samples[11 + Echo::delay], 0.125f);
         EXPECT_LT(echo->_position, length) << "nothing is left that it could give";
+
+        const auto playShortly = [&](int32_t frames) {
+            source->_position = 0;
+            return mixer.renderChannel(0, frames);
+        };
+        playShortly(bufferSize);
+        mixer->stop();
+        mixer->run();
+        const std::vector<float> later = playShortly(Echo::delay);
+        EXPECT_EQ(std::ranges::count(later, 0.0F), std::ssize(later) - 2) << "no echo from before it was stopped";
         if (expected.empty())
             expected = samples;
         EXPECT_TRUE(samples == expected) << bufferSize;

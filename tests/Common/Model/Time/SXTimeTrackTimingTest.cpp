@@ -201,6 +201,16 @@ TEST_F(SXTimeTrackTiming, LeavesSignaturesAtTheirBarsWhereverThoseBeginNow) {
     }
 }
 
+TEST_F(SXTimeTrackTiming, LeavesBarOneWhereItIsForWhoTapsItsUpbeat) {
+    const SampleTimeTrack song(Map{{.start = 1}});
+    Events events;
+    for (int32_t beat = 0; beat < 6; ++beat)
+        events.addBeat(beat, -1, 0.4 + 0.6 * beat);
+    song->makeBarPositionsFromTimingEvents(events, SXTimingFromBeatSequence, 1, 1);
+    EXPECT_NEAR(song->getTimeForQuarterNotes(0), 1, 1e-6);
+    EXPECT_NEAR(song->getTimeForQuarterNotes(4), 3.4, 1e-6);
+}
+
 TEST_F(SXTimeTrackTiming, RefusesSequencesThatDoNotRise) {
     for (const double second : {0.1, 0.0, -1.0}) {
         ZKPoolScope casePool;
