@@ -176,6 +176,17 @@ ZKRef<SXDetectSoundfileParameters> readDetectionParameters(const SXScriptParamet
     return detection;
 }
 
+/// None that is damaged or of a former take.
+bool hasUsableAnalysis(ZKFilePath* path, ZKString* text) {
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    bool isDetected = false;
+    int32_t problem = 0;
+    pool->lookIntoDocument([&] { problem = pool->readSXDInfo(nullptr, path, &isDetected, nullptr); });
+    if (problem != 0 && pool->getReadingProblem(path))
+        SXRaiseScriptingException("%s: %@ is invalid.", detectCommand, text);
+    return isDetected && pool->canOpenSourceWave(path);
+}
+
 void logDetected(ZKString* text) {
     if (ZKActionQueue* queue = ZKActionQueue::getRunningQueue())
         queue->log("Sound File %@ has already been detected.", text);
@@ -187,11 +198,7 @@ void SXSonopticApplication::detectSoundfile(ZKAction* action) {
     const SXScriptParameters script(action);
     ZKString* text = requireString(script, detectCommand, "sourceSoundfile");
     ZKFilePath* path = requireFile(text, detectCommand);
-    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
-    bool isDetected = false;
-    if (pool->readSXDInfo(nullptr, path, &isDetected, nullptr) != 0)
-        SXRaiseScriptingException("%s: %@ is invalid.", detectCommand, text);
-    if (isDetected)
+    if (hasUsableAnalysis(path, text))
         return logDetected(text);
     const ZKRef<SXMelody> melody = ZKNew<SXMelody>();
     const ZKScopeExit end([&] { ZKCallWithoutRaising([&] { melody->removeAllWaveSegments(); }); });
@@ -201,6 +208,7 @@ void SXSonopticApplication::detectSoundfile(ZKAction* action) {
             ZKString::createWithFormatString(ZKLocalizedString("Sound File %@ cannot be opened.", "Application"),
                                              path->getLastPathComponent()));
     SXSourceWave* sourceWave = melody->getWaveSegmentOfFirstNote()->getSourceWave();
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
     if (!pool->isSXDFileSavedByOthers(sourceWave)) {
         saveMelodyDefinition(sourceWave);
         return;

@@ -78,6 +78,32 @@ TEST_F(ScriptingActionsTest, LeaveASoundWithoutContentAsItIs) {
     EXPECT_FALSE(pathOf("Crashed.wav.sxd")->isFile());
 }
 
+// They would otherwise stop at a question when the sound is processed.
+TEST_F(ScriptingActionsTest, DetectAnewWhatHasAnAnalysisOfNoUse) {
+    const std::function<void()> changes[] = {
+        [&] { std::filesystem::resize_file(folder / "Voice.wav.sxd", 10'000); },
+        [&] { folder.write("Voice.wav.sxd", "no analysis at all"); },
+        [&] {
+            writeMelody("Voice.wav", ZKSoundFileWAVE, {{0, 1, 62}});
+        },
+    };
+    for (const auto& change : changes) {
+        std::filesystem::remove(folder / "Voice.wav.sxd");
+        writeMelody("Voice.wav");
+        Child anotherDay([&] {
+            run(R"({ action = DetectSoundfile; sourceSoundfile = "@/Voice.wav"; })");
+            return true;
+        });
+        ASSERT_TRUE(anotherDay.succeeds());
+        change();
+        answer("Redetect Sound File");
+        EXPECT_EQ(run(R"({ action = DetectSoundfile; sourceSoundfile = "@/Voice.wav"; needsChecking = 0; },
+                         { action = CheckIfAllSoundfilesAreReadyToProcess; shouldShowPanel = 0; })"),
+                  "");
+        EXPECT_EQ(takeQuestions().size(), 1U);
+    }
+}
+
 TEST_F(ScriptingActionsTest, RenderSoundFilesAnew) {
     const auto getDuration = [&](const char* name) {
         const ZKRef<ZKSoundFile> file = ZKNew<ZKSoundFile>();
