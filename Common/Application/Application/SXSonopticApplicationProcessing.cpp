@@ -14,6 +14,7 @@
 #include "Common/Model/SourceWaves/SXReplacedSound.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Common/Model/SourceWaves/SXUnreadableSound.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
@@ -176,7 +177,7 @@ ZKRef<SXDetectSoundfileParameters> readDetectionParameters(const SXScriptParamet
     return detection;
 }
 
-/// None that is damaged or of a former take.
+/// None that is damaged, of a former take, or only in memory because it could not be stored.
 bool hasUsableAnalysis(ZKFilePath* path, ZKString* text) {
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
     bool isDetected = false;
@@ -184,12 +185,23 @@ bool hasUsableAnalysis(ZKFilePath* path, ZKString* text) {
     pool->lookIntoDocument([&] { problem = pool->readSXDInfo(nullptr, path, &isDetected, nullptr); });
     if (problem != 0 && pool->getReadingProblem(path))
         SXRaiseScriptingException("%s: %@ is invalid.", detectCommand, text);
-    return isDetected && pool->canOpenSourceWave(path);
+    return isDetected && SXIsAnalysisThere(pool->getSXDFilePath(path)) && pool->canOpenSourceWave(path);
 }
 
 void logDetected(ZKString* text) {
     if (ZKActionQueue* queue = ZKActionQueue::getRunningQueue())
         queue->log("Sound File %@ has already been detected.", text);
+}
+
+/// In place of an alert for each sound, the script says what is wrong.
+void saveDetected(SXSourceWave* sourceWave) {
+    sourceWave->refreshSavedPitchValues();
+    if (SXSourceWavePool::getSharedPool()->writeSXDFile(sourceWave))
+        return;
+    ZKString* message =
+        ZKString::createWithFormatString(ZKLocalizedString("Saving melody definition of %s failed.", "Application"),
+                                         sourceWave->getSoundFilePath()->getLastPathComponent());
+    SXRaiseScriptingException("%s: %@", detectCommand, SXSourceWavePool::explainWriteFailure(message, sourceWave));
 }
 
 } // namespace
@@ -210,7 +222,7 @@ void SXSonopticApplication::detectSoundfile(ZKAction* action) {
     SXSourceWave* sourceWave = melody->getWaveSegmentOfFirstNote()->getSourceWave();
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
     if (!pool->isSXDFileSavedByOthers(sourceWave)) {
-        saveMelodyDefinition(sourceWave);
+        saveDetected(sourceWave);
         return;
     }
     pool->takeSXDFile(sourceWave); // of a script that runs beside this one

@@ -78,6 +78,15 @@ TEST_F(ScriptingActionsTest, LeaveASoundWithoutContentAsItIs) {
     EXPECT_FALSE(pathOf("Crashed.wav.sxd")->isFile());
 }
 
+TEST_F(ScriptingActionsTest, FailWhereAnAnalysisCannotBeStored) {
+    const std::string name = std::string(248, 'a') + ".wav"; // that of the analysis is too long
+    writeMelody(name.c_str());
+    for (const char* when : {"at first", "once the notes are known"})
+        EXPECT_THAT(getFault("{ action = DetectSoundfile; sourceSoundfile = \"@/" + name + "\"; }"),
+                    HasSubstr("Saving melody definition of " + name + " failed.\n\nFile name too long"))
+            << when;
+}
+
 // They would otherwise stop at a question when the sound is processed.
 TEST_F(ScriptingActionsTest, DetectAnewWhatHasAnAnalysisOfNoUse) {
     const std::function<void()> changes[] = {
