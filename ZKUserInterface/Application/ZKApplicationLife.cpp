@@ -6,6 +6,7 @@
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKKeptCopies.h"
 #include "ZKUserInterface/Application/ZKProvisionalCopies.h"
+#include "ZKUserInterface/Documents/ZKActionQueue.h"
 #include "ZKUserInterface/Documents/ZKDocument.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Windows/ZKTypedText.h"
@@ -59,6 +60,9 @@ void ZKApplication::terminate() {
     const int32_t answer = askQuit();
     if (answer != QuitAnyway && !(answer == ShowDocuments && reviewDocuments()))
         return;
+    if (ZKActionQueue* queue = ZKActionQueue::getRunningQueue();
+        queue && queue->isWaitingForUser() && queue->hasWorkLeft())
+        queue->failWithProgram();
     prepareToTerminate();
     ZKTask::getCurrentTask()->exit();
 }
@@ -112,6 +116,8 @@ ZKList* ZKApplication::keepCopies(const TellOfCopy& tell) {
 
 // The log is written last, as a long one is thrown away before.
 void ZKApplication::terminateWithoutUser() {
+    if (ZKActionQueue* queue = ZKActionQueue::getRunningQueue())
+        ZKCallWithoutRaising([queue] { queue->failWithProgram(); });
     for (ZKDocument* document : ZKEach<ZKDocument>(ZKList::createWithList(_documents)))
         ZKCallWithoutRaising([document] { document->gatherChanges(); });
     const ZKRef<ZKList> report = keepCopies(ZKTellNextStart);

@@ -103,6 +103,13 @@ ZKAction* ZKActionQueue::getCurrentAction() const {
     return isAction ? _actions->getObjectAtIndex<ZKAction>(_currentIndex) : nullptr;
 }
 
+bool ZKActionQueue::hasWorkLeft() const {
+    for (int32_t index = _currentIndex + 1; index < getActions()->getCount(); ++index)
+        if (!_actions->getObjectAtIndex<ZKAction>(index)->getName()->isEqual("ZKTerminateApplication"_zk))
+            return true;
+    return false;
+}
+
 // -- Running
 
 void ZKActionQueue::run() {
@@ -170,10 +177,18 @@ void ZKActionQueue::stop() {
 }
 
 void ZKActionQueue::fail(ZKString* reason) {
+    tellOfFailure(reason);
+    stop();
+}
+
+void ZKActionQueue::failWithProgram() {
+    tellOfFailure(ZKLocalizedString("The program was ended before the script had done all.", "Scripting"));
+}
+
+void ZKActionQueue::tellOfFailure(ZKString* reason) {
     if (reason)
         log("%@", reason);
     ZKTask::getCurrentTask()->setTerminationStatus(EXIT_FAILURE);
-    stop();
 }
 
 // -- The log

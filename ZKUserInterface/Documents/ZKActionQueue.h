@@ -24,8 +24,12 @@ public:
     /// Ends before all is done, and tells why in the log. The program ends with 1 then: it may have been started for
     /// the script, by somebody who goes on only after a success.
     void fail(ZKString* reason);
+    /// The same when the program ends at once, by another hand than the script's.
+    void failWithProgram();
     bool isRunning() const { return _isRunning; }
     bool isWaitingForUser() const { return _isRunning && _isWaitingForModal; }
+    /// Whether more follows the current action than the end of the program.
+    bool hasWorkLeft() const;
     ZKList* getActions() const;
     ZKAction* getCurrentAction() const;
     /// Said by an action that the next one must wait for.
@@ -42,6 +46,7 @@ public:
 
 private:
     void runNextAction();
+    void tellOfFailure(ZKString* reason);
     void logText(ZKString* text);
     void openLogFile();
     void closeLogFile();

@@ -28,6 +28,7 @@
 #include "ZKUserInterface/Views/ZKMenuBar.h"
 #include "tests/Platform/Child.h"
 #include "tests/ZKAudio/Midi/SampleMidiDevices.h"
+#include "tests/ZKAudio/SoundFiles/MonoSound.h"
 #include "tests/ZKUserInterface/Pictures.h"
 
 #include <gmock/gmock.h>
@@ -385,6 +386,51 @@ TEST_F(SXProgramTest, EndsWithTheSessionWithoutAnAnswerWhileNothingIsOpen) {
             ask();
         };
         EXPECT_EXIT(endSession(), ExitedWithCode(0), "");
+    }
+}
+
+// Whoever goes on after the script, as by "&&", goes on only if all is done.
+TEST_F(SXProgramTest, TellsWhoeverWaitsForAScriptThatItHasEndedBefore) {
+    setenv("HOME", folder.path().c_str(), 1);
+    std::vector<float> samples(44100);
+    for (size_t index = 0; index < samples.size(); ++index)
+        samples[index] = 0.5F * std::sin(0.05F * static_cast<float>(index));
+    writeMonoSound(pathOf("Voice.wav"), std::move(samples));
+    const std::string sound = "sourceSoundfile = \"" + folder / "Voice.wav" + "\"; ";
+    const std::string edit = "{ action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; }, "
+                             "{ action = ProcessSoundfile; shouldAllowUserEditing = 1; destinationSoundfile = \"" +
+                             folder / "New.wav" + "\"; " + sound + "}, ";
+    const std::string detect = "{ action = DetectSoundfile; " + sound + "}";
+    const auto runScript = [this] { program->open({folder / "Batch.xml"}); };
+    const auto endSessionMeanwhile = [&] {
+        desktop.later([] { std::raise(SIGTERM); });
+        runScript();
+    };
+    const auto endSessionLater = [&] {
+        runScript();
+        std::raise(SIGTERM);
+        program->runOnce(0);
+    };
+    const auto quitLater = [&] {
+        runScript();
+        findMenuItem("File/Quit")->performAction();
+    };
+    const struct {
+        std::string actions;
+        std::function<void()> runAndEnd;
+        int code;
+    } cases[] = {{"{ action = CheckIfAllSoundfilePathsAreValid; }, " + detect, endSessionMeanwhile, EXIT_FAILURE},
+                 {edit + detect, endSessionLater, EXIT_FAILURE},
+                 {edit + detect, quitLater, EXIT_FAILURE},
+                 {edit + "{ action = ZKTerminateApplication; }", quitLater, 0}};
+    for (const auto& [actions, runAndEnd, code] : cases) {
+        folder.write("Batch.xml", "{ actions = (" + actions + "); }");
+        const auto launchAndEnd = [&] {
+            launch();
+            runAndEnd();
+        };
+        EXPECT_EXIT(launchAndEnd(), ExitedWithCode(code), "") << actions;
+        EXPECT_EQ(std::filesystem::remove(folder / "Batch.log.txt"), code != 0) << actions;
     }
 }
 

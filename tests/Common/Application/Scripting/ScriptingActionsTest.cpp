@@ -477,7 +477,7 @@ TEST_F(ScriptingActionsTest, LetTheUserGoOnLater) {
         answer("Go on later...");
         result->closeWindows();
     };
-    EXPECT_EXIT(goOnLater(), ExitedWithCode(0), "");
+    EXPECT_EXIT(goOnLater(), ExitedWithCode(EXIT_FAILURE), "") << "there is more to do";
     answer("OK");
     result->closeWindows();
 }
