@@ -97,6 +97,17 @@ ZKFilePath* SXSonopticApplication::getDestinationFolderPath(ZKAction* action, bo
 
 // -- Formats
 
+namespace {
+
+/// The rate that is wanted, if sounds are rendered with it.
+double findSampleRate(double wanted) {
+    const ZKRef<ZKAudioNullDevice> device = ZKNew<ZKAudioNullDevice>();
+    const bool isAvailable = device->getAvailableSampleRates()->containsObject(ZKNumber::createWithDouble(wanted));
+    return isAvailable ? wanted : device->getDefaultSampleRate();
+}
+
+} // namespace
+
 void SXSonopticApplication::readSoundFormatParameters(ZKAction* action, SXProcessSoundfileParams* parameters,
                                                       ZKFilePath* source) {
     static constexpr Choice fileFormats[] = {
@@ -123,6 +134,8 @@ void SXSonopticApplication::readSoundFormatParameters(ZKAction* action, SXProces
             script.getChoice("soundFileFormat", fileFormats).value_or(parameters->_soundFileFormat);
         parameters->_sampleFormat = script.getChoice("sampleFormat", sampleFormats).value_or(parameters->_sampleFormat);
         parameters->_sampleRate = script.getPositiveNumber("sampleRate").value_or(parameters->_sampleRate);
+        if (findSampleRate(parameters->_sampleRate) != parameters->_sampleRate)
+            SXRaiseScriptingException("Parameter 'sampleRate' has invalid data!");
     }
     script.take("skipIfTargetExists", parameters->_skipIfTargetExists);
     script.take("shouldAllowUserEditing", parameters->_shouldAllowUserEditing);
@@ -315,6 +328,14 @@ void logExistingTarget(ZKFilePath* target) {
         queue->log("%@ already exists and has been skipped.", target->getPosixPath());
 }
 
+void logOtherSampleRate(ZKFilePath* target, double wanted) {
+    const double sampleRate = findSampleRate(wanted);
+    ZKActionQueue* queue = ZKActionQueue::getRunningQueue();
+    if (queue && sampleRate != wanted)
+        queue->log("%@ has %d Hz, and not the %d Hz of its source.", target->getPosixPath(), ZKTruncate(sampleRate),
+                   ZKTruncate(wanted));
+}
+
 } // namespace
 
 bool SXSonopticApplication::openSourceOfScript(ZKFilePath* path) {
@@ -366,6 +387,7 @@ void SXSonopticApplication::processSoundfile(ZKAction* action) {
         SXRaiseScriptingException("%s: %@ cannot be written.%s%@", processCommand, destination->getPosixPath(),
                                   reason ? "\n\n" : "", reason ? reason : ZKString::getEmptyString());
     }
+    logOtherSampleRate(destination, parameters->_sampleRate);
 }
 
 // -- An arrangement of several files

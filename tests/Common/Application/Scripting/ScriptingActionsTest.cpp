@@ -145,6 +145,20 @@ TEST_F(ScriptingActionsTest, TellWhatTheySkipBecauseItIsThere) {
             " already exists and has been skipped.\n");
 }
 
+TEST_F(ScriptingActionsTest, TellWhereAResultHasAnotherSampleRateThanItsSource) {
+    for (const int32_t sampleRate : {32000, 48000}) {
+        std::vector<float> samples(static_cast<size_t>(sampleRate));
+        for (size_t index = 0; index < samples.size(); ++index)
+            samples[index] = 0.5F * std::sin(0.05F * static_cast<float>(index));
+        writeMonoSound(pathOf("Tone.wav"), std::move(samples), sampleRate);
+        EXPECT_EQ(
+            run(R"({ action = ProcessSoundfile; sourceSoundfile = "@/Tone.wav"; destinationSoundfile = "@/New.wav";
+                           skipIfTargetExists = 0; })"),
+            sampleRate == 48000 ? "" : folder / "New.wav" + " has 44100 Hz, and not the 32000 Hz of its source.\n");
+        std::filesystem::remove(folder / "Tone.wav.sxd");
+    }
+}
+
 TEST_F(ScriptingActionsTest, NeedNobodyBesideThem) {
     std::vector<float> samples(44100);
     for (size_t index = 0; index < samples.size(); ++index)
@@ -177,6 +191,9 @@ TEST_F(ScriptingActionsTest, TellWhatIsWrong) {
         {R"({ action = ProcessSoundfile; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "@/New.wav";
              soundFormatsFromSource = 0; soundFileFormat = WAVE; })",
          "Parameter 'soundFileFormat' has invalid string!"},
+        {R"({ action = ProcessSoundfile; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "@/New.wav";
+             soundFormatsFromSource = 0; sampleRate = 32000; })",
+         "Parameter 'sampleRate' has invalid data!"},
         {R"({ action = ProcessSoundfile; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "@/New.wav";
              soundFormatsFromSource = 0; soundFileFormat = SND; sampleFormat = PCMFloat; })",
          "A file of this kind cannot hold samples as"},
