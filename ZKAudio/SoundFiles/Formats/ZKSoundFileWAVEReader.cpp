@@ -117,7 +117,7 @@ void ZKSoundFileWAVEReader::readFormat(int64_t length) {
     _file->seekToPosition(std::max<int64_t>(end, _file->getPosition()));
 }
 
-void ZKSoundFileWAVEReader::checkFormat() const {
+void ZKSoundFileWAVEReader::checkFormat() {
     const auto refuse = [this](ZKString* problem) {
         ZKSoundFileRaiseFormatNotSupported(_file->getFilePath(), problem);
     };
@@ -127,8 +127,8 @@ void ZKSoundFileWAVEReader::checkFormat() const {
     }
     if (_channelCount <= 0 || _channelCount > greatestChannelCount || _sampleRate < lowestRate)
         refuseShape(_file->getFilePath(), _channelCount, _sampleRate);
-    if (!isAdpcm() && _bitsPerSample <= 0)
-        refuse("Samples without bits are not supported."_zk);
+    if (getSampleFormat() == ZKAudioNoSampleFormat)
+        refuse("Samples of this width are not supported."_zk);
 }
 
 void ZKSoundFileWAVEReader::measureData(int64_t length, int64_t endPosition) {

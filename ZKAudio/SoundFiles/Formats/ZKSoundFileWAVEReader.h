@@ -54,7 +54,7 @@ private:
     void readChunk(const ZKSoundFileChunkHeader& header, int64_t endPosition, ZKDictionary* chunks,
                    ZKList* privateChunks);
     void readFormat(int64_t length);
-    void checkFormat() const;
+    void checkFormat();
     void readMicrosoftFormat();
     void readImaFormat();
     void measureData(int64_t length, int64_t endPosition);

@@ -118,6 +118,8 @@ TEST(ZKSoundFileWAVEReader, FindsTheSoundAmongOtherChunks) {
         {"the sample rate 44100 with a zero in place of its second byte", waveBytes(formatChunk(1, 1, 68, 16) + data),
          none},
         {"no bits", waveBytes(formatChunk(1, 1, 44100, 0) + data), none},
+        {"integers of 12 bits", waveBytes(formatChunk(1, 1, 44100, 12) + data), none},
+        {"floats of 64 bits", waveBytes(formatChunk(3, 1, 44100, 64) + data + data), none},
         {"another kind of file", "RIFF" + numbers({4}) + "AVI " + format + data, none},
     };
     const TestFolder folder;
@@ -134,18 +136,6 @@ TEST(ZKSoundFileWAVEReader, ReadsSilenceWhereThereIsNoSample) {
     EXPECT_EQ(
         describeSamples(folder.write("file.wav", waveBytes(formatChunk(3, 1, 44100, 32) + chunkBytes("data", data)))),
         "0.5 0 0 0 0 -0.5 ");
-}
-
-TEST(ZKSoundFileWAVEReader, CannotDecodeSamplesOfOtherWidths) {
-    const TestFolder folder;
-    ZKPoolScope pool;
-    folder.write("file.wav", waveBytes(formatChunk(3, 1, 44100, 64) + chunkBytes("data", std::string(80, 'x'))));
-    ZKSoundFile* file = ZKSoundFile::soundFileWithPath(pathOf(folder / "file.wav"));
-    ASSERT_TRUE(file);
-    EXPECT_EQ(file->getSampleFormat(), ZKAudioNoSampleFormat);
-    std::vector<float> samples(10, 42.0f);
-    EXPECT_FALSE(file->getSamplesOfChannelForRange(samples.data(), 0, 0, 10));
-    EXPECT_EQ(samples, std::vector<float>(10));
 }
 
 TEST(ZKSoundFileWAVEReader, TellsWhatStandsBesideTheSound) {
