@@ -61,7 +61,10 @@ ZKFilePath* requireDestination(ZKString* text, ZKFileType* type, bool mustBeWrit
     ZKFilePath* directory = ZKFilePath::createWithPosixPath(directoryText);
     if (!directory)
         SXRaiseScriptingException("%s: directory %@ is invalid.", processCommand, directoryText);
-    ZKFilePath* path = directory->getPathToFileWithNameAndFileType(text->getLastPathComponent(), type);
+    ZKString* name = text->getLastPathComponent();
+    if (type && name->getLength() == 0) // the first sound would be hidden there, and the others skipped
+        SXRaiseScriptingException("%s: %@ is invalid.", processCommand, text);
+    ZKFilePath* path = directory->getPathToFileWithNameAndFileType(name, type);
     if (mustBeWritable &&
         (!directory->isDirectory() || platform::isReadOnly(directory->getPosixPath()->getUTF8String()))) {
         ZKString* message =

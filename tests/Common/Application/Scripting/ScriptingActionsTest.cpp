@@ -182,6 +182,8 @@ TEST_F(ScriptingActionsTest, TellWhatIsWrong) {
          "Parameter 'lowPitchName' has invalid data!"},
         {R"({ action = ProcessSoundfile; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "@/Lost/New.wav"; })",
          "No such file or directory"},
+        {R"({ action = ProcessSoundfile; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "@/"; })",
+         "/ is invalid."},
         {R"({ action = ProcessSoundfile; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "@/Voice.wav";
              skipIfTargetExists = 0; })",
          "is played by an open song."},
