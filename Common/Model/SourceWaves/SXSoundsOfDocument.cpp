@@ -211,7 +211,8 @@ void SXSourceWavePool::checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictiona
 }
 
 /// A sound that is where it was may have been replaced by a longer or a shorter one, and detected, while another
-/// document was open. For a missing one, the user may choose its next version. Either may be as long as before.
+/// document was open, or was brought here with its analysis. For a missing one, the user may choose its next version.
+/// All may be as long as before.
 void SXSourceWavePool::askForNewNotes(SXSourceWave* sourceWave, ZKString* path, ZKDictionary* documentInfo) {
     if (!isInteractive() || !sourceWave || isDetectedAnew(sourceWave))
         return;
@@ -220,8 +221,8 @@ void SXSourceWavePool::askForNewNotes(SXSourceWave* sourceWave, ZKString* path, 
     ZKFilePath* soundFilePath = sourceWave->getSoundFilePath(); // by which another song may have opened it
     const bool hasNewAnalysis =
         !isOutsideFileArchive(soundFilePath) || _readingQuestions.isAnswered(getKeyOfNewDetection(soundFilePath));
-    const bool isOther = isChosen || hasNewAnalysis ? checksum != 0 && checksum != sourceWave->getSoundChecksum()
-                                                    : isTakenByNamesake(sourceWave, path, documentInfo);
+    const bool isOther = checksum != 0 && (isChosen || hasNewAnalysis ? checksum != sourceWave->getSoundChecksum()
+                                                                      : !sourceWave->mayComeFromSound(checksum));
     if (!isOther && !hasOtherLength(sourceWave, path, documentInfo))
         return;
     const char* format = isChosen ? "Sound File %@ differs from the one that this arrangement was saved with."

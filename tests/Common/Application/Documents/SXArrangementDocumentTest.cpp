@@ -607,6 +607,29 @@ TEST_F(SXMissingSoundsTest, MayHaveBecomeLongerSinceSongsWereSaved) {
     }
 }
 
+// Somebody has sung it anew on another machine, and a program that keeps folders alike has brought both files.
+TEST_F(SXMissingSoundsTest, MayHaveBeenReplacedTogetherWithTheirAnalysis) {
+    enum { KeepNotes, TakeNewNotes };
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));
+    for (const char* song : {"Song.sar", "Other.sar"})
+        ASSERT_TRUE(document->writeToFile(pathOf(song)));
+    closeSong();
+    document = ZKNew<SXArrangementDocument>();
+    std::filesystem::create_directory(folder / "Away");
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Away/Bass.wav", ZKSoundFileWAVE, {{0, 1, 50}, {1, 2, 53}})));
+    closeSong();
+    move("Away/Bass.wav", "Bass.wav");
+    for (const auto& [song, answer] : {std::pair{"Song.sar", KeepNotes}, {"Other.sar", TakeNewNotes}}) {
+        EXPECT_THAT(open(song, static_cast<Button>(answer)),
+                    ElementsAre(StartsWith("Sound File Bass.wav has changed since this arrangement was saved.")));
+        EXPECT_EQ(countNotes(document), answer == KeepNotes ? 4 : 2);
+        ASSERT_TRUE(document->writeToFile(pathOf(song)));
+        closeSong();
+        EXPECT_THAT(open(song, Cancel), IsEmpty()) << "the answer was saved";
+        closeSong();
+    }
+}
+
 TEST_F(SXMissingSoundsTest, MayBeReasonsNotToOpenASong) {
     constexpr int32_t dontOpen = 1;
     ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));
