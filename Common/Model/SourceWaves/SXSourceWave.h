@@ -92,7 +92,7 @@ public:
     bool hasOtherSoundFile();
     /// Whether the sound is in no file any more: somebody has deleted it, or replaced it by one that the user has
     /// refused. A copy can still be made.
-    bool isSoundGone() const;
+    bool isSoundGone();
     /// Goes on with the sound that lies there if it is as long; else with the one that it has.
     void takeOtherSoundFile();
 

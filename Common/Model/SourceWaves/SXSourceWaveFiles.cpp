@@ -219,9 +219,9 @@ void SXSourceWave::countPeriodsAnew(double formerSampleRate) {
 }
 
 uint32_t SXSourceWave::findOtherSoundChecksum() {
-    const bool isHalfDeleted = _soundFile && _soundFile->isDeleted(); // what is left of it is one side
-    const ZKRef<ZKSoundFile> soundFile = _soundFile && !isHalfDeleted ? openSoundFileAtPath(_soundFilePath) : nullptr;
-    const uint32_t checksum = soundFile ? SXCalcSoundChecksum(soundFile) : 0;
+    const ZKRef<ZKSoundFile> soundFile = _soundFile ? openSoundFileAtPath(_soundFilePath) : nullptr;
+    const bool isSideLeft = soundFile && _soundFile->isDeleted() && !_soundFile->isReplaced() && !isWrittenOver();
+    const uint32_t checksum = soundFile && !isSideLeft ? SXCalcSoundChecksum(soundFile) : 0;
     if (checksum == 0)
         return 0;
     // Earlier versions kept no checksum: then only another sample rate tells that it was written anew.
@@ -234,8 +234,11 @@ bool SXSourceWave::hasOtherSoundFile() {
     return checksum != 0 && checksum != _refusedSoundChecksum;
 }
 
-bool SXSourceWave::isSoundGone() const {
-    return _soundFile && (_soundFile->isDeleted() || (_refusedSoundChecksum != 0 && _soundFile->isReplaced()));
+/// Both sides of it may have become one file, about which the user has still to be asked.
+bool SXSourceWave::isSoundGone() {
+    if (!_soundFile)
+        return false;
+    return _soundFile->isDeleted() ? !hasOtherSoundFile() : _refusedSoundChecksum != 0 && _soundFile->isReplaced();
 }
 
 bool SXSourceWave::fitsNotes(ZKSoundFile* soundFile) const {

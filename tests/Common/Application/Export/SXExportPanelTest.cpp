@@ -1019,6 +1019,32 @@ TEST_F(SXChangedSoundsTest, AreHeardAsFarAsTheyGoOnceTheirNewNotesAreTakenBack) 
     EXPECT_GT(getExportedLevel(1.6), 0.05) << "its end is back";
 }
 
+// Of its left and its right file, an editor has made one.
+TEST_F(SXChangedSoundsTest, AreAskedAboutAlsoWhereBothSidesHaveBecomeOneFile) {
+    for (const int32_t format : {ZKAudioStereo, ZKAudioMono}) {
+        SCOPED_TRACE(format);
+        const std::string name = format == ZKAudioStereo ? "Choir" : "Crowd";
+        writeMelody(name + "-R.wav");
+        ASSERT_TRUE(document->importSoundFile(writeMelody(name + "-L.wav")));
+        ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+        const SampleTone tone[] = {{0, 1, 50}};
+        std::vector<float> samples = renderTones(tone, 2.1, sampleRate);
+        float* const channels[] = {samples.data(), samples.data()};
+        const ZKRef<ZKSoundFile> file =
+            ZKSoundFile::soundFileForWriting(pathOf("New.wav"), ZKSoundFileWAVE, format, sampleRate, ZKAudioInt16);
+        file->appendSamples(channels, static_cast<int32_t>(samples.size()));
+        file->close();
+        std::filesystem::rename(folder / "New.wav", folder / (name + "-L.wav"));
+        std::filesystem::remove(folder / (name + "-R.wav"));
+        ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+        EXPECT_FALSE(std::filesystem::exists(folder / "Song.sar Audio")) << "the song would stay with the former sides";
+        EXPECT_THAT(exportWith("Keep Notes"), HasSubstr(name + "-L.wav has changed since its notes were detected."));
+        EXPECT_THAT(exportWith("Keep Notes"), Not(HasSubstr("has changed"))) << "it was answered";
+        EXPECT_EQ(SXSourceWavePool::getSharedPool()->findSourceWaveOfFile(pathOf(name + "-L.wav"))->isStereo(),
+                  format == ZKAudioStereo);
+    }
+}
+
 TEST_F(SXChangedSoundsTest, AreKeptBesideTheSongWhereTheUserWantsTheFormerOnes) {
     const SampleTone tone[] = {{0, 1, 50}};
     writeMonoSound(pathOf("New.wav"), renderTones(tone, 1, sampleRate), sampleRate);
