@@ -93,7 +93,7 @@ public:
     /// Whether the sound is in no file any more: somebody has deleted it, or replaced it by one that the user has
     /// refused. A copy can still be made.
     bool isSoundGone();
-    /// Goes on with the sound that lies there if it is as long; else with the one that it has.
+    /// Goes on with the sound that lies there if the notes fit it; else with the one that it has.
     void takeOtherSoundFile();
 
     // -- The analysis

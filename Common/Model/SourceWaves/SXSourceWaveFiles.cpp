@@ -256,6 +256,10 @@ void SXSourceWave::takeOtherSoundFile() {
         return;
     const uint32_t checksum = SXCalcSoundChecksum(soundFile);
     if (!fitsNotes(soundFile)) {
+        if (soundFile->getDuration() > _duration && SXHasNotesBehindEnd(this)) {
+            detectAgain(nullptr); // this was only a part of it, as when a copy was broken off
+            return;
+        }
         const bool lacksNotes = isWrittenOver() && soundFile->getDuration() < _duration && !SXIsCutBehindNotes(this);
         if (!lacksNotes) // otherwise their sound can't be read, and the user may want others after all
             _refusedSoundChecksum = checksum;

@@ -48,6 +48,11 @@ bool SXIsCutBehindNotes(SXSourceWave* sourceWave) {
     return !canReadSample(soundFile, last) && canReadSample(soundFile, std::min(lastPlayed, last));
 }
 
+bool SXHasNotesBehindEnd(SXSourceWave* sourceWave) {
+    constexpr double tolerance = 0.01; // as an analysis may have them, too
+    return findEndOfSoundingNotes(sourceWave) > sourceWave->getDuration() + tolerance;
+}
+
 void SXRaiseUnreadableSound(ZKFilePath* soundFilePath) {
     ZKRaiseException("ZKUnreadableFileException", "%@",
                      ZKString::createWithFormatString(ZKLocalizedString("Sound file %@ cannot be read.", "SourceWave"),

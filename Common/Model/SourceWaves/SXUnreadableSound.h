@@ -13,6 +13,8 @@ class ZKSoundFile;
 bool SXIsOnlyDamaged(ZKSoundFile* soundFile);
 /// Its file was made shorter since it was opened, and yet all notes that songs play of it are there.
 bool SXIsCutBehindNotes(SXSourceWave* sourceWave);
+/// A song has kept them from a time when the sound was longer.
+bool SXHasNotesBehindEnd(SXSourceWave* sourceWave);
 
 /// Names the file to the user.
 [[noreturn]] void SXRaiseUnreadableSound(ZKFilePath* soundFilePath);

@@ -963,6 +963,16 @@ protected:
         writeMonoSound(pathOf("New.wav"), renderTones(tone, duration, sampleRate), sampleRate);
         folder.write("Lead.wav", folder.read("New.wav"));
     }
+    void answerNextAlerts(std::deque<const char*> buttons) {
+        desktop.later([this, buttons]() mutable {
+            if (program->getApplication()->isShowingAlert()) {
+                pressButton(desktop, buttons.front());
+                buttons.pop_front();
+            }
+            if (!buttons.empty())
+                answerNextAlerts(buttons);
+        });
+    }
     std::string exportWith(const char* button) {
         std::string text;
         desktop.later([&] {
@@ -1017,6 +1027,32 @@ TEST_F(SXChangedSoundsTest, AreHeardAsFarAsTheyGoOnceTheirNewNotesAreTakenBack) 
     confirmLater("Song.wav");
     SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
     EXPECT_GT(getExportedLevel(1.6), 0.05) << "its end is back";
+}
+
+// The song is opened while only a part of the recording was copied.
+TEST_F(SXChangedSoundsTest, AreHeardToTheirEndOnceTheyAreWholeAgain) {
+    const std::string whole = folder.read("Lead.wav");
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    for (const bool isReplaced : {true, false}) {
+        SCOPED_TRACE(isReplaced);
+        document->closeWindows();
+        document = nullptr;
+        ZKAutoreleasePool::getCurrentPool()->drain();
+        writeOver(60, 1.2);
+        answerNextAlerts({"Redetect Sound File", "Keep Notes"});
+        program->open({folder / "Song.sar"});
+        document = program->getApplication()->getDocuments()->getLastObject<SXArrangementDocument>();
+        editDocument();
+        folder.write(isReplaced ? "New.wav" : "Lead.wav", whole);
+        if (isReplaced)
+            std::filesystem::rename(folder / "New.wav", folder / "Lead.wav");
+        EXPECT_THAT(exportWith("Keep Notes"), question);
+        EXPECT_EQ(phrase()->getTrackAtIndex(0)->getMelody()->getMelodyNotes()->getCount(), 4);
+        EXPECT_GT(getExportedLevel(1.6), 0.05);
+        EXPECT_THAT(exportWith("Keep Notes"), Not(question)) << "it was answered";
+        ASSERT_TRUE(document->save());
+        EXPECT_FALSE(std::filesystem::exists(folder / "Song.sar Audio")) << "nothing had to be rescued";
+    }
 }
 
 // Of its left and its right file, an editor has made one.
