@@ -26,8 +26,10 @@ void ZKAudioMixer::prepare() {
 
     const Edit edit(this);
     _isPrepared = true;
-    for (ZKAudioMixerTrack* track : _tracks)
+    for (ZKAudioMixerTrack* track : _tracks) {
+        track->resetEffects(); // which may still have an echo of what sounded when they were stopped
         track->startProcessing();
+    }
     for (ZKAudioMixerAux* aux : _auxs)
         aux->startProcessing();
 }

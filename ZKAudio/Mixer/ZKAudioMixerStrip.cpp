@@ -12,9 +12,11 @@
 
 namespace {
 
-// How long the effects of an audio track are awake after they were last heard: an echo may come a bar later. It does
-// not depend on the size of buffers, and so the same song sounds the same with every device.
-constexpr int32_t ringingLength = 40 * 4096;
+/// For so many frames the effects of an audio track are awake after they were last heard: an echo may come bars later.
+int32_t getRingingLength(const ZKAudioMixerBuffer& buffer) {
+    constexpr double seconds = 10;
+    return static_cast<int32_t>(seconds * buffer.sampleRate);
+}
 
 } // namespace
 
@@ -88,7 +90,7 @@ int32_t ZKAudioMixerStrip::play(const ZKAudioMixerBuffer& buffer) const {
     if (soundingFrames == 0 && !staysAwake)
         return 0;
     applyEffects(buffer.frames);
-    followRinging(buffer.frames, soundingFrames);
+    followRinging(buffer, soundingFrames);
     if (outputRecording && buffer.framesToRecord > 0)
         recordOutput(buffer.framesToRecord);
     return soundingFrames;
@@ -112,25 +114,28 @@ int32_t ZKAudioMixerStrip::playInput(const ZKAudioMixerBuffer& buffer) const {
         clear(buffer.frames);
     if (hasRunningSource() && buffer.armedTracksPlay)
         source->process(signal->channels.get(), signal->channels.get(), buffer.frames);
-    signal->ringingFrames = ringingLength;
+    signal->ringingFrames = getRingingLength(buffer);
     return buffer.frames;
 }
 
 int32_t ZKAudioMixerStrip::playAudio(const ZKAudioMixerBuffer& buffer) const {
     if (!hasRunningSource() || !buffer.canPlay) {
         clear(buffer.frames);
-        return signal->ringingFrames > 0 ? buffer.frames : 0;
+        return takeRingingFrames(buffer.frames);
     }
     source->renderOutput(signal->channels.get(), buffer.frames);
     const ZKRange sound = source->getRenderedRange();
-    if (sound.length == 0 && !staysAwake) {
-        const int32_t ringingFrames = std::min(signal->ringingFrames, buffer.frames);
-        signal->ringingFrames -= ringingFrames;
-        return ringingFrames;
-    }
+    if (sound.length == 0 && !staysAwake)
+        return takeRingingFrames(buffer.frames);
     const int32_t end = sound.length == 0 ? buffer.frames : std::min(sound.location + sound.length, buffer.frames);
-    signal->ringingFrames = ringingLength - (buffer.frames - end);
+    signal->ringingFrames = getRingingLength(buffer) - (buffer.frames - end);
     return buffer.frames;
+}
+
+int32_t ZKAudioMixerStrip::takeRingingFrames(int32_t mostFrames) const {
+    const int32_t frames = std::min(signal->ringingFrames, mostFrames);
+    signal->ringingFrames -= frames;
+    return frames;
 }
 
 int32_t ZKAudioMixerStrip::playMembers(int32_t frames) const {
@@ -176,15 +181,15 @@ void ZKAudioMixerStrip::applyEffects(int32_t frames) const {
             slot.processor->process(signal->channels.get(), signal->channels.get(), frames);
 }
 
-void ZKAudioMixerStrip::followRinging(int32_t frames, int32_t soundingFrames) const {
+void ZKAudioMixerStrip::followRinging(const ZKAudioMixerBuffer& buffer, int32_t soundingFrames) const {
     constexpr float silence = 1.0F / (1 << 16); // half a step of 16 bits
     for (int32_t channel = 0; channel < channelFormat; ++channel) {
         const std::span samples(signal->channels[channel], static_cast<size_t>(soundingFrames));
         const auto isHeard = [](float sample) { return std::abs(sample) > silence; };
         const auto end = std::ranges::find_if(std::views::reverse(samples), isHeard).base();
         if (end != samples.begin())
-            signal->ringingFrames =
-                std::max(signal->ringingFrames, ringingLength - frames + static_cast<int32_t>(end - samples.begin()));
+            signal->ringingFrames = std::max(signal->ringingFrames, getRingingLength(buffer) - buffer.frames +
+                                                                        static_cast<int32_t>(end - samples.begin()));
     }
 }
 

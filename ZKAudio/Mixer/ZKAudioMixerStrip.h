@@ -40,7 +40,7 @@ struct ZKAudioMixerSignal {
     ZKAudioChannels channels;
     ZKAudioChannels recordedChannels; ///< with gain and pan
     int32_t soundingFrames = 0;       ///< of this buffer
-    int32_t ringingFrames = 0;        ///< that the effects still have after the source has ended
+    int32_t ringingFrames = 0;        ///< that the effects of an audio track still have, unless more is heard
     bool hasInput = false;            ///< for this buffer, from the device
     int32_t resetCount;
     bool wasAudible = true;             ///< in the last buffer
@@ -130,7 +130,8 @@ private:
     void clear(int32_t frames) const;
 
     void applyEffects(int32_t frames) const;
-    void followRinging(int32_t frames, int32_t soundingFrames) const;
+    void followRinging(const ZKAudioMixerBuffer& buffer, int32_t soundingFrames) const;
+    int32_t takeRingingFrames(int32_t mostFrames) const;
     void resetEffects() const;
     void recordOutput(int32_t frames) const;
 

@@ -17,8 +17,7 @@ void ZKAudioMixerTrack::startProcessing() {
     ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
     if (_isAudible)
         center->postNotification("ZKAudioMixerWillStartProcessingNotification"_zk, this, nullptr, ZKPostNow);
-    // Its first buffer begins with a reset: effects may still have an echo of what sounded when they were stopped.
-    _signal = std::make_shared<ZKAudioMixerSignal>(_mixer->getBufferSize(), _resetCount - 1);
+    _signal = std::make_shared<ZKAudioMixerSignal>(_mixer->getBufferSize(), _resetCount);
     _meter->resetMaximum();
     checkSlots();
 }

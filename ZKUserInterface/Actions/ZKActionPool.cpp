@@ -3,6 +3,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Actions/ZKActionGroup.h"
 #include "ZKUserInterface/Actions/ZKActionRegistration.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 
@@ -50,7 +51,7 @@ void ZKActionPool::addActionWithInfoAndEventTypes(ZKString* actionName, ZKString
     _registrations.add(registration);
     if (_currentGroup)
         _currentGroup->addRegistration(registration);
-    if (eventTypes)
+    if (eventTypes && eventTypes->containsObject(ZKNumber::createWithInt(ZKEvent::KeyUp)))
         _keyReleaseSensitiveActions->addObject(actionName);
 }
 

@@ -223,7 +223,7 @@ constexpr SXCommand toolsCommands[] = {
     {"SXSetEditTimeHandleToolAction", "Select Time Handle Tool"},
     {"SXSetNoteSeparationToolAction", "Select Note Separation Tool", "F6"},
     {"SXSetSegmentSeparationToolAction", "Select Segment Separation Tool"},
-    {"SXTogglePreviousToolAction", "Select Previous Tool", "<"},
+    {"SXTogglePreviousToolAction", "Select Previous Tool", "<", {}, DoesNotRepeat},
 };
 
 constexpr SXCommand transportCommands[] = {

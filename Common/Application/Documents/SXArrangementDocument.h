@@ -164,7 +164,7 @@ private:
     void nameToneScale();
 
     ZKFilePath* findSoundCopy(SXSourceWave* sound) const;
-    bool playsSoundWithoutFile() const;
+    bool playsSoundWithoutFile();
     void referToSoundCopies(ZKFilePath* folder, bool areUpToDate);
     ZKList* findOtherSongsThatPlay(SXSourceWave* sound);
     bool isSharedSound(SXSourceWave* sound);
@@ -197,6 +197,8 @@ private:
     void showEditorWindow();
 
     SXSoundCopies _soundCopies;
+    double _soundCheckTime = -1;
+    bool _playsSoundWithoutFile = false; ///< at that time
     bool _lacksRecordings = false; ///< some could not be copied when it was saved last
     bool _isStartupDocument = false;
     bool _isNoteAdaptionToTempoActive = false;

@@ -38,10 +38,17 @@ void SXArrangementDocument::referToSoundCopies(ZKFilePath* folder, bool areUpToD
     }
 }
 
-/// The file is gone or another one, and the song has no copy: the sound ends with the program.
-bool SXArrangementDocument::playsSoundWithoutFile() const {
+/// The file is gone or another one, and the song has no copy: the sound ends with the program. The files are looked at
+/// once a second, as this is asked after each event.
+bool SXArrangementDocument::playsSoundWithoutFile() {
+    constexpr double interval = 1;
+    const double now = ZKGetTime();
+    if (!getFilePath() || now < _soundCheckTime + interval)
+        return getFilePath() && _playsSoundWithoutFile;
+    _soundCheckTime = now;
     const auto isWithoutFile = [this](SXSourceWave* sound) { return sound->isSoundGone() && !findSoundCopy(sound); };
-    return getFilePath() && std::ranges::any_of(ZKEach<SXSourceWave>(_arrangement->getSourceWaves()), isWithoutFile);
+    _playsSoundWithoutFile = std::ranges::any_of(ZKEach<SXSourceWave>(_arrangement->getSourceWaves()), isWithoutFile);
+    return _playsSoundWithoutFile;
 }
 
 /// The analysis beside the song's own copy follows when it is saved, and a take that is over when the song stops.
@@ -131,6 +138,7 @@ void SXArrangementDocument::followMovedSounds(ZKList* sounds, ZKFilePath* target
 
 /// Once the file refers to them. A sound that another song plays stays where it is, unless it is gone from there.
 void SXArrangementDocument::playSoundCopies(ZKFilePath* folder) {
+    _soundCheckTime = -1; // those that were gone have a file now
     const ZKRef<ZKList> sounds = _arrangement->getSourceWaves();
     for (SXSourceWave* sound : ZKEach<SXSourceWave>(sounds)) {
         const ZKRef<ZKFilePath> copy = _soundCopies.find(sound, folder);

@@ -302,6 +302,7 @@ private:
     SubBeatEntries getSubBeatEntriesFromBeatSequence(ZKList* events, bool derivesSongTimes) const;
     MergedTiming mergeWithMap(const SubBeatEntries& recorded) const;
     static void takeRecordedSignatures(const SubBeatEntries& recorded, MergedTiming& merged);
+    double findBeatOfFirstTap(const SubBeatEntries& taps, double step) const;
     SubBeatEntry makeEntryWithSignature(double time, double beat, double tempo) const;
     bool continueBeatSequence(SubBeatEntries& entries, const SubBeatEntry& last, double lastInterval,
                               bool isTapped) const;

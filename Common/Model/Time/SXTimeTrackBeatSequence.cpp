@@ -61,6 +61,16 @@ SubBeatEntry SXTimeTrack::makeEntryWithSignature(double time, double beat, doubl
             .signatureDenom = barPosition->getSignatureDenom()};
 }
 
+/// As the map has it. Who taps across bar 1 is in time there, and not where he begins: his tempo may be another one.
+double SXTimeTrack::findBeatOfFirstTap(const SubBeatEntries& taps, double step) const {
+    const double barOne = getTimeForQuarterNotes(0);
+    if (taps.front().time < barOne && taps.back().time > barOne) {
+        const auto getDistance = [barOne](const SubBeatEntry& tap) { return std::abs(tap.time - barOne); };
+        return -std::ranges::min_element(taps, {}, getDistance)->beat;
+    }
+    return SXGetQuarterNotesOfQuanta(getQuantaForTime(taps.front().time, ZKTruncate(step * SXQuantaPerQuarterNote)));
+}
+
 SubBeatEntries SXTimeTrack::getSubBeatEntriesFromBeatSequence(ZKList* events, bool derivesSongTimes) const {
     SubBeatEntries beats = derivesSongTimes ? readTappedBeats(events) : readBeatsOfSong(events);
     if (beats.size() < 2)
@@ -69,9 +79,9 @@ SubBeatEntries SXTimeTrack::getSubBeatEntriesFromBeatSequence(ZKList* events, bo
     if (step <= 0)
         return failForSequence();
     if (!derivesSongTimes) {
-        const int32_t start = getQuantaForTime(beats[0].time, ZKTruncate(step * SXQuantaPerQuarterNote));
+        const double start = findBeatOfFirstTap(beats, step);
         for (SubBeatEntry& beat : beats)
-            beat.beat += SXGetQuarterNotesOfQuanta(start);
+            beat.beat += start;
     }
     SubBeatEntries leadIn;
     for (double beat = 0; beat < beats[0].beat && leadIn.size() < longestSequence; beat += step)

@@ -46,7 +46,7 @@ public:
 ZK_DESCRIBE(Echo);
 
 TEST(ZKAudioMixerProcessing, WaitsForEachEchoWithEveryDevice) {
-    constexpr int32_t length = 5 * Echo::delay;
+    constexpr int32_t length = 8 * Echo::delay;
     std::vector<float> expected;
     for (const int32_t bufferSize : {64, 100, 2048, 4096}) {
         ZKPoolScope pool;

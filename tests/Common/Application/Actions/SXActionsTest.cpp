@@ -85,6 +85,7 @@ TEST_F(SXActionsTest, WindsWhileAKeyIsHeld) {
     EXPECT_TRUE(actions->isKeyReleaseSensitive("SXPerformFastForewindAction"_zk));
     EXPECT_TRUE(actions->isKeyReleaseSensitive("SXPerformFastRewindAction"_zk));
     EXPECT_FALSE(actions->isKeyReleaseSensitive("SXStartPlayingAction"_zk));
+    EXPECT_FALSE(actions->isKeyReleaseSensitive("SXTogglePlayingAction"_zk)) << "a pad would play and stop at once";
 }
 
 TEST(SXCommandTest, HasOneRowForEachCommand) {

@@ -219,6 +219,7 @@ TEST_F(SXSharedSoundsTest, AreReasonEnoughToSaveASongOnceTheirFileIsGone) {
     for (const std::function<void()>& lose : {std::function<void()>(deleteIt), std::function<void()>(replaceIt)}) {
         EXPECT_FALSE(songs[0]->isDocumentEdited());
         lose();
+        platform::sleepFor(platform::Milliseconds(1100)); // until it looks at them again
         EXPECT_TRUE(songs[0]->isDocumentEdited());
         ASSERT_TRUE(songs[0]->save());
         ASSERT_EQ(readSounds("Gig.sar").size(), 1);

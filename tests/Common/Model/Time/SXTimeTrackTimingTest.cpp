@@ -202,13 +202,15 @@ TEST_F(SXTimeTrackTiming, LeavesSignaturesAtTheirBarsWhereverThoseBeginNow) {
 }
 
 TEST_F(SXTimeTrackTiming, LeavesBarOneWhereItIsForWhoTapsItsUpbeat) {
-    const SampleTimeTrack song(Map{{.start = 1}});
-    Events events;
-    for (int32_t beat = 0; beat < 6; ++beat)
-        events.addBeat(beat, -1, 0.4 + 0.6 * beat);
-    song->makeBarPositionsFromTimingEvents(events, SXTimingFromBeatSequence, 1, 1);
-    EXPECT_NEAR(song->getTimeForQuarterNotes(0), 1, 1e-6);
-    EXPECT_NEAR(song->getTimeForQuarterNotes(4), 3.4, 1e-6);
+    for (const int32_t upbeats : {1, 3}) {
+        const SampleTimeTrack song(Map{{.start = 3}});
+        Events events;
+        for (int32_t beat = 0; beat < 9; ++beat) // slower than the map is
+            events.addBeat(beat, -1, 3.01 + 0.6 * (beat - upbeats));
+        song->makeBarPositionsFromTimingEvents(events, SXTimingFromBeatSequence, 1, 1);
+        EXPECT_NEAR(song->getTimeForQuarterNotes(0), 3.01, 1e-6);
+        EXPECT_NEAR(song->getTimeForQuarterNotes(4), 5.41, 1e-6);
+    }
 }
 
 TEST_F(SXTimeTrackTiming, RefusesSequencesThatDoNotRise) {
