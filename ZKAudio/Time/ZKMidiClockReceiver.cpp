@@ -124,19 +124,35 @@ void ZKMidiClockReceiver::receiveClocks(int32_t count, double time) {
     publish();
 }
 
+namespace {
+
+/// Of the clocks whose times are known. At first a usual one counts among them, since clock 0 may have come late.
+template <size_t Count>
+double getMeanInterval(const std::array<double, Count>& times, size_t clock) {
+    const double time = times[clock % Count];
+    return clock < Count ? (time - times[0] + usualInterval) / static_cast<double>(clock + 1)
+                         : (time - times[(clock + 1) % Count]) / (Count - 1);
+}
+
+} // namespace
+
 void ZKMidiClockReceiver::receiveClock(double time, double& interval) {
     const auto number = static_cast<size_t>(++_estimate.clock);
     recordClock(time);
     _timeSum += time - std::exchange(_times[number % _times.size()], time);
     _intervals[number % _intervals.size()] = interval;
+    if (number >= _intervals.size())
+        interval = getMedianInterval();
+    // Clocks that were held up come all at once.
+    if (const double mean = getMeanInterval(_times, number); interval < mean / 2)
+        interval = mean;
     if (number < _intervals.size()) {
         _estimate.interval = interval;
         return;
     }
-    const double median = interval = getMedianInterval();
     if (number == _intervals.size())
-        _firstStage = _secondStage = median;
-    _firstStage = 0.8 * _firstStage + 0.2 * median;
+        _firstStage = _secondStage = interval;
+    _firstStage = 0.8 * _firstStage + 0.2 * interval;
     _secondStage = 0.2 * _firstStage + 0.8 * _secondStage;
     _estimate.interval = _secondStage;
 }

@@ -109,6 +109,35 @@ TEST_F(ZKMidiClockReceiverTest, StaysWhereItIsWhileTheMachineStandsStill) {
     EXPECT_NEAR(receiver->getBeatForSystemTime(30), 1, 1e-9);
 }
 
+TEST_F(ZKMidiClockReceiverTest, KeepsItsPlaceInTheCycleWhenClocksAreHeldUp) {
+    constexpr double never = 100;
+    const struct {
+        const char* meaning;
+        double start, end; ///< what comes between them comes at the end
+        double period;
+    } cases[] = {
+        {"clock 0", 0, 0.018, never},         {"clock 1", 0.02, 0.039, never},    {"clock 2", 0.04, 0.067, never},
+        {"clocks 2 to 6", 0.04, 0.14, never}, {"clock 5", 0.1, 0.13, never},      {"in the middle", 0.6, 0.7, never},
+        {"a slow connection", 0, 0.03, 0.03}, {"a very slow one", 0, 0.05, 0.05},
+    };
+    transport->_setCycleRange(sampleBeat(0), sampleBeat(4));
+    transport->setCycleMode(1);
+    for (const auto& [meaning, start, end, period] : cases) {
+        SCOPED_TRACE(meaning);
+        receivePosition(0);
+        receive(10, {ZKMidiEvent::Continue});
+        double nextClock = 0;
+        for (double time = 0; time < 1; time += 0.001) {
+            const double phase = std::fmod(time, period);
+            double readTime = 10 + time;
+            for (; nextClock <= time && (phase <= start || phase >= end - 0.001); nextClock += 0.5 / 24)
+                receive(readTime += 0.00005, {clockByte});
+            ASSERT_LT(receiver->getBeatForSystemTime(10 + time), time * 2 + 0.1) << time;
+        }
+        EXPECT_NEAR(receiver->getBeatForSystemTime(11), 2, 0.2);
+    }
+}
+
 // The clocks come up to 2 ms late, while the machine speeds up and slows down.
 TEST_F(ZKMidiClockReceiverTest, FollowsChangingTempoThroughJitter) {
     std::mt19937 random(1);
