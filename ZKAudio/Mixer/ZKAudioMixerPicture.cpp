@@ -26,9 +26,19 @@ void ZKAudioMixerPicture::orderTracks() {
             processingOrder.push_back(next);
 }
 
-bool ZKAudioMixerPicture::canPlay() const {
-    return !followsTransport || ZKAudioTimeManager::getDefaultTimeManager()->isPlaying();
+namespace {
+
+/// A song that follows a clock stands still until the first one comes: it neither sounds nor is recorded to.
+bool isSongPlaying() {
+    const ZKAudioTimeManager* transport = ZKAudioTimeManager::getDefaultTimeManager();
+    const bool awaitsClock = transport->getSyncMode() == ZKAudioTimeManager::Synchronous &&
+                             transport->getMidiClockReceiver() && transport->getReferenceTime() == 0;
+    return transport->isPlaying() && !awaitsClock;
 }
+
+} // namespace
+
+bool ZKAudioMixerPicture::canPlay() const { return !followsTransport || isSongPlaying(); }
 
 // -- Input
 
@@ -93,8 +103,7 @@ ZKAudioMixerBuffer ZKAudioMixerPicture::makeBuffer(int32_t frames) const {
     buffer.timeStamp = timeManager->getTimeStamp();
     buffer.timeEnvironment = timeManager->getTimeEnvironment();
     buffer.canPlay = canPlay();
-    buffer.armedTracksPlay =
-        timeManager->isPlaying() && songTime && !(isPunchRecording && punchRange.contains(*songTime));
+    buffer.armedTracksPlay = isSongPlaying() && songTime && !(isPunchRecording && punchRange.contains(*songTime));
     if (recordedFrames && buffer.canPlay)
         buffer.framesToRecord = countFramesToRecord(frames);
     buffer.isOnlyHeard = device && !device->isOffline() && buffer.framesToRecord == 0;

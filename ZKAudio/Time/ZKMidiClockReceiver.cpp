@@ -178,7 +178,9 @@ double ZKMidiClockReceiver::getBeatForSystemTime(double systemTime) noexcept {
     const Estimate& last = _lastEstimate;
     const double interval = last.clock > 0 && last.interval > 0 ? last.interval : usualInterval;
     const double clocks = (systemTime - last.clockTime) / interval + last.clock;
-    return wrapIntoCycle(clocks * beatsPerClock + last.startBeat);
+    // It may count in before the first clock.
+    const bool isWaiting = _isRunning && last.clock < 0;
+    return wrapIntoCycle((isWaiting ? 0 : clocks) * beatsPerClock + last.startBeat);
 }
 
 // The machine goes straight on where the transport repeats a part of the song. The rounds that were played still count

@@ -209,7 +209,7 @@ bool isLedByTimeCode(const ZKMidiClockReceiver* clock, const ZKMTCReceiver* time
 
 } // namespace
 
-// The buffer ends where the machine will be by then.
+// The buffer ends where the machine will be by then. It lasts no time of the song while that waits for the first clock.
 double SXSongClock::followMachine(const Buffer& buffer) noexcept {
     const auto setup = buffer.timeManager.readSetup();
     ZKMidiClockReceiver* clock = setup->midiClockReceiver;
@@ -219,10 +219,13 @@ double SXSongClock::followMachine(const Buffer& buffer) noexcept {
     const double now = buffer.timeStamp.isSystemTimeValid() ? buffer.timeStamp.getSystemTime()
                                                             : ZKAudioTimeManager::getCurrentSystemTime();
     const bool followsTimeCode = isLedByTimeCode(clock, timeCode, !buffer.nextPosition);
-    const double end =
-        followsTimeCode ? timeCode->getSongTimeForSystemTime(now + buffer.duration)
-                        : buffer.timeTrack.getTimeForQuarterNotes(clock->getBeatForSystemTime(now + buffer.duration));
-    double position = buffer.nextPosition.value_or(end - buffer.timeManager.getReferenceTime());
+    const auto findPosition = [&](double systemTime) {
+        return followsTimeCode ? timeCode->getSongTimeForSystemTime(systemTime)
+                               : buffer.timeTrack.getTimeForQuarterNotes(clock->getBeatForSystemTime(systemTime));
+    };
+    const bool goesOn = buffer.nextPosition && buffer.timeManager.getReferenceTime() != 0;
+    double position = goesOn ? *buffer.nextPosition : findPosition(now);
+    const double end = findPosition(now + buffer.duration);
     // The buffer in which the cycle ends is the first one of the next round, as in a song that plays by itself.
     const std::optional<double> cycleStart = getSongTimeOf(setup->cycleStart);
     const std::optional<double> cycleEnd = getSongTimeOf(setup->cycleEnd);
@@ -232,8 +235,10 @@ double SXSongClock::followMachine(const Buffer& buffer) noexcept {
     if (!buffer.nextPosition && followsTimeCode)
         timeCode->startFollowing();
     buffer.place(position, end - position);
-    buffer.timeManager._setTempo(buffer.getTempoAtTime(position) * (end - position) / buffer.duration);
-    return buffer.deviceLatency;
+    const bool isWaiting = end == position; // the machine's tempo is not known yet
+    const double speed = isWaiting ? 1 : (end - position) / buffer.duration;
+    buffer.timeManager._setTempo(buffer.getTempoAtTime(position) * speed);
+    return isWaiting ? 0 : buffer.deviceLatency;
 }
 
 // A host has written the beat into the time stamp.

@@ -242,6 +242,23 @@ public:
 };
 ZK_DESCRIBE(LiveDevice);
 
+// A note at the place where the song stands would be held.
+TEST(ZKAudioMixerProcessing, IsSilentWhileTheSongAwaitsAClock) {
+    ZKPoolScope pool;
+    SampleMixer mixer;
+    mixer->setRecordsOnlyWhilePlaying(true);
+    mixer.addSource(1);
+    ZKAudioTimeManager* transport = ZKAudioTimeManager::getDefaultTimeManager();
+    transport->setMidiClockReceiver(ZKNew<ZKMidiClockReceiver>());
+    transport->play(ZKAudioTimeManager::Synchronous);
+    transport->setReferenceTime(0);
+    EXPECT_THAT(mixer.render(), Each(0));
+    transport->setReferenceTime(0.01);
+    EXPECT_THAT(mixer.render(), Each(Gt(0)));
+    transport->stop();
+    transport->setMidiClockReceiver(nullptr);
+}
+
 TEST(ZKAudioMixerProcessing, MutesTracksWithoutAClick) {
     ZKPoolScope pool;
     const ZKRef<LiveDevice> device = ZKNew<LiveDevice>();

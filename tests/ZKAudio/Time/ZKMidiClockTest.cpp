@@ -79,7 +79,7 @@ TEST_F(ZKMidiClockReceiverTest, KnowsWhereTheMachineIs) {
     receive(10, {ZKMidiEvent::Start, clockByte, clockByte, clockByte});
     EXPECT_NEAR(receiver->getBeatForSystemTime(10), 2.0 / 24, 1e-9) << "the others came too early to tell of the tempo";
     receive(11, {ZKMidiEvent::Start});
-    EXPECT_NEAR(receiver->getBeatForSystemTime(11.6), 23.0 / 24, 1e-9) << "the first clock is still to come";
+    EXPECT_EQ(receiver->getBeatForSystemTime(11.6), 0) << "it may count in before the first clock";
     receive(11, {clockByte});
     EXPECT_NEAR(receiver->getBeatForSystemTime(11.6), 1, 1e-9) << "at 100 beats a minute until it is known better";
 

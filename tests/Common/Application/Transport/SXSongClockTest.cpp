@@ -131,6 +131,23 @@ TEST_F(SXSongClockTest, BeginsEachRoundWithItsFirstBeatWhenAnotherMachineLeads) 
     EXPECT_THAT(starts, testing::Each(testing::AllOf(testing::Gt(1.98), testing::Le(2 + 1e-6))));
 }
 
+TEST_F(SXSongClockTest, StandsUntilTheFirstClockOfAMachineThatCountsIn) {
+    const ZKRef<ZKMidiClockReceiver> receiver = ZKNew<ZKMidiClockReceiver>();
+    const auto send = [&](uint8_t status) {
+        receiver->receivePacket(
+            ZKMidiEventPacket::createWithEvent(ZKMidiEvent::createWithStatusByte(status), device->now));
+    };
+    timeManager->setMidiClockReceiver(receiver);
+    send(ZKMidiEvent::Start);
+    timeManager->executeRequests();
+    EXPECT_THAT(render(50), testing::Each(0));
+    EXPECT_EQ(clock.getHeardTime(), 0);
+    send(ZKMidiEvent::Clock);
+    EXPECT_THAT(render(3), areTimes({0, 0.0083333, 0.0166667})); // 100 beats a minute are assumed
+    timeManager->stop();
+    timeManager->setMidiClockReceiver(nullptr);
+}
+
 // A start waits for the end of an export, and the machine that has asked for it may have stopped by then.
 TEST_F(SXSongClockTest, FollowsNoneOfTwoMachinesThatStandStill) {
     const ZKRef<ZKMidiClockReceiver> midiClock = ZKNew<ZKMidiClockReceiver>();

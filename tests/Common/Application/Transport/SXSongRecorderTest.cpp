@@ -513,7 +513,7 @@ protected:
         track->getMixerTrack()->setIsRecording(true);
         perform("SXToggleRecordingAction");
         const double begin = device->now = ZKAudioTimeManager::getCurrentSystemTime() + 1000;
-        double nextClock = begin;
+        double nextClock = begin + countIn;
         clocks.clear();
         send(start, begin);
         while (device->now < begin + 4.5) {
@@ -550,6 +550,7 @@ protected:
     std::vector<double> clocks; ///< when they came
     double takeStart = 0;
     bool isHeard = false;
+    double countIn = 0; ///< from the start to the first clock
 };
 
 TEST_F(SXSongRecorderMachine, LeavesATakeWhereItWasPlayed) {
@@ -574,6 +575,18 @@ TEST_F(SXSongRecorderMachine, LeavesATakeWhereItWasPlayed) {
                 times.push_back(getSongTime(tone.start));
         EXPECT_THAT(getTimes(track), ElementsAreArray(near(times))) << meaning;
     }
+}
+
+TEST_F(SXSongRecorderMachine, BeginsWithTheFirstClockOfAMachineThatCountsIn) {
+    countIn = 1;
+    SXTrack* track = phrase->getTrackAtIndex(1);
+    record(
+        track, [](double) { return 150; }, 0);
+    std::vector<double> times;
+    for (const SampleTone& tone : tones)
+        if (tone.end > countIn)
+            times.push_back(std::max(tone.start - countIn, 0.0));
+    EXPECT_THAT(getTimes(track), ElementsAreArray(near(times)));
 }
 
 TEST_F(SXSongRecorderPlayTempo, KeepsWhatWasPlayedBetweenTheLocators) {
