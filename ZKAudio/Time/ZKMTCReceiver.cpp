@@ -112,7 +112,7 @@ void ZKMTCReceiver::receiveTimeCode() {
     _timeCode = {seconds, _firstPieceTime};
     _timeCodes.put([this](TimeCode& place) { place = _timeCode; });
 
-    if (!_isFollowing && _hasLocated && !_hasRequestedPlay.exchange(true))
+    if (_isSyncing && _hasLocated && !_hasRequestedPlay.exchange(true))
         ZKGetTransport()->enqueuePlay(ZKAudioTimeManager::Synchronous);
     if (_hasFirstPiece && !std::exchange(_hasLocated, true))
         locate(seconds);

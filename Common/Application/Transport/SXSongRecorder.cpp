@@ -20,6 +20,7 @@
 #include "ZKUserInterface/Application/ZKPostEventProcessing.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -207,8 +208,36 @@ void SXSongRecorder::resumeCycleAfterRecording(ZKAudioTimeManager* timeManager) 
 
 // -- Before the song plays, and when it has stopped
 
+// Only then does the song itself ask for its end.
+void SXSongRecorder::rememberLostTimeCode(ZKAudioTimeManager* timeManager) {
+    const ZKMTCReceiver* receiver = timeManager->getMTCReceiver();
+    const bool isLost =
+        receiver && receiver->isFollowing() && timeManager->isStopNeeded() && !timeManager->isUnderrun();
+    _lostPlace = isLost && isRecording() ? ZKAudioTimeStamp::newCopy(timeManager->getLastBufferTimeStamp()) : nullptr;
+}
+
+// A film that has run on all the time was not stopped: a cable was loose, say, and the musician plays on.
+void SXSongRecorder::goOnAfterLostTimeCode(ZKAudioTimeManager* timeManager) {
+    constexpr double longestGap = 10;
+    constexpr double greatestDeviation = 0.2;
+    const ZKRef<ZKAudioTimeStamp> lost = std::exchange(_lostPlace, nullptr);
+    const ZKAudioTimeStamp* start = timeManager->getPlayRangeStart();
+    ZKMTCReceiver* receiver = timeManager->getMTCReceiver();
+    if (!lost || !lost->isSongTimeValid() || !lost->isSystemTimeValid() || !start || !receiver ||
+        timeManager->getSyncMode() != ZKAudioTimeManager::Synchronous)
+        return;
+    const double deviation = receiver->getSongTimeForSystemTime(lost->getSystemTime()) - lost->getSongTime();
+    ZKAudioMixer* mixer = getArrangement()->getAudioMixer();
+    if (std::abs(deviation) > greatestDeviation || start->getSongTime() - lost->getSongTime() > longestGap ||
+        isBehindPunchRange(mixer, lost->getSongTime()))
+        return;
+    mixer->setRecordingMode(ZKAudioMixer::PunchRecording);
+    _hasGap = true;
+}
+
 void SXSongRecorder::audioTimeManagerWillStartPlaying(ZKAudioTimeManager* timeManager) {
     if (getArrangement()) {
+        goOnAfterLostTimeCode(timeManager);
         pauseCycleForRecording(timeManager);
         setPunchRange(timeManager);
         startTempoRecording(timeManager);
@@ -218,6 +247,7 @@ void SXSongRecorder::audioTimeManagerWillStartPlaying(ZKAudioTimeManager* timeMa
 
 void SXSongRecorder::audioTimeManagerDidStopPlaying(ZKAudioTimeManager* timeManager) {
     _wasRecording = isRecording();
+    rememberLostTimeCode(timeManager);
     resumeCycleAfterRecording(timeManager);
     finishTempoRecording(timeManager);
     const bool wasOriginal = playsOriginal();
@@ -244,12 +274,22 @@ void SXSongRecorder::tellWhyNothingWasRecorded() {
         ZKRecordingProblem{message}.post(arrangement);
 }
 
+void SXSongRecorder::tellOfGap() {
+    if (!std::exchange(_hasGap, false))
+        return;
+    ZKString* message = ZKLocalizedString("The time code was missing for a moment. What you played meanwhile is not in "
+                                          "the song: the recording has a gap there.",
+                                          "Application");
+    ZKRecordingProblem{message}.post(getArrangement());
+}
+
 void SXSongRecorder::finishPlaying() {
     const ZKScopeExit end([wasRecording = _wasRecording] {
         if (wasRecording && !getTimeManager()->isPlaying())
             SXPlaySettings::get().playsOriginal = false;
     });
     tellWhyNothingWasRecorded();
+    tellOfGap();
     finishRecordingFromClock();
     finishTempoTapping();
     uncheckTempoRecordingItems();

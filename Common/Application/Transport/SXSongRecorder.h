@@ -91,9 +91,12 @@ private:
     void resumeCycleAfterRecording(ZKAudioTimeManager* timeManager);
     void setPunchRange(ZKAudioTimeManager* timeManager);
     void setPunchFlag(bool& flag, bool value);
+    void rememberLostTimeCode(ZKAudioTimeManager* timeManager);
+    void goOnAfterLostTimeCode(ZKAudioTimeManager* timeManager);
     void takeRecordedFiles();
     void insertRecordedFiles();
     void tellWhyNothingWasRecorded();
+    void tellOfGap();
     bool canRecordingDetermineTempo();
 
     void startTempoRecording(ZKAudioTimeManager* timeManager);
@@ -111,6 +114,8 @@ private:
     bool _isCyclePaused = false;            ///< while sounds are recorded
     bool _wasRecording = false;             ///< when the transport has stopped
     bool _hasBegunBehindPunchRange = false; ///< so that nothing is recorded
+    bool _hasGap = false;                   ///< before what is recorded now
+    ZKRef<ZKAudioTimeStamp> _lostPlace;     ///< where time code has left the song while sounds were recorded
     bool _isSyncMaster = false;
     bool _isSyncSlave = false;
     SXTempoRecording _tempoRecording;
