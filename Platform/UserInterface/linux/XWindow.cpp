@@ -134,6 +134,8 @@ void XWindow::updateOwner() {
         return;
     belongTo(owner);
     if (comesBack) {
+        if (!_comesBack && _system.losesWindowsOfMinimizedOwner())
+            setMinimized(true);
         setMinimized(false);
         _returnTime = _system.now();
     }

@@ -55,6 +55,8 @@ public:
     bool hidesUtilityWindows() { return isManagerCalled("KWin"); }
     /// i3 does so for each window that is to be used, and shows in front of a fullscreen only what belongs to it.
     bool endsFullscreenForOthers() { return isManagerCalled("i3"); }
+    /// Marco does so when they get another owner meanwhile, unless they were minimised themselves.
+    bool losesWindowsOfMinimizedOwner() { return isManagerCalled("Metacity (Marco)"); }
     /// One of ours that has such a frame, or the root where none has.
     xcb_window_t findManagedWindow() const;
     XWindow* findWindowWithKeyboard() const;

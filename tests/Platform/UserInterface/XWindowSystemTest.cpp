@@ -64,7 +64,9 @@ public:
         finish();
         while (const XReply<xcb_generic_event_t> event{xcb_poll_for_event(_connection)}) {
             if ((event->response_type & 0x7F) == XCB_MAP_REQUEST)
-                showBehindOthers(reinterpret_cast<const xcb_map_request_event_t&>(*event).window);
+                if (const auto& request = reinterpret_cast<const xcb_map_request_event_t&>(*event);
+                    request.window != _windowHiddenWithOwner)
+                    showBehindOthers(request.window);
             if ((event->response_type & 0x7F) == XCB_UNMAP_NOTIFY)
                 _withdrawnWindow = reinterpret_cast<const xcb_unmap_notify_event_t&>(*event).window;
             const auto& message = reinterpret_cast<const xcb_client_message_event_t&>(*event);
@@ -74,6 +76,9 @@ public:
             if ((event->response_type & 0x7F) == XCB_CLIENT_MESSAGE &&
                 message.type == _connection.atom("_NET_ACTIVE_WINDOW"))
                 _lastAsker = message.data.data32[0];
+            if ((event->response_type & 0x7F) == XCB_CLIENT_MESSAGE &&
+                message.type == _connection.atom("WM_CHANGE_STATE") && message.window == _windowHiddenWithOwner)
+                _windowHiddenWithOwner = 0; // it is minimised by itself now
             if ((event->response_type & 0x7F) != XCB_CONFIGURE_REQUEST)
                 continue;
             const auto& request = reinterpret_cast<const xcb_configure_request_event_t&>(*event);
@@ -190,6 +195,12 @@ public:
         takeAway(window);
         finish(); // the program hears of it before it settles
     }
+    /// As Marco does, which doesn't take it for minimised, and shows it only together with its owner.
+    void minimizeWithOwner(uintptr_t window, uintptr_t owner) {
+        _windowHiddenWithOwner = window;
+        minimize(owner);
+        minimize(window);
+    }
     bool shows(uintptr_t window) {
         const XReply<xcb_get_window_attributes_reply_t> reply(xcb_get_window_attributes_reply(
             _connection, xcb_get_window_attributes(_connection, static_cast<xcb_window_t>(window)), nullptr));
@@ -232,6 +243,7 @@ private:
     XConnection _connection;
     uintptr_t _withdrawnWindow = 0;
     uintptr_t _lastPutAboveAnother = 0;
+    uintptr_t _windowHiddenWithOwner = 0;
     uint32_t _lastAsker = 0;
 };
 
@@ -1103,6 +1115,22 @@ TEST_F(XWindowSystemTest, KeepsTheSongWhenOnlyAFloatingWindowIsToGo) {
     desktop.settle();
     manager.work();
     EXPECT_TRUE(manager.shows(song->handle()));
+}
+
+TEST_F(XWindowSystemTest, KeepsAQuestionWhenItsSongIsMinimizedUnderMarco) {
+    SlowWindowManager manager;
+    manager.setName("Metacity (Marco)");
+    const auto song = open({0, 0, 100, 100}, handler);
+    const auto question =
+        desktop.system->createWindow({.kind = WindowKind::Floating, .frame = {0, 200, 90, 20}}, handler);
+    question->showAtOnce();
+    manager.work();
+    song->takeKeyboard();
+    desktop.settle();
+    manager.minimizeWithOwner(question->handle(), song->handle());
+    desktop.settle();
+    manager.work();
+    EXPECT_TRUE(manager.shows(question->handle()));
 }
 
 TEST_F(XWindowSystemTest, AsksInFrontOfTheOtherFloatingWindows) {
