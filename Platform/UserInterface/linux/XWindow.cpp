@@ -130,9 +130,11 @@ void XWindow::updateOwner() {
     const bool isOwned = used && used->isDocument();
     const xcb_window_t owner = isOwned ? used->_id : _connection.root();
     const bool comesBack = _isMinimized && !_system.showsEmptyDesktop();
-    if (owner == _owner && !comesBack)
+    const bool keepsOwner = owner == _owner;
+    if (keepsOwner && !comesBack)
         return;
-    belongTo(owner);
+    belongTo(keepsOwner ? _connection.root() : owner); // IceWM, which tells of the owner later, would show that, too
+    _owner = owner;
     if (comesBack) {
         if (!_comesBack && _system.losesWindowsOfMinimizedOwner())
             setMinimized(true);

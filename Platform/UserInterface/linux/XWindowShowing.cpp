@@ -180,6 +180,8 @@ void XWindow::didChangeState() {
     _comesBack = _comesBack && isMinimized;
     if (std::exchange(_isMinimized, isMinimized) == isMinimized)
         return;
+    if (!isMinimized)
+        forgetOwner(); // it came back without that
     _system.seenWindowsDidChange();
 }
 

@@ -1133,6 +1133,27 @@ TEST_F(XWindowSystemTest, KeepsAQuestionWhenItsSongIsMinimizedUnderMarco) {
     EXPECT_TRUE(manager.shows(question->handle()));
 }
 
+// It takes the transport bar away before the song, and would show the song again together with that.
+TEST_F(XWindowSystemTest, LeavesTheSongMinimizedWhenTheTransportBarComesBackUnderIceWM) {
+    SlowWindowManager manager;
+    Stranger others({0, 0, 1, 1});
+    const auto song = open({0, 0, 100, 100}, handler);
+    const auto bar = desktop.system->createWindow({.kind = WindowKind::Floating, .frame = {0, 200, 90, 20}}, handler);
+    bar->showAtOnce();
+    manager.work();
+    song->takeKeyboard();
+    desktop.settle();
+    const auto owner = [&] { return others.property(bar->handle(), "WM_TRANSIENT_FOR").at(0); };
+    manager.minimize(bar->handle());
+    desktop.settle();
+    EXPECT_EQ(owner(), others.connection.root());
+    manager.work();
+    EXPECT_TRUE(manager.shows(bar->handle()));
+    manager.setFullscreen(bar->handle(), false); // nor is it minimised any more
+    desktop.settle();
+    EXPECT_EQ(owner(), song->handle());
+}
+
 TEST_F(XWindowSystemTest, AsksInFrontOfTheOtherFloatingWindows) {
     SlowWindowManager manager;
     std::vector<std::unique_ptr<Window>> windows;
