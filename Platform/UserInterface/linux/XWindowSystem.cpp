@@ -109,7 +109,7 @@ bool XWindowSystem::isManagerCalled(std::string_view name) {
     if (manager == noWindow)
         return false;
     const XConnection::Property found = _connection.property(manager, _connection.atom("_NET_WM_NAME"));
-    return std::string_view(reinterpret_cast<const char*>(found.bytes.data()), found.bytes.size()) == name;
+    return std::string_view(reinterpret_cast<const char*>(found.bytes.data()), found.bytes.size()).starts_with(name);
 }
 
 xcb_window_t XWindowSystem::findManagedWindow() const {
@@ -150,8 +150,12 @@ bool XWindowSystem::isOtherDocumentExpected(const XWindow& window) const {
 }
 
 void XWindowSystem::windowHasKeyboard(const XWindow& window) {
-    if (!isOtherDocumentExpected(window))
-        windowWasUsed(window);
+    if (isOtherDocumentExpected(window))
+        return;
+    if (raisesWithoutFloatingWindows())
+        for (const auto& [id, other] : _windows)
+            other->forgetOwner();
+    windowWasUsed(window);
 }
 
 void XWindowSystem::windowWasUsed(const XWindow& window) {

@@ -57,6 +57,8 @@ public:
     bool endsFullscreenForOthers() { return isManagerCalled("i3"); }
     /// Marco does so when they get another owner meanwhile, unless they were minimised themselves.
     bool losesWindowsOfMinimizedOwner() { return isManagerCalled("Metacity (Marco)"); }
+    /// IceWM does so when a song in fullscreen is used after its transport bar.
+    bool raisesWithoutFloatingWindows() { return isManagerCalled("IceWM"); }
     /// One of ours that has such a frame, or the root where none has.
     xcb_window_t findManagedWindow() const;
     XWindow* findWindowWithKeyboard() const;
@@ -109,6 +111,7 @@ private:
     };
 
     xcb_window_t findWindowOfManager();
+    /// Some add their version.
     bool isManagerCalled(std::string_view name);
     void windowManagerDidStart();
     void hideMenu();

@@ -993,6 +993,25 @@ TEST_F(XWindowSystemTest, KeepsFloatingWindowsInFrontOfTheSongWhenTheWindowManag
     EXPECT_EQ(manager.frontWindow(), bar->handle());
 }
 
+TEST_F(XWindowSystemTest, KeepsTheTransportBarInFrontOfAFullscreenSongThatIsUsedAgainUnderIceWM) {
+    SlowWindowManager manager;
+    manager.setName("IceWM 3.3.1 (Linux/x86_64)");
+    const auto song = open({0, 0, 100, 100}, handler);
+    const auto bar = desktop.system->createWindow({.kind = WindowKind::Floating, .frame = {0, 100, 90, 9}}, handler);
+    bar->showAtOnce();
+    manager.work();
+    for (Window* window : {song.get(), bar.get()}) {
+        window->takeKeyboard();
+        desktop.settle();
+        manager.work();
+    }
+    manager.raise(song->handle());
+    song->takeKeyboard();
+    desktop.settle();
+    manager.work();
+    EXPECT_EQ(manager.frontWindow(), bar->handle());
+}
+
 // Xfwm would take them away for good, and KWin would put them in front of the question that waits there.
 TEST_F(XWindowSystemTest, LeavesFloatingWindowsToTheSongOfTheirWorkspace) {
     SlowWindowManager manager;
