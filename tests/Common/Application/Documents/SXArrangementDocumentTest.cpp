@@ -630,6 +630,24 @@ TEST_F(SXMissingSoundsTest, MayHaveBeenReplacedTogetherWithTheirAnalysis) {
     }
 }
 
+// As somebody delivers new stems, which he has sung anew.
+TEST_F(SXMissingSoundsTest, MayHaveBeenReplacedWithoutAnAnalysis) {
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    const std::string former = folder.read("Bass.wav");
+    const auto openWithoutAnalysis = [&] {
+        closeSong();
+        std::filesystem::remove(folder / "Bass.wav.sxd");
+        answer("OK"); // it is told
+        return open("Song.sar", {0});
+    };
+    const auto question = StartsWith("Sound File Bass.wav has changed since this arrangement was saved.");
+    EXPECT_THAT(openWithoutAnalysis(), Not(Contains(question)));
+    writeMelody("Bass.wav", ZKSoundFileWAVE, {{0, 0.5, 50}, {0.5, 1, 53}, {1, 1.5, 55}, {1.5, 2, 53}});
+    ASSERT_EQ(folder.read("Bass.wav").size(), former.size());
+    EXPECT_THAT(openWithoutAnalysis(), Contains(question));
+}
+
 TEST_F(SXMissingSoundsTest, MayBeReasonsNotToOpenASong) {
     constexpr int32_t dontOpen = 1;
     ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));
