@@ -177,15 +177,15 @@ void ZKActionQueue::stop() {
 }
 
 void ZKActionQueue::fail(ZKString* reason) {
-    tellOfFailure(reason);
+    logFailure(reason);
     stop();
 }
 
 void ZKActionQueue::failWithProgram() {
-    tellOfFailure(ZKLocalizedString("The program was ended before the script had done all.", "Scripting"));
+    logFailure(ZKLocalizedString("The program was ended before the script had done all.", "Scripting"));
 }
 
-void ZKActionQueue::tellOfFailure(ZKString* reason) {
+void ZKActionQueue::logFailure(ZKString* reason) {
     if (reason)
         log("%@", reason);
     ZKTask::getCurrentTask()->setTerminationStatus(EXIT_FAILURE);

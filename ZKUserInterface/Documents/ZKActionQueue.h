@@ -24,7 +24,9 @@ public:
     /// Ends before all is done, and tells why in the log. The program ends with 1 then: it may have been started for
     /// the script, by somebody who goes on only after a success.
     void fail(ZKString* reason);
-    /// The same when the program ends at once, by another hand than the script's.
+    /// Tells in the log what could not be done, and goes on. The program ends with 1, too.
+    void logFailure(ZKString* reason);
+    /// To be called when the program ends at once, by another hand than the script's.
     void failWithProgram();
     bool isRunning() const { return _isRunning; }
     bool isWaitingForUser() const { return _isRunning && _isWaitingForModal; }
@@ -46,7 +48,6 @@ public:
 
 private:
     void runNextAction();
-    void tellOfFailure(ZKString* reason);
     void logText(ZKString* text);
     void openLogFile();
     void closeLogFile();

@@ -12,6 +12,7 @@
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/SourceWaves/SXProcessSoundfileParams.h"
 #include "Common/Model/SourceWaves/SXReplacedSound.h"
+#include "Common/Model/SourceWaves/SXSoundChecksum.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/SourceWaves/SXUnreadableSound.h"
@@ -201,7 +202,9 @@ bool hasUsableAnalysis(ZKFilePath* path, ZKString* text) {
     pool->lookIntoDocument([&] { problem = pool->readSXDInfo(nullptr, path, &isDetected, nullptr); });
     if (problem != 0 && pool->getReadingProblem(path))
         SXRaiseScriptingException("%s: %@ is invalid.", detectCommand, text);
-    return isDetected && SXIsAnalysisThere(pool->getSXDFilePath(path)) && pool->canOpenSourceWave(path);
+    ZKFilePath* sxdFilePath = pool->getSXDFilePath(path);
+    return isDetected && SXIsAnalysisThere(sxdFilePath) && !SXIsAnalysisOfOtherSound(sxdFilePath, path) &&
+           pool->canOpenSourceWave(path);
 }
 
 void logDetected(ZKString* text) {
@@ -209,15 +212,17 @@ void logDetected(ZKString* text) {
         queue->log("Sound File %@ has already been detected.", text);
 }
 
-/// In place of an alert for each sound, the script says what is wrong.
+/// Where it can't be stored, as on a disk that is read-only, the analysis is still there for the rest of the script.
+/// The log tells it, in place of an alert for each sound.
 void saveDetected(SXSourceWave* sourceWave) {
     sourceWave->refreshSavedPitchValues();
-    if (SXSourceWavePool::getSharedPool()->writeSXDFile(sourceWave))
+    ZKActionQueue* queue = ZKActionQueue::getRunningQueue();
+    if (SXSourceWavePool::getSharedPool()->writeSXDFile(sourceWave) || !queue)
         return;
     ZKString* message =
         ZKString::createWithFormatString(ZKLocalizedString("Saving melody definition of %s failed.", "Application"),
                                          sourceWave->getSoundFilePath()->getLastPathComponent());
-    SXRaiseScriptingException("%s: %@", detectCommand, SXSourceWavePool::explainWriteFailure(message, sourceWave));
+    queue->logFailure(SXSourceWavePool::explainWriteFailure(message, sourceWave));
 }
 
 } // namespace

@@ -78,13 +78,21 @@ TEST_F(ScriptingActionsTest, LeaveASoundWithoutContentAsItIs) {
     EXPECT_FALSE(pathOf("Crashed.wav.sxd")->isFile());
 }
 
-TEST_F(ScriptingActionsTest, FailWhereAnAnalysisCannotBeStored) {
+TEST_F(ScriptingActionsTest, TellWhereAnAnalysisCannotBeStoredAndGoOn) {
     const std::string name = std::string(248, 'a') + ".wav"; // that of the analysis is too long
     writeMelody(name.c_str());
-    for (const char* when : {"at first", "once the notes are known"})
-        EXPECT_THAT(getFault("{ action = DetectSoundfile; sourceSoundfile = \"@/" + name + "\"; }"),
-                    HasSubstr("Saving melody definition of " + name + " failed.\n\nFile name too long"))
-            << when;
+    const std::string sound = "sourceSoundfile = \"@/" + name + "\"; ";
+    const auto detectAndRender = [&](const std::string& target) {
+        return run("{ action = DetectSoundfile; " + sound + "}, { action = ProcessSoundfile; " + sound +
+                   "destinationSoundfile = \"@/" + target + "\"; }");
+    };
+    for (const char* target : {"At first.wav", "Once the notes are known.wav"}) {
+        EXPECT_THAT(detectAndRender(target),
+                    HasSubstr("Saving melody definition of " + name + " failed.  File name too long"));
+        EXPECT_TRUE(pathOf(target)->isFile());
+    }
+    EXPECT_EQ(ZKTask::getCurrentTask()->getTerminationStatus(), EXIT_FAILURE);
+    ZKTask::getCurrentTask()->setTerminationStatus(EXIT_SUCCESS);
 }
 
 // They would otherwise stop at a question when the sound is processed.
@@ -94,6 +102,9 @@ TEST_F(ScriptingActionsTest, DetectAnewWhatHasAnAnalysisOfNoUse) {
         [&] { folder.write("Voice.wav.sxd", "no analysis at all"); },
         [&] {
             writeMelody("Voice.wav", ZKSoundFileWAVE, {{0, 1, 62}});
+        },
+        [&] {
+            writeMelody("Voice.wav", ZKSoundFileWAVE, {{0, 0.5, 62}, {0.5, 1, 60}, {1, 1.5, 62}, {1.5, 2, 60}});
         },
     };
     for (const auto& change : changes) {
