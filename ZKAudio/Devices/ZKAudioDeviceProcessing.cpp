@@ -25,11 +25,12 @@ std::atomic<float> lastLoad{0};
 // How many change sections are open. There until the process ends, and so are the threads that read it.
 ZKPublished<int32_t>& changeSectionDepth = *new ZKPublished<int32_t>;
 
-float measureLoad(double startTime) {
+/// Of the time that there was for a buffer. After a hitch some come one behind the other, and none of them is late.
+float measureLoad(double startTime, double bufferDuration) {
     const double now = ZKGetTime();
     const double previousEnd = previousEndTime.exchange(now);
     if (previousEnd != 0)
-        lastLoad = static_cast<float>((now - startTime) / (now - previousEnd));
+        lastLoad = static_cast<float>((now - startTime) / std::max(now - previousEnd, bufferDuration));
     return lastLoad;
 }
 
@@ -119,7 +120,7 @@ void ZKAudioDevice::processBuffer() {
     const double startTime = ZKGetTime();
     timeManager->beginBuffer(getBufferSize());
     runProcessors();
-    updateOverload(measureLoad(startTime));
+    updateOverload(measureLoad(startTime, getBufferSize() / getSampleRate()));
     timeManager->endBuffer();
 }
 

@@ -139,6 +139,7 @@ const ZKActionTable<SXExportPanel>& SXExportPanel::getActions() {
         return [isMixdown](Panel& panel) {
             panel._isMixdown = panel._prefersMixdown = isMixdown;
             panel.rebuild();
+            panel.updateRealtimeState();
         };
     };
     static const ZKActionTable<Panel> actions = {
@@ -297,7 +298,15 @@ SXExportPanel::Needs SXExportPanel::findNeeds(ZKList* mixerTracks) {
     ZKAudioMixer* mixer = getMixer();
     for (int32_t index = 0; index < mixer->getNumberOfAuxs(); ++index)
         needs.isRateLimited |= mixer->getAuxAtIndex(index)->getProcessor() != nullptr;
-    for (ZKAudioMixerTrack* mixerTrack : ZKEach<ZKAudioMixerTrack>(mixerTracks)) {
+    // A group is heard with its tracks, and in a mix they are heard through their groups.
+    const auto isHeard = [&](const ZKAudioMixerTrack* mixerTrack) {
+        return std::ranges::any_of(ZKEach<ZKAudioMixerTrack>(mixerTracks), [&](const ZKAudioMixerTrack* chosen) {
+            return mixerTrack->reaches(chosen) || (_isMixdown && chosen->reaches(mixerTrack));
+        });
+    };
+    for (ZKAudioMixerTrack* mixerTrack : ZKEach<ZKAudioMixerTrack>(mixer->getTracks())) {
+        if (!isHeard(mixerTrack))
+            continue;
         SXTrack* track = getTrack(mixerTrack);
         const bool playsElsewhere =
             mixerTrack->getType() == ZKAudioMixerInstrumentTrack || mixerTrack->getType() == ZKAudioMixerReWireTrack ||

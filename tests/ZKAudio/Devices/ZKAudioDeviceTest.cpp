@@ -292,6 +292,16 @@ TEST_F(ZKAudioDeviceTest, LeavesOutBuffersWhenItIsLate) {
     ZKAudioDevice::setIgnoresBufferUnderrunsPreference(false);
 }
 
+TEST_F(ZKAudioDeviceTest, CatchesUpWithoutLeavingBuffersOut) {
+    constexpr int32_t bufferCount = 10;
+    device->setBufferSize(4096); // 93 ms
+    device->run();
+    mixer->_duration = std::chrono::milliseconds(2);
+    for (int32_t buffer = 0; buffer < bufferCount; ++buffer)
+        device->processDeviceBuffer();
+    EXPECT_EQ(mixer->_renderedCount, bufferCount);
+}
+
 TEST_F(ZKAudioDeviceTest, TellsOfAnUnderrunWhenItStops) {
     const ZKRef<SampleObserver> observer = ZKNew<SampleObserver>();
     device->run();

@@ -1394,6 +1394,16 @@ TEST_F(SXExportPanelTest, WaitsForTheEchoAfterARest) {
     EXPECT_LT(getDuration("Canyon.wav"), SampleEcho::delay + 2.7) << "it ends soon after what is heard last";
 }
 
+TEST_F(SXExportPanelTest, WaitsForTheEchoOfAGroupThatNobodyHasChosen) {
+    const ZKRef<ZKAudioMixerTrack> group = addGroup();
+    phrase()->getTrackAtIndex(0)->getMixerTrack()->setOutGroupTrack(group);
+    phrase()->getAudioMixer()->addInsertSlot();
+    group->getInsertAtIndex(0)->setProcessor(ZKNew<SampleEcho>());
+    desktop.later([this] { pressButton(desktop, "Group"); });
+    exportTo("Canyon.wav");
+    EXPECT_GT(getDuration("Canyon.wav"), SampleEcho::delay + 2);
+}
+
 TEST_F(SXExportPanelTest, HearsATrackAloneWhoseMeterShowsSomethingElse) {
     ZKAudioMixerTrack* track = phrase()->getTrackAtIndex(0)->getMixerTrack();
     insertEffect(ZKNew<SampleEcho>());
