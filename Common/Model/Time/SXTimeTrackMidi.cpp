@@ -5,6 +5,8 @@
 #include "ZKFoundation/Collections/ZKList.h"
 
 #include <algorithm>
+#include <cmath>
+#include <map>
 
 // The map as meta events of a standard MIDI file.
 
@@ -19,6 +21,7 @@ public:
         addSignature(barPosition, 0);
         addTempo(0, barPosition->getTempo());
         addIndividualBeats(barPosition);
+        addCutBar(barPosition);
     }
 
     void addNext(const SXBarTimeDefinition* barPosition) {
@@ -28,6 +31,7 @@ public:
         if (!barPosition->hasIndividualBeats())
             addTempo(position, barPosition->getTempo());
         addIndividualBeats(barPosition);
+        addCutBar(barPosition);
     }
 
     void addKey(const ZTToneScale* toneScale) {
@@ -36,8 +40,8 @@ public:
     }
 
     ZKList* getEvents() {
-        if (_firstTempo)
-            _events->addObject(_firstTempo);
+        for (const auto& [position, tempo] : _tempos)
+            _events->addObject(SXMidiEvent::createTempo(position, static_cast<float>(tempo)));
         _events->sortUsingFunction([](ZKObject* a, ZKObject* b, void*) { return a->compare(b); });
         return _events.autorelease();
     }
@@ -63,20 +67,32 @@ private:
             addTempo(position, barPosition->getTempo());
     }
 
-    // A file has no times before its start: there the last tempo from before holds.
-    void addTempo(int32_t position, double tempo) {
-        SXMidiEvent* event = SXMidiEvent::createTempo(std::max(position, 0), static_cast<float>(tempo));
-        if (position <= 0)
-            _firstTempo = event;
-        else
-            _events->addObject(event);
+    // The next bar position may begin before the last bar is over. A file has all of its quarter notes: they pass
+    // faster there, or all that follows would be late.
+    void addCutBar(const SXBarTimeDefinition* barPosition) {
+        constexpr double tolerance = 0.001;
+        const SXBarTimeDefinition* next = barPosition->getNextBarPosition();
+        if (!next)
+            return;
+        const double end = next->getExternalTime();
+        const double lastBar = next->getStartQuarterNotes() - barPosition->getQuarterNotesPerBar();
+        const double duration = end - barPosition->getTimeForQuarterNotes(lastBar);
+        if (std::abs(end - barPosition->getTimeForQuarterNotes(next->getStartQuarterNotes())) < tolerance ||
+            duration <= 0)
+            return;
+        const int32_t position = next->getStartQuanta() - barPosition->getQuantaPerBar() - _startQuanta;
+        _tempos.erase(_tempos.upper_bound(std::max(position, 0)), _tempos.end());
+        addTempo(position, 60 * barPosition->getQuarterNotesPerBar() / duration);
     }
+
+    // A file has no times before its start: there the last tempo from before holds.
+    void addTempo(int32_t position, double tempo) { _tempos[std::max(position, 0)] = tempo; }
 
     const int32_t _startQuanta; ///< of the file
     const int32_t _endQuanta;
     int32_t _signatureNum = 0;
     int32_t _signatureDenom = 0;
-    ZKRef<SXMidiEvent> _firstTempo;
+    std::map<int32_t, double> _tempos; ///< by their positions
     ZKRef<ZKList> _events = ZKNew<ZKList>();
 };
 

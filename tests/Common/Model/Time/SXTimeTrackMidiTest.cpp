@@ -26,12 +26,30 @@ std::string write(const SampleTimeTrack& timeTrack, float startTime, float endTi
     return text.str();
 }
 
+/// At 120, half a bar is at 100 and the other half at 150.
+void setUnequalBeats(SXBarTimeDefinition* barPosition) {
+    std::vector<double> beats;
+    for (int32_t i = 0; i <= 16; ++i)
+        beats.push_back((i <= 8 ? i * 0.15 : 1.2 + (i - 8) * 0.1) * 120 / barPosition->getTempo());
+    barPosition->_setIndividualBeats(SXBarTimeDefinition::newIndividualBeats(beats));
+}
+
 TEST(SXTimeTrackMidi, TellsSignaturesAndTempos) {
     ZKPoolScope pool;
     const SampleTimeTrack timeTrack({{}, {4, 4, 60, 4}, {6, 8, 60, 12}, {5, 1, 60, 15}});
     EXPECT_EQ(write(timeTrack, 0, 15, 0), "0:4/4 0:120 24576:60 49152:6/8 49152:60");
     EXPECT_EQ(write(timeTrack, 13, 16, 49152), "0:6/8 0:60 9216:5/1 9216:60");
     EXPECT_EQ(write(timeTrack, 5, 6, 0), "0:4/4 0:60");
+}
+
+TEST(SXTimeTrackMidi, KeepsTheTimeOfWhatFollowsABarThatIsCutShort) {
+    ZKPoolScope pool;
+    const SampleTimeTrack timeTrack({{}, {4, 2, 120, 2}, {4, 4, 120, 4}});
+    EXPECT_EQ(write(timeTrack, 0, 5, 0), "0:4/4 0:120 12288:4/2 12288:240 36864:4/4 36864:120");
+    setUnequalBeats(timeTrack[0]);
+    timeTrack[1]->_setExternalTime(1);
+    timeTrack[2]->_setExternalTime(5);
+    EXPECT_EQ(write(timeTrack, 0, 2, 0), "0:4/4 0:240 12288:4/2 12288:120");
 }
 
 TEST(SXTimeTrackMidi, TellsTheKey) {
@@ -42,14 +60,6 @@ TEST(SXTimeTrackMidi, TellsTheKey) {
     EXPECT_EQ(write(timeTrack, 0, 1, 0, key), "0:2 major 0:4/4 0:120");
     key->toggleMajorMinor();
     EXPECT_EQ(write(timeTrack, 0, 1, 0, key), "0:4/4 0:120 0:-1 minor");
-}
-
-/// At 120, half a bar is at 100 and the other half at 150.
-void setUnequalBeats(SXBarTimeDefinition* barPosition) {
-    std::vector<double> beats;
-    for (int32_t i = 0; i <= 16; ++i)
-        beats.push_back((i <= 8 ? i * 0.15 : 1.2 + (i - 8) * 0.1) * 120 / barPosition->getTempo());
-    barPosition->_setIndividualBeats(SXBarTimeDefinition::newIndividualBeats(beats));
 }
 
 TEST(SXTimeTrackMidi, HasNoTemposBeforeItsStart) {

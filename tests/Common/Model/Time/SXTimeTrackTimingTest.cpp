@@ -213,6 +213,28 @@ TEST_F(SXTimeTrackTiming, LeavesBarOneWhereItIsForWhoTapsItsUpbeat) {
     }
 }
 
+// Somebody has defined the first whole bar by its notes, and the map goes back from there.
+TEST_F(SXTimeTrackTiming, LeavesTheNextBarWhereItIsForWhoTapsASlowerUpbeat) {
+    const double secondBar = 2.66;
+    const SampleTimeTrack song(Map{{.tempo = 108, .start = secondBar - 4 * 60 / 108.0}});
+    Events events;
+    for (int32_t beat = 0; beat < 12; ++beat)
+        events.addBeat(beat, -1, secondBar + 60 / 92.0 * (beat - 3));
+    song->makeBarPositionsFromTimingEvents(events, SXTimingFromBeatSequence, 1, 1);
+    EXPECT_NEAR(song->getTimeForQuarterNotes(4), secondBar, 1e-6);
+    EXPECT_NEAR(song->getTimeForQuarterNotes(8), secondBar + 4 * 60 / 92.0, 1e-6);
+}
+
+TEST_F(SXTimeTrackTiming, TakesHalfNotesOnTwoAndFourAndLeavesWhatWasBefore) {
+    const SampleTimeTrack song({{.signatureNum = 3}, {.tempo = 60, .start = 1.5}});
+    Events events;
+    for (int32_t tap = 0; tap < 4; ++tap)
+        events.addBeat(2 * tap, -1, 6.5 + 2 * tap);
+    song->makeBarPositionsFromTimingEvents(events, SXTimingFromBeatSequence, 1, 1);
+    for (const auto& [quarterNotes, time] : {std::pair{3.0, 1.5}, {4.0, 2.5}, {7.0, 5.5}, {8.0, 6.5}, {12.0, 10.5}})
+        EXPECT_NEAR(song->getTimeForQuarterNotes(quarterNotes), time, 1e-6) << quarterNotes;
+}
+
 TEST_F(SXTimeTrackTiming, RefusesSequencesThatDoNotRise) {
     for (const double second : {0.1, 0.0, -1.0}) {
         ZKPoolScope casePool;
