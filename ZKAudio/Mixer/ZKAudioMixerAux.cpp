@@ -68,6 +68,8 @@ void ZKAudioMixerAux::checkProcessor() const {
 void ZKAudioMixerAux::startProcessing() {
     _channels = ZKAudioMakeChannels(_mixer->getBufferSize(), ZKAudioBus | 4);
     _heardGain = std::make_shared<ZKAudioHeardGain>();
+    if (_processor)
+        _processor->reset(); // which may still have an echo, as on the tracks
     checkProcessor();
 }
 

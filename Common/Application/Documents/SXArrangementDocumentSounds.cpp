@@ -42,9 +42,11 @@ void SXArrangementDocument::referToSoundCopies(ZKFilePath* folder, bool areUpToD
 /// once a second, as this is asked after each event.
 bool SXArrangementDocument::playsSoundWithoutFile() {
     constexpr double interval = 1;
+    if (!getFilePath())
+        return false;
     const double now = ZKGetTime();
-    if (!getFilePath() || now < _soundCheckTime + interval)
-        return getFilePath() && _playsSoundWithoutFile;
+    if (now < _soundCheckTime + interval)
+        return _playsSoundWithoutFile;
     _soundCheckTime = now;
     const auto isWithoutFile = [this](SXSourceWave* sound) { return sound->isSoundGone() && !findSoundCopy(sound); };
     _playsSoundWithoutFile = std::ranges::any_of(ZKEach<SXSourceWave>(_arrangement->getSourceWaves()), isWithoutFile);

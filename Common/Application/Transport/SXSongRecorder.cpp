@@ -121,6 +121,7 @@ void SXSongRecorder::setRecording(bool records) {
     if (!arrangement)
         return;
     ZKAudioMixer* mixer = arrangement->getAudioMixer();
+    _lostPlace = nullptr; // the user has decided
     if (!records)
         return mixer->setRecordingMode(ZKAudioMixer::NoRecording);
     SXArrangementDocument* document = _work.getCurrentDocument();
@@ -213,7 +214,9 @@ void SXSongRecorder::rememberLostTimeCode(ZKAudioTimeManager* timeManager) {
     const ZKMTCReceiver* receiver = timeManager->getMTCReceiver();
     const bool isLost =
         receiver && receiver->isFollowing() && timeManager->isStopNeeded() && !timeManager->isUnderrun();
-    _lostPlace = isLost && isRecording() ? ZKAudioTimeStamp::newCopy(timeManager->getLastBufferTimeStamp()) : nullptr;
+    const bool isTakeLost = isLost && isRecording() && hasArmedTrack(getArrangement());
+    _lostPlace = isTakeLost ? ZKAudioTimeStamp::newCopy(timeManager->getLastBufferTimeStamp()) : nullptr;
+    _lostSong = isTakeLost ? getArrangement() : nullptr;
 }
 
 // A film that has run on all the time was not stopped: a cable was loose, say, and the musician plays on.
@@ -221,10 +224,11 @@ void SXSongRecorder::goOnAfterLostTimeCode(ZKAudioTimeManager* timeManager) {
     constexpr double longestGap = 10;
     constexpr double greatestDeviation = 0.2;
     const ZKRef<ZKAudioTimeStamp> lost = std::exchange(_lostPlace, nullptr);
+    const ZKRef<SXArrangement> song = std::exchange(_lostSong, nullptr); // the user may be at another one by now
     const ZKAudioTimeStamp* start = timeManager->getPlayRangeStart();
     ZKMTCReceiver* receiver = timeManager->getMTCReceiver();
-    if (!lost || !lost->isSongTimeValid() || !lost->isSystemTimeValid() || !start || !receiver ||
-        timeManager->getSyncMode() != ZKAudioTimeManager::Synchronous)
+    if (!lost || song != getArrangement() || !lost->isSongTimeValid() || !lost->isSystemTimeValid() || !start ||
+        !receiver || timeManager->getSyncMode() != ZKAudioTimeManager::Synchronous)
         return;
     const double deviation = receiver->getSongTimeForSystemTime(lost->getSystemTime()) - lost->getSongTime();
     ZKAudioMixer* mixer = getArrangement()->getAudioMixer();
@@ -232,7 +236,8 @@ void SXSongRecorder::goOnAfterLostTimeCode(ZKAudioTimeManager* timeManager) {
         isBehindPunchRange(mixer, lost->getSongTime()))
         return;
     mixer->setRecordingMode(ZKAudioMixer::PunchRecording);
-    _hasGap = true;
+    const ZKAudioTimeStamp* punchIn = mixer->hasPunchRange() ? mixer->getPunchInTimeStamp() : nullptr;
+    _hasGap = !punchIn || start->getSongTime() > punchIn->getSongTime();
 }
 
 void SXSongRecorder::audioTimeManagerWillStartPlaying(ZKAudioTimeManager* timeManager) {

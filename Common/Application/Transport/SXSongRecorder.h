@@ -116,6 +116,7 @@ private:
     bool _hasBegunBehindPunchRange = false; ///< so that nothing is recorded
     bool _hasGap = false;                   ///< before what is recorded now
     ZKRef<ZKAudioTimeStamp> _lostPlace;     ///< where time code has left the song while sounds were recorded
+    ZKRef<SXArrangement> _lostSong;         ///< that one
     bool _isSyncMaster = false;
     bool _isSyncSlave = false;
     SXTempoRecording _tempoRecording;

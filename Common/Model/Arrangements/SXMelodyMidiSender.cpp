@@ -46,8 +46,6 @@ double getEndBeat(const ZKAudioTimeManager& timeManager, const ZKAudioTimeStamp&
 /// may be anywhere else than the user, who has moved the start.
 double getFirstBeat(ZKAudioTimeManager* timeManager, double beatOfBuffer) {
     constexpr double longestWay = 4; // in quarter notes
-    if (timeManager->getLastBufferTimeStamp()->isSongTimeValid())
-        return beatOfBuffer;
     const double start = ZKFindBeat(timeManager->getPlayRangeStart(), timeManager).value_or(beatOfBuffer);
     return start < beatOfBuffer && beatOfBuffer - start < longestWay ? start : beatOfBuffer;
 }
@@ -169,6 +167,7 @@ void SXMelodyMidiSender::finish() {
 
 void SXMelodyMidiSender::timeManagerWillStartPlaying(ZKAudioTimeManager* timeManager) {
     _isPositioned = false;
+    _awaitsFirstBeat = true;
     _hasSentNotes = false;
 }
 
@@ -181,10 +180,13 @@ void SXMelodyMidiSender::timeManagerWillProcessBuffer(ZKAudioTimeManager* timeMa
     const ZKAudioTimeStamp* timeStamp = timeManager->getTimeStamp();
     if (!device || !environment || !environment->isTempoValid() || !timeStamp || !timeStamp->isBeatValid())
         return stopSending(*score);
+    if (_awaitsFirstBeat && !(timeManager->getReferenceTime() > 0))
+        return; // the song waits for a machine
+    const double beat = timeStamp->getBeat();
 
     const Buffer buffer{
-        .beat = timeStamp->getBeat(),
-        .firstBeat = getFirstBeat(timeManager, timeStamp->getBeat()),
+        .beat = beat,
+        .firstBeat = _awaitsFirstBeat.exchange(false) ? getFirstBeat(timeManager, beat) : beat,
         .beats = environment->getTempo() * timeManager->getReferenceTime() / 60,
         .time = timeStamp->isSystemTimeValid() ? timeStamp->getSystemTime() : 0,
         .seconds = frames / device->getSampleRate(),

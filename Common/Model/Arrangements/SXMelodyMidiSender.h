@@ -99,6 +99,7 @@ private:
 
     ZKPublished<Score> _score;
     std::atomic<bool> _isPositioned{false};
+    std::atomic<bool> _awaitsFirstBeat{true}; ///< of this playback
     std::atomic<bool> _isForMachine{false};
 
     // The rest is for the thread of the transport.

@@ -79,6 +79,19 @@ TEST(ZKAudioMixerProcessing, WaitsForEachEchoWithEveryDevice) {
     }
 }
 
+TEST(ZKAudioMixerProcessing, BeginsWithoutAnEchoOfWhatWasSentToAnAuxBefore) {
+    ZKPoolScope pool;
+    SampleMixer mixer(2, 1000);
+    ZKAudioMixerTrack* track = mixer.addSource(1);
+    mixer.addAux(ZKNew<Echo>());
+    track->setAuxGainFloatValueAtIndex(1, 0);
+    mixer.render();
+    mixer->stop();
+    track->setOutProcessor(nullptr);
+    mixer->run();
+    EXPECT_THAT(mixer.renderChannel(0, Echo::delay), Each(0));
+}
+
 // Multiplies the sound by 2 and adds 1.
 class Effect : public SampleProcessor {
     ZK_OBJECT(Effect, SampleProcessor)

@@ -179,4 +179,36 @@ TEST_F(SXMidiSynthesizerTest, FallsSilentWithATrackThatIsRemovedAndPlaysItAgainO
     EXPECT_TRUE(devices.isOpen("Keys"));
 }
 
+// Its first clock comes after our first buffers.
+TEST_F(SXMidiSynthesizerTest, PlaysTheFirstNoteOfASongThatWaitsForADrumMachine) {
+    plugIn("Keys");
+    output->takeShouldSendMidi(true);
+    output->rebuildMidiSendEvents();
+    followMachine("SXMidiClockMaster");
+    for (const double latency : {0.0, 0.1})
+        for (const double countIn : {0.015, 0.5}) {
+            SCOPED_TRACE(latency);
+            const double start = device->now;
+            devices.setTime(start);
+            devices.play("Machine", {ZKMidiEvent::Start});
+            ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+            device->now = start + latency;
+            for (double nextClock = start + countIn; device->now - latency < start + countIn + 0.3;) {
+                for (; nextClock <= device->now - latency; nextClock += 0.5 / 24) {
+                    devices.setTime(nextClock);
+                    devices.play("Machine", {ZKMidiEvent::Clock});
+                }
+                device->renderNextBuffer();
+            }
+            devices.setTime(device->now + 1);
+            EXPECT_EQ(takeHangingKeys("Keys"), (Keys{{0, 60}})) << countIn;
+            application->stopPlaying();
+            devices.play("Machine", {ZKMidiEvent::Stop});
+            ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+            devices.setTime(device->now + 2);
+            takeHangingKeys("Keys");
+            device->now += 3;
+        }
+}
+
 } // namespace

@@ -769,4 +769,87 @@ TEST_F(SXSongRecorderTest, SwitchesSixTracksAsTheFirstOne) {
     EXPECT_FALSE(application->isRecording());
 }
 
+/// A film whose time code is missing from second 2 on, for a moment, while a musician records.
+class SXSongRecorderFilm : public SXSongRecorderPlayTempo {
+protected:
+    SXSongRecorderFilm() {
+        EXPECT_TRUE(save("Song.sar"));
+        devices.plugInInput("Tape");
+        SXSonopticApplication::storePreference("SXMidiClockMaster"_zk, "None"_zk);
+        SXSonopticApplication::storePreference("SXMTCMaster"_zk, "Tape"_zk);
+        application->setSyncSlave(true);
+        phrase->getTrackAtIndex(1)->getMixerTrack()->setIsRecording(true);
+    }
+    ~SXSongRecorderFilm() override { application->setSyncSlave(false); }
+
+    /// Answers whether the song was recorded to when the code was back.
+    bool play(const std::function<void()>& inGap) {
+        constexpr double quarterFrame = 0.01, loss = 2, gap = 0.13, end = 8;
+        perform("SXToggleRecordingAction");
+        tones = {{0.25, end - 0.25, 60}};
+        device->play(renderTones(tones, end, device->getSampleRate()));
+        const double begin = ZKAudioTimeManager::getCurrentSystemTime() - loss - 0.5;
+        bool wasInGap = false, isRecordedAgain = false;
+        ZKSmpteTime frame;
+        for (int32_t number = 0; number * quarterFrame < end; ++number) {
+            const double time = number * quarterFrame;
+            device->now = begin + time;
+            devices.setTime(device->now);
+            if (number % 8 == 0)
+                ZKAudioSecondsToSmpte(&frame, time, ZKSmpte25);
+            std::vector<uint8_t> bytes(2);
+            ZKMidiMakeQuarterFrame(bytes.data(), number % 8, frame);
+            if (time < loss || time > loss + gap)
+                devices.play("Tape", bytes);
+            ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+            if (!timeManager->isPlaying()) {
+                if (time > loss && !std::exchange(wasInGap, true))
+                    inGap();
+                device->loseTime(quarterFrame);
+                continue;
+            }
+            isRecordedAgain = wasInGap && application->isRecording();
+            device->renderNextBuffer();
+            if (timeManager->isStopNeeded())
+                timeManager->stop();
+        }
+        EXPECT_TRUE(wasInGap);
+        answer("OK");
+        application->stopPlaying();
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        return isRecordedAgain;
+    }
+
+    SampleMidiDevices devices;
+};
+
+TEST_F(SXSongRecorderFilm, LeavesAnotherSongAloneThatTheUserLooksAtMeanwhile) {
+    SXArrangementDocument* other = openNewDocument();
+    application->setCurrentController(other->getArrangementController());
+    chooser.answer = {folder / "Other.sar"};
+    ASSERT_TRUE(other->save());
+    SXTrack* track = other->getArrangement()->getTrackAtIndex(0);
+    track->getMixerTrack()->setIsRecording(true);
+    perform("SXToggleRecordingAction"); // and thinks better of it
+    perform("SXToggleRecordingAction");
+    application->setCurrentController(document->getArrangementController());
+    EXPECT_FALSE(play([&] { application->setCurrentController(other->getArrangementController()); }));
+    EXPECT_THAT(getTimes(track), IsEmpty());
+    EXPECT_THAT(takeQuestions(), IsEmpty());
+}
+
+TEST_F(SXSongRecorderFilm, RecordsNoMoreOnceTheUserHasSwitchedItOff) {
+    EXPECT_FALSE(play([&] {
+        perform("SXToggleRecordingAction");
+        perform("SXToggleRecordingAction");
+    }));
+}
+
+TEST_F(SXSongRecorderFilm, TellsOfNoGapBeforeThePunchRange) {
+    phrase->setPlayRangeUnsnapped(5, 7, true);
+    application->setPunchIn(true);
+    EXPECT_TRUE(play([] {}));
+    EXPECT_THAT(takeQuestions(), IsEmpty());
+}
+
 } // namespace
