@@ -384,6 +384,7 @@ private:
     bool isAsLongAtOtherRate(ZKSoundFile* soundFile) const;
     bool fitsNotes(ZKSoundFile* soundFile) const;
     bool isWrittenOver() const;
+    bool isBeginningOf(ZKSoundFile* soundFile);
     void takeSampleRateOfSoundFile();
     void countPeriodsAnew(double formerSampleRate);
     void followSampleRate();

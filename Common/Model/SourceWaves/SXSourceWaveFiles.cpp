@@ -19,6 +19,7 @@
 #include "ZKFoundation/Values/ZKData.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <vector>
 
@@ -247,7 +248,22 @@ bool SXSourceWave::fitsNotes(ZKSoundFile* soundFile) const {
 
 /// The former sound is gone then, also for who still has the file open.
 bool SXSourceWave::isWrittenOver() const {
-    return _soundChecksum != 0 && SXCalcSoundChecksum(_soundFile) != _soundChecksum;
+    const uint32_t checksum = SXCalcSoundChecksum(_soundFile); // 0 where samples are missing
+    return _soundChecksum != 0 ? checksum != _soundChecksum : checksum == 0;
+}
+
+/// As when its song was opened while the file was still being copied.
+bool SXSourceWave::isBeginningOf(ZKSoundFile* soundFile) {
+    constexpr int32_t length = 1024;
+    if (soundFile->getDuration() <= _duration || hasOtherSampleRate(soundFile) || !SXHasNotesBehindEnd(this))
+        return false;
+    const auto read = [](ZKSoundFile* file, int32_t start) {
+        std::vector<float> samples(length);
+        return file->readSamplesOfChannel(samples.data(), 0, start, length, true) ? samples : std::vector<float>();
+    };
+    const int32_t last = std::max(_sampleCount - length, 0);
+    return std::ranges::all_of(std::array{last / 3, last / 3 * 2, last},
+                               [&](int32_t start) { return read(_soundFile, start) == read(soundFile, start); });
 }
 
 void SXSourceWave::takeOtherSoundFile() {
@@ -256,10 +272,8 @@ void SXSourceWave::takeOtherSoundFile() {
         return;
     const uint32_t checksum = SXCalcSoundChecksum(soundFile);
     if (!fitsNotes(soundFile)) {
-        if (soundFile->getDuration() > _duration && SXHasNotesBehindEnd(this)) {
-            detectAgain(nullptr); // this was only a part of it, as when a copy was broken off
-            return;
-        }
+        if (isBeginningOf(soundFile))
+            return; // the song will play all of it when it is opened again
         const bool lacksNotes = isWrittenOver() && soundFile->getDuration() < _duration && !SXIsCutBehindNotes(this);
         if (!lacksNotes) // otherwise their sound can't be read, and the user may want others after all
             _refusedSoundChecksum = checksum;

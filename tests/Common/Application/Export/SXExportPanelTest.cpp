@@ -1030,29 +1030,29 @@ TEST_F(SXChangedSoundsTest, AreHeardAsFarAsTheyGoOnceTheirNewNotesAreTakenBack) 
 }
 
 // The song is opened while only a part of the recording was copied.
-TEST_F(SXChangedSoundsTest, AreHeardToTheirEndOnceTheyAreWholeAgain) {
+TEST_F(SXChangedSoundsTest, AreHeardToTheirEndOnceASongIsOpenedWithAWholeOne) {
     const std::string whole = folder.read("Lead.wav");
     ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
-    for (const bool isReplaced : {true, false}) {
-        SCOPED_TRACE(isReplaced);
+    const auto openAgain = [&] {
         document->closeWindows();
         document = nullptr;
         ZKAutoreleasePool::getCurrentPool()->drain();
-        writeOver(60, 1.2);
         answerNextAlerts({"Redetect Sound File", "Keep Notes"});
         program->open({folder / "Song.sar"});
         document = program->getApplication()->getDocuments()->getLastObject<SXArrangementDocument>();
         editDocument();
-        folder.write(isReplaced ? "New.wav" : "Lead.wav", whole);
-        if (isReplaced)
-            std::filesystem::rename(folder / "New.wav", folder / "Lead.wav");
-        EXPECT_THAT(exportWith("Keep Notes"), question);
-        EXPECT_EQ(phrase()->getTrackAtIndex(0)->getMelody()->getMelodyNotes()->getCount(), 4);
-        EXPECT_GT(getExportedLevel(1.6), 0.05);
-        EXPECT_THAT(exportWith("Keep Notes"), Not(question)) << "it was answered";
-        ASSERT_TRUE(document->save());
-        EXPECT_FALSE(std::filesystem::exists(folder / "Song.sar Audio")) << "nothing had to be rescued";
-    }
+    };
+    folder.write("Lead.wav", whole.substr(0, whole.size() * 4 / 7));
+    openAgain();
+    folder.write("New.wav", whole);
+    std::filesystem::rename(folder / "New.wav", folder / "Lead.wav");
+    EXPECT_THAT(exportWith("Keep Notes"), question);
+    ASSERT_TRUE(document->save());
+    EXPECT_FALSE(std::filesystem::exists(folder / "Song.sar Audio")) << "it would stay with the part";
+    openAgain();
+    EXPECT_EQ(phrase()->getTrackAtIndex(0)->getMelody()->getMelodyNotes()->getCount(), 4);
+    exportWith("Keep Notes");
+    EXPECT_GT(getExportedLevel(1.6), 0.05);
 }
 
 // Of its left and its right file, an editor has made one.
