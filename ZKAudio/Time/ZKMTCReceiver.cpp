@@ -21,6 +21,13 @@ constexpr double greatestDeviation = 0.2;   // of a time from the one before
 constexpr double longestFullFrameAge = 0.2; // when it was the cause of a stop
 constexpr double hour = 3600;
 constexpr double longestLeader = 120; // of a film, which itself begins with an hour
+constexpr int32_t piecesPerTime = 8;
+
+// A machine that runs backwards tells them backwards.
+bool areNeighbours(int32_t piece, int32_t other) {
+    const int32_t step = (piece - other) & (piecesPerTime - 1);
+    return step == 1 || step == piecesPerTime - 1;
+}
 
 } // namespace
 
@@ -37,6 +44,9 @@ void ZKMTCReceiver::receivePacket(ZKMidiEventPacket* packet) {
 }
 
 void ZKMTCReceiver::receiveQuarterFrame(const ZKMidiEvent* event, double time) {
+    const int32_t piece = event->getQuarterFramePiece();
+    if (piece == _lastPiece && time - _lastQuarterFrameTime < ZKAudioGetQuarterFrameDuration(_time.rateCode) / 2)
+        return; // it comes by two ways
     if (time - _lastQuarterFrameTime > longestGap) {
         if (_isFollowing)
             requestStop();
@@ -45,15 +55,32 @@ void ZKMTCReceiver::receiveQuarterFrame(const ZKMidiEvent* event, double time) {
     }
     if (!_isFollowing && !_isSyncing && time - _lastStopTime > shortestStop)
         beginLockUp(time);
+    if (hasLostPieces(piece, time)) {
+        _pieceCount = 0;
+        if (!areNeighbours(piece, _lastPiece)) // or they may have been held up, and come all at once
+            beginMeanTime(time);
+    }
+    ++_pieceCount;
     updateMeanTime(time);
+    _lastPiece = piece;
     _lastQuarterFrameTime = time;
-    receivePiece(event->getQuarterFramePiece(), event->getQuarterFrameValue());
+    receivePiece(piece, event->getQuarterFrameValue());
 }
 
-// As if quarter frames had come all the time.
+// Where eight are lost, only the time shows it.
+bool ZKMTCReceiver::hasLostPieces(int32_t piece, double time) const {
+    const double longestDelay = (piecesPerTime - 2) * ZKAudioGetQuarterFrameDuration(_time.rateCode);
+    return !areNeighbours(piece, _lastPiece) || time - _lastQuarterFrameTime > longestDelay;
+}
+
 void ZKMTCReceiver::beginLockUp(double time) {
     _isSyncing = true;
     _hasFirstPiece = _hasLocated = false;
+    beginMeanTime(time);
+}
+
+// As if quarter frames had come all the time.
+void ZKMTCReceiver::beginMeanTime(double time) {
     _quarterFrameCount = 0;
     _timeSum = 0;
     for (size_t index = 0; index < _times.size(); ++index) {
@@ -89,7 +116,8 @@ void ZKMTCReceiver::receivePiece(int32_t piece, int32_t value) {
         setHigh(_time.hours);
         _time.hours &= 0x1F;
         _time.rateCode = value >> 1 & 3;
-        receiveTimeCode();
+        if (_pieceCount >= piecesPerTime) // or some are still those of an earlier time
+            receiveTimeCode();
     }
 }
 
@@ -101,12 +129,19 @@ double ZKMTCReceiver::getSeconds(ZKSmpteTime time) const {
     return seconds < hour - longestLeader ? seconds : seconds - hour;
 }
 
+// Since the last time that was told whole, beyond what lies between two such times anyway.
+double ZKMTCReceiver::getLostTime() const {
+    if (_pieceCount >= 2 * piecesPerTime)
+        return 0;
+    return _firstPieceTime - _timeCode.systemTime - piecesPerTime * ZKAudioGetQuarterFrameDuration(_time.rateCode);
+}
+
 void ZKMTCReceiver::receiveTimeCode() {
     double seconds = getSeconds(_time);
     if (_isFollowing) {
         if (_ignoresHours) // a long song goes on
             seconds += hour * std::round((_timeCode.seconds - seconds) / hour);
-        if (std::abs(seconds - _timeCode.seconds) > greatestDeviation)
+        if (std::abs(seconds - _timeCode.seconds - getLostTime()) > greatestDeviation)
             requestStop();
     }
     _timeCode = {seconds, _firstPieceTime};

@@ -38,10 +38,13 @@ private:
     };
 
     void receiveQuarterFrame(const ZKMidiEvent* event, double time);
+    bool hasLostPieces(int32_t piece, double time) const;
     void beginLockUp(double time);
+    void beginMeanTime(double time);
     void updateMeanTime(double time);
     void receivePiece(int32_t piece, int32_t value);
     double getSeconds(ZKSmpteTime time) const;
+    double getLostTime() const;
     void receiveTimeCode();
     void receiveFullFrame(ZKSmpteTime fullFrame);
     void locate(double timeCode);
@@ -53,8 +56,10 @@ private:
     double _firstPieceTime = 0;
     std::array<double, 17> _times{}; ///< when the last quarter frames came
     double _timeSum = 0;
-    size_t _quarterFrameCount = 0; ///< since the lock-up began
-    bool _hasFirstPiece = false;   ///< since the same time
+    size_t _quarterFrameCount = 0; ///< since their mean time was begun
+    int32_t _lastPiece = 0;
+    int32_t _pieceCount = 0;     ///< since one was lost
+    bool _hasFirstPiece = false; ///< since the lock-up began
     bool _hasLocated = false;
 
     // What several threads know.

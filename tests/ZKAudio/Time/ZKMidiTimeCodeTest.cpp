@@ -48,8 +48,19 @@ protected:
             uint8_t bytes[2];
             ZKMidiMakeQuarterFrame(bytes, piece, frame);
             piece = (piece + 1) % 8;
-            receiver->receivePacket(ZKMidiEventPacket::createWithEvent(
-                ZKMidiEvent::createWithBytes(bytes[0], bytes[1], 0), now + delay(random)));
+            const double time = now + delay(random);
+            for (int32_t way = 0; way < wayCount; ++way)
+                receiver->receivePacket(ZKMidiEventPacket::createWithEvent(
+                    ZKMidiEvent::createWithBytes(bytes[0], bytes[1], 0), time + way * 0.0004));
+        }
+    }
+    void lose(int32_t count, int32_t rateCode) {
+        for (int32_t index = 0; index < count; ++index) {
+            if (piece == 0)
+                ZKAudioSecondsToSmpte(&frame, position, rateCode);
+            piece = (piece + 1) % 8;
+            now += ZKAudioGetQuarterFrameDuration(rateCode);
+            position += ZKAudioGetQuarterFrameDuration(rateCode);
         }
     }
     void playFullFrame(double seconds) {
@@ -88,6 +99,7 @@ protected:
     double position = 3610;
     ZKSmpteTime frame;
     int32_t piece = 0;
+    int32_t wayCount = 1; ///< by which each message comes
 };
 
 TEST_F(ZKMTCReceiverTest, LocksToEachFrameRate) {
@@ -170,6 +182,41 @@ TEST_F(ZKMTCReceiverTest, StopsWhenTheTimeCodeStopsOrJumpsAndStartsAgain) {
     now += 1;
     play(0.5);
     EXPECT_EQ(follow().substr(0, 7), "playing");
+}
+
+TEST_F(ZKMTCReceiverTest, IsInTimeWhereTimeCodeComesByTwoWays) {
+    wayCount = 2;
+    playAndFollow();
+    EXPECT_NEAR(receiver->getSongTimeForSystemTime(now), position - 3602, 0.002);
+}
+
+TEST_F(ZKMTCReceiverTest, PlaysOnWhereSomeQuarterFramesAreLost) {
+    for (const int32_t rateCode : {ZKSmpte24, ZKSmpte25, ZKSmpte30}) {
+        const double quarterFrame = ZKAudioGetQuarterFrameDuration(rateCode);
+        for (int32_t first = -8; first < 8; ++first) {
+            for (int32_t count = 1; count * quarterFrame < 0.09; ++count) {
+                SCOPED_TRACE(testing::Message() << rateCode << ": " << count << " from " << first);
+                position = 3610;
+                piece = 0;
+                play(1 + first * quarterFrame, rateCode); // all digits may change with the second
+                if (!receiver->isFollowing()) {
+                    transport->executeRequests();
+                    receiver->startFollowing();
+                }
+                lose(count, rateCode);
+                const bool mayBeHeldUp = count == 6 || count == 8; // as far as the next one tells
+                for (int32_t turn = 0; turn < 40; ++turn) {
+                    play(quarterFrame, rateCode);
+                    ASSERT_NEAR(receiver->getSongTimeForSystemTime(now), position - 3602, mayBeHeldUp ? 0.1 : 0.003);
+                }
+                ASSERT_EQ(follow().substr(0, 7), "playing");
+                now += 1;
+                play(quarterFrame, rateCode);
+                stopAndFollow();
+                now += 1;
+            }
+        }
+    }
 }
 
 TEST_F(ZKMTCReceiverTest, NoticesInABufferThatTheTimeCodeHasStopped) {
