@@ -219,7 +219,8 @@ void SXSongRecorder::rememberLostTimeCode(ZKAudioTimeManager* timeManager) {
     _lostSong = isTakeLost ? getArrangement() : nullptr;
 }
 
-// A film that has run on all the time was not stopped: a cable was loose, say, and the musician plays on.
+// A film that has run on all the time was not stopped: a cable was loose, say, and the musician plays on. Whatever else
+// starts the song records nothing.
 void SXSongRecorder::goOnAfterLostTimeCode(ZKAudioTimeManager* timeManager) {
     constexpr double longestGap = 10;
     constexpr double greatestDeviation = 0.2;
@@ -228,11 +229,12 @@ void SXSongRecorder::goOnAfterLostTimeCode(ZKAudioTimeManager* timeManager) {
     const ZKAudioTimeStamp* start = timeManager->getPlayRangeStart();
     ZKMTCReceiver* receiver = timeManager->getMTCReceiver();
     if (!lost || song != getArrangement() || !lost->isSongTimeValid() || !lost->isSystemTimeValid() || !start ||
-        !receiver || timeManager->getSyncMode() != ZKAudioTimeManager::Synchronous)
+        !receiver || !receiver->hasRequestedPlay() || timeManager->getSyncMode() != ZKAudioTimeManager::Synchronous)
         return;
     const double deviation = receiver->getSongTimeForSystemTime(lost->getSystemTime()) - lost->getSongTime();
     ZKAudioMixer* mixer = getArrangement()->getAudioMixer();
-    if (std::abs(deviation) > greatestDeviation || start->getSongTime() - lost->getSongTime() > longestGap ||
+    const double gap = start->getSongTime() - lost->getSongTime();
+    if (std::abs(deviation) > greatestDeviation || gap < -greatestDeviation || gap > longestGap ||
         isBehindPunchRange(mixer, lost->getSongTime()))
         return;
     mixer->setRecordingMode(ZKAudioMixer::PunchRecording);

@@ -784,7 +784,7 @@ protected:
 
     /// Answers whether the song was recorded to when the code was back.
     bool play(const std::function<void()>& inGap) {
-        constexpr double quarterFrame = 0.01, loss = 2, gap = 0.13, end = 8;
+        constexpr double quarterFrame = 0.01, loss = 2, end = 8;
         perform("SXToggleRecordingAction");
         tones = {{0.25, end - 0.25, 60}};
         device->play(renderTones(tones, end, device->getSampleRate()));
@@ -821,7 +821,24 @@ protected:
     }
 
     SampleMidiDevices devices;
+    double gap = 0.13;
 };
+
+TEST_F(SXSongRecorderFilm, RecordsNothingWhenADrumMachineStartsAfterTheFilm) {
+    devices.plugInInput("Drums");
+    SXSonopticApplication::storePreference("SXMidiClockMaster"_zk, "Drums"_zk);
+    application->updateFollowing();
+    gap = 10;
+    bool hasPlayed = false;
+    EXPECT_FALSE(play([&] {
+        devices.play("Drums", {0xF2, 24, 0});
+        devices.play("Drums", {0xFB});
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        hasPlayed = timeManager->isPlaying();
+    }));
+    EXPECT_TRUE(hasPlayed);
+    EXPECT_THAT(takeQuestions(), IsEmpty());
+}
 
 TEST_F(SXSongRecorderFilm, LeavesAnotherSongAloneThatTheUserLooksAtMeanwhile) {
     SXArrangementDocument* other = openNewDocument();
