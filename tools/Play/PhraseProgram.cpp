@@ -65,6 +65,16 @@ int32_t findKey(SXArrangement* phrase) {
     return 0;
 }
 
+/// Whether the formants of an instrument stay where they are while its pitch moves: those of a throat or a saxophone.
+/// The stops of an organ would sound as other notes there.
+bool keepsFormants(const SongSound& sound) {
+    constexpr int32_t firstVoice = 52, lastVoice = 54, firstSaxophone = 64, lastSaxophone = 67;
+    const auto isBetween = [&](int32_t first, int32_t last) {
+        return first <= sound.instrument && sound.instrument <= last;
+    };
+    return isBetween(firstVoice, lastVoice) || isBetween(firstSaxophone, lastSaxophone);
+}
+
 [[noreturn]] void throwLacksPhrase(const std::string& name) {
     throw std::runtime_error("The soundbank has no phrase \"" + name + "\", or it is damaged.");
 }
@@ -84,11 +94,11 @@ PhraseProgram::PhraseProgram(OVSoundbank* soundbank, const SongPart& part)
             throwLacksPhrase(part.sound.phrase);
         spreadPhrase(phrase, _playedKeys);
     } else if (ZKFilePath* instruments = findFolder(root, "Instruments")) {
-        putInstrument(findInstrument(instruments, part));
+        putInstrument(findInstrument(instruments, part), keepsFormants(part.sound));
     } else {
         putAllPhrases(findSounds(root));
     }
-    letPitchMove();
+    letControlMove(pitchControl, OVParameterMapping::Pitch);
 }
 
 PhraseProgram::PhraseProgram(OVSoundbank* soundbank, const std::string& folder) : _instrument(ZKNew<OVInstrument>()) {
@@ -99,10 +109,10 @@ PhraseProgram::PhraseProgram(OVSoundbank* soundbank, const std::string& folder) 
 
 PhraseProgram::~PhraseProgram() = default;
 
-void PhraseProgram::letPitchMove() {
-    constexpr int32_t parameter = 0;
+void PhraseProgram::letControlMove(int32_t control, OVParameterMapping::Target target) {
+    const int32_t parameter = control - pitchControl;
     auto* mapping = _instrument->getProgram()->getParameterMappings()->getObjectAtIndex<OVParameterMapping>(parameter);
-    mapping->setTarget(OVParameterMapping::Pitch);
+    mapping->setTarget(target);
     mapping->setMinKey(0);
     mapping->setMaxKey(OVProgram::keyCount - 1);
     _instrument->setParameterValue(0.5f, parameter);
@@ -166,19 +176,24 @@ ZKFilePath* PhraseProgram::findInstrument(ZKFilePath* instruments, const SongPar
 }
 
 /// Each sound of the folder has the name of its key, and plays also those keys to which it is the nearest.
-void PhraseProgram::putInstrument(ZKFilePath* folder) {
+void PhraseProgram::putInstrument(ZKFilePath* folder, bool keepsFormants) {
     if (!folder)
         return; // the soundbank has no such instrument, whose notes are silent then
     const Files sounds = findSounds(folder);
     if (sounds.empty())
         throwLacksSoundsOf(folder);
     _instrument->getProgram()->setAutosyncTempo(false);
+    if (!keepsFormants)
+        letControlMove(formantControl, OVParameterMapping::Formant);
     for (const int32_t key : _playedKeys) {
         const auto getDistance = [&](const ZKRef<ZKFilePath>& sound) {
             return std::abs(std::atoi(getName(sound).c_str()) - key);
         };
         const ZKRef<ZKFilePath>& nearest = *std::ranges::min_element(sounds, {}, getDistance);
-        putNote(nearest, key, key - std::atoi(getName(nearest).c_str()));
+        const int32_t semitones = key - std::atoi(getName(nearest).c_str());
+        putNote(nearest, key, semitones);
+        if (!keepsFormants)
+            moveFormants(key, semitones);
     }
 }
 
@@ -206,6 +221,12 @@ void PhraseProgram::putNote(ZKFilePath* file, int32_t key, int32_t semitones) {
     mapping->setPitchOffset(static_cast<float>(semitones) / 12);
     mapping->setLoopEndTime(sourceWave->getDuration());
     mapping->setLoopStartTime(sourceWave->getDuration() / 2);
+}
+
+void PhraseProgram::moveFormants(int32_t key, int32_t semitones) {
+    OVKeyMapping* mapping = _instrument->getProgram()->getKeyMapping(key);
+    const float followed = std::log2(mapping->getPhrase()->getArrFormant()); // by themselves
+    mapping->setFormantOffset(static_cast<float>(semitones) / 12 - followed);
 }
 
 bool PhraseProgram::hasPhrase(int32_t key) const { return _instrument->getProgram()->getKeyMapping(key); }

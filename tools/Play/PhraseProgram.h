@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Orvo/Engine/OVParameterMapping.h"
 #include "ZKFoundation/Runtime/ZKRef.h"
 
 #include <cstddef>
@@ -16,8 +17,10 @@ struct SongPart;
 /// Phrases of a soundbank on the keys of the instrument.
 class PhraseProgram {
 public:
-    /// The control of the plug-in that moves the pitch of a song's part: from an octave down at 0 to one up at 1.
+    /// The controls of the plug-in that move the pitch of a song's part and the formants that go with it: from an
+    /// octave down at 0 to one up at 1.
     static constexpr int32_t pitchControl = 2;
+    static constexpr int32_t formantControl = 3;
 
     /// What a part of a song needs: the phrase that it asks for, at the pitch of each key, or else the notes of the
     /// folder "Instruments", as General MIDI numbers them. A soundbank without such a folder has all its phrases from
@@ -40,13 +43,14 @@ private:
 
     static Files findSounds(ZKFilePath* folder);
     static ZKFilePath* findInstrument(ZKFilePath* instruments, const SongPart& part);
-    void letPitchMove();
+    void letControlMove(int32_t control, OVParameterMapping::Target target);
     void putAllPhrases(const Files& files);
     void putFolder(const Files& files);
     void spreadPhrase(ZKFilePath* file, const std::set<int32_t>& keys);
-    void putInstrument(ZKFilePath* folder);
+    void putInstrument(ZKFilePath* folder, bool keepsFormants);
     void putPhrase(ZKFilePath* file, int32_t key, int32_t semitones);
     void putNote(ZKFilePath* file, int32_t key, int32_t semitones);
+    void moveFormants(int32_t key, int32_t semitones);
 
     ZKRef<OVInstrument> _instrument;
     std::set<int32_t> _playedKeys; ///< by the part of a song, which would lack what is missing there

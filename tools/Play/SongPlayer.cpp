@@ -54,7 +54,8 @@ void SongPlayer::playInstance(Strip& strip, size_t frameCount) {
         const double framesToBend = std::ceil((strip.mix.findNextBend(seconds) - seconds) * _sampleRate);
         count = static_cast<size_t>(std::clamp(framesToBend, 1.0, static_cast<double>(frameCount - frame)));
         const double octaves = strip.mix.getMoment(seconds).octaves;
-        strip.instance->getProcess().setControlValue(PhraseProgram::pitchControl, (1 + octaves) / 2);
+        for (const int32_t control : {PhraseProgram::pitchControl, PhraseProgram::formantControl})
+            strip.instance->getProcess().setControlValue(control, (1 + octaves) / 2);
         float* const channels[] = {&_buffers[0][frame], &_buffers[1][frame]};
         strip.instance->play(strip.song, static_cast<int64_t>(_position + frame), channels,
                              static_cast<int32_t>(count));

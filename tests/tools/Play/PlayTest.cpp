@@ -12,6 +12,7 @@
 
 #include <gmock/gmock.h>
 
+#include <complex>
 #include <filesystem>
 #include <numbers>
 
@@ -273,6 +274,46 @@ TEST_F(PlayTest, BendsWhereTheWheelMovesWhateverTheBufferIs) {
     const std::vector<float> sound = readLeft(folder / "song.wav");
     EXPECT_NEAR(getCents(findPitch(sound, {10000, 40000}, 220), 220), 0, 10);
     EXPECT_NEAR(getCents(findPitch(sound, {48000, 80000}, 247), 220), 200, 10);
+}
+
+// The stops are an octave apart. Where they stay while the pitch moves, the ninth harmonic takes the eighth one's
+// place.
+TEST_F(PlayTest, MovesTheStopsOfAnOrganWithItsPitchButNotAThroat) {
+    const auto playStops = [](MelodySynthesizer&) {
+        StereoSound sound;
+        for (int32_t frame = 0; frame < 3 * StereoSound::sampleRate; ++frame) {
+            const double phase = 2 * std::numbers::pi * 220 * frame / StereoSound::sampleRate;
+            sound.left.push_back(
+                static_cast<float>(std::sin(phase) + std::sin(2 * phase) + std::sin(4 * phase) + std::sin(8 * phase)));
+        }
+        sound.right = sound.left;
+        return sound.level();
+    };
+    Progress progress(false);
+    const DemoPhrase organ[] = {{"Instruments/017 Organ/57", 57, 4, playStops}};
+    DemoSoundbank::write(folder / "organ.vaspen", organ, progress);
+    for (const auto& [program, movesStops] : {std::pair{"10", true}, {"34", false}}) {
+        SCOPED_TRACE(program);
+        const std::string song = folder.write(
+            "song.mid",
+            fromHex("4D 54 68 64 00 00 00 06 00 00 00 01 01 E0 4D 54 72 6B 00 00 00 1D 00 C0 " +
+                    std::string(program) + // and two semitones below the recording, by the key and the wheel
+                    " 00 90 37 64 87 40 80 37 00 00 E0 00 00 00 90 39 64 87 40 80 39 00 00 FF 2F 00"));
+        ASSERT_EQ(play({song, "--soundbank", folder / "organ.vaspen", "--output", folder / "song.wav"}).exitCode, 0);
+        const std::vector<float> sound = readLeft(folder / "song.wav");
+        const auto findHarmonic = [&](size_t firstFrame, double harmonic) {
+            constexpr size_t length = 22050;
+            const double step = 2 * std::numbers::pi * 220 * std::exp2(-2 / 12.0) * harmonic / 44100;
+            std::complex<double> sum;
+            for (size_t frame = 0; frame < length; ++frame)
+                sum += std::polar(sound.at(firstFrame + frame) * std::sin(std::numbers::pi * double(frame) / length),
+                                  step * double(frame));
+            return std::abs(sum);
+        };
+        for (const size_t firstFrame : {10000, 60000})
+            EXPECT_GT(findHarmonic(firstFrame, movesStops ? 8 : 9), 3 * findHarmonic(firstFrame, movesStops ? 9 : 8))
+                << firstFrame;
+    }
 }
 
 TEST_F(PlayTest, SaysInOneSentenceWhatIsWrong) {
