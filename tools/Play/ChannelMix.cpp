@@ -1,6 +1,7 @@
 #include "tools/Play/ChannelMix.h"
 
 #include "ZKAudio/Midi/ZKMidiEvent.h"
+#include "tools/Play/ChannelTuning.h"
 
 #include <algorithm>
 #include <cmath>
@@ -23,52 +24,32 @@ public:
         constexpr float usualVolume = 100;
         const float gain = std::pow(_volume / usualVolume * _expression / 127, 2.0f);
         const float pan = std::clamp((_pan - 64) / 63, -1.0f, 1.0f);
-        return {seconds, OVGainRamp::Gains::create(gain, pan), (_wheel - middle) / double{middle} * _wheelRange / 12};
+        const double wheel = (_wheel - middle) / double{middle} * _tuning.getWheelRange();
+        return {seconds, OVGainRamp::Gains::create(gain, pan), (wheel + _tuning.getFineSemitones()) / 12};
     }
 
 private:
     static constexpr int32_t middle = 0x2000;
 
     void takeController(uint8_t controller, uint8_t value) {
-        enum Controller : uint8_t {
-            DataEntry = 6,
-            Volume = 7,
-            Pan = 10,
-            Expression = 11,
-            OtherParameterLow = 98,
-            OtherParameterHigh = 99,
-            ParameterLow = 100,
-            ParameterHigh = 101,
-            ResetAllControllers = 121
-        };
+        enum Controller : uint8_t { Volume = 7, Pan = 10, Expression = 11, ResetAllControllers = 121 };
         switch (controller) {
         case Volume: _volume = value; break;
         case Pan: _pan = value; break;
         case Expression: _expression = value; break;
-        case ParameterLow: _parameter = (_parameter & 0x3F80) | value; break;
-        case ParameterHigh: _parameter = value << 7 | (_parameter & 0x7F); break;
-        case OtherParameterLow:
-        case OtherParameterHigh: _parameter = noParameter; break; // one that only its maker knows
-        case DataEntry:
-            if (_parameter == wheelRangeParameter)
-                _wheelRange = value;
-            break;
         case ResetAllControllers:
             _expression = 127;
             _wheel = middle;
             break;
+        default: _tuning.takeController(controller, value);
         }
     }
-
-    static constexpr int32_t wheelRangeParameter = 0;
-    static constexpr int32_t noParameter = 0x3FFF;
 
     float _volume = 100;
     float _expression = 127;
     float _pan = 64;
     int32_t _wheel = middle;
-    int32_t _wheelRange = 2; ///< semitones, up and down
-    int32_t _parameter = noParameter;
+    ChannelTuning _tuning;
 };
 
 } // namespace

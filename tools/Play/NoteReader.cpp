@@ -47,8 +47,10 @@ void NoteReader::take(const HostSong::Message& message, double seconds, const st
     }
 }
 
-void NoteReader::beginNote(Channel& channel, const SongSound& sound, const SongNote& note) {
+void NoteReader::beginNote(Channel& channel, const SongSound& sound, SongNote note) {
     const HeldKey heldKey{sound.phrase, note.key};
+    if (!sound.isDrums())
+        note.key = std::clamp(note.key + channel.tuning.getSemitones(), 0, 127);
     std::vector<SongNote>& notes = _notes[sound];
     const auto held = channel.heldNotes.find(heldKey);
     if (held != channel.heldNotes.end() && held->second.notes == &notes &&
@@ -89,6 +91,7 @@ void NoteReader::takeController(Channel& channel, int32_t controller, int32_t va
         for (const auto& [key, note] : std::map(channel.heldNotes))
             releaseKey(channel, key, seconds);
         break;
+    default: channel.tuning.takeController(controller, value);
     }
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Host/HostSong.h"
+#include "tools/Play/ChannelTuning.h"
 
 #include <array>
 #include <compare>
@@ -20,7 +21,7 @@ struct SongSound {
 struct SongNote {
     double start;
     double end;
-    int32_t key;
+    int32_t key; ///< as the channel is tuned: not always the one that was pressed
     int32_t velocity;
     int32_t track = 0; ///< of the song
 };
@@ -48,11 +49,12 @@ private:
     struct Channel {
         int32_t instrument = 0;
         bool isPedalDown = false;
+        ChannelTuning tuning;
         std::map<HeldKey, HeldNote> heldNotes;
     };
 
     void take(const HostSong::Message& message, double seconds, const std::string& phrase);
-    void beginNote(Channel& channel, const SongSound& sound, const SongNote& note);
+    void beginNote(Channel& channel, const SongSound& sound, SongNote note);
     static void releaseKey(Channel& channel, const HeldKey& key, double seconds);
     static void takeController(Channel& channel, int32_t controller, int32_t value, double seconds);
     static void endNote(Channel& channel, const HeldKey& key, double seconds);

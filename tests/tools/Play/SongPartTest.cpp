@@ -83,6 +83,17 @@ TEST(SongPart, HearsNotesAsASynthesizerDoes) {
         {"Tracks that double each other strike a key once.",
          {{1, {0x99, 36, 64}}, {1, {0x99, 36, 99}}, {2, {0x90, 60, 99}}, {2, {0x90, 60, 99}}, {3, {0x80, 60}}},
          {"0 0: 60 2-3", "9 0: 36 1-7"}},
+        {"A channel may be tuned an octave down, but not its drums.",
+         {{0, {0xB0, 101, 0}},
+          {0, {0xB0, 100, 2}},
+          {0, {0xB0, 6, 52}},
+          {0, {0xB9, 101, 0}},
+          {0, {0xB9, 100, 2}},
+          {0, {0xB9, 6, 52}},
+          {1, {0x90, 60, 99}},
+          {1, {0x99, 42, 99}},
+          {2, {0x80, 60}}},
+         {"0 0: 48 1-2", "9 0: 42 1-7"}},
         {"All sound off is for drums, too.", {{1, {0x99, 49, 99}}, {2, {0xB9, 120}}}, {"9 0: 49 1-2"}},
     };
     for (const auto& [what, messages, parts] : cases)
@@ -163,12 +174,17 @@ TEST(ChannelMix, FollowsTheControllersOfItsChannel) {
                                    {6, {0xB0, 6, 12}},
                                    {7, {0xB0, 99, 0}}, // another parameter, which only its maker knows
                                    {7, {0xB0, 98, 0}},
-                                   {7, {0xB0, 6, 64}}}),
+                                   {7, {0xB0, 6, 64}},
+                                   {8, {0xB0, 101, 0}},
+                                   {8, {0xB0, 100, 1}}, // fine tuning
+                                   {8, {0xB0, 6, 32}},
+                                   {8, {0xB0, 38, 64}}}),
                          0);
     const struct {
         double seconds, left, right, octaves;
     } cases[] = {{0, 1, 1, 0},      {1.5, 0.25, 0.25, 0},     {2.5, 0.25, 0, 0},   {3.5, 0, 0, 0},
-                 {4.5, 0.25, 0, 0}, {5.5, 0.25, 0, 1 / 12.0}, {6.5, 0.25, 0, 0.5}, {7.5, 0.25, 0, 0.5}};
+                 {4.5, 0.25, 0, 0}, {5.5, 0.25, 0, 1 / 12.0}, {6.5, 0.25, 0, 0.5}, {7.5, 0.25, 0, 0.5},
+                 {8.5, 0.25, 0, 0.5 - (0.5 - 1 / 128.0) / 12}};
     for (const auto& [seconds, left, right, octaves] : cases) {
         SCOPED_TRACE(seconds);
         const ChannelMix::Moment& moment = mix.getMoment(seconds);
