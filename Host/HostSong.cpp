@@ -39,6 +39,14 @@ public:
             _song._messages.push_back(
                 {getQuarterNote(reader), {status, data1, data2}, length, reader->getCurrentTrack()});
     }
+    // At the song's start there is nothing to reset but what another track sets at the same moment, and means to keep.
+    void systemExclusive(ZKMidiFileReader* reader, int32_t length, const uint8_t* bytes) override {
+        enum : uint8_t { Universal = 0x7E, GeneralMidi = 0x09, On = 0x01, Level2On = 0x03 };
+        const bool isReset = length >= 4 && bytes[0] == Universal && bytes[2] == GeneralMidi && // [1] is the device
+                             (bytes[3] == On || bytes[3] == Level2On);
+        if (isReset && reader->getTicks() > 0)
+            _song._messages.push_back({getQuarterNote(reader), {HostSong::reset}, 1, reader->getCurrentTrack()});
+    }
     void tempo(ZKMidiFileReader* reader, uint32_t microsecondsPerQuarter) override {
         if (microsecondsPerQuarter > 0 && !countsFilmFrames(reader))
             _song._tempos.push_back({getQuarterNote(reader), 0, 60e6 / microsecondsPerQuarter});

@@ -9,6 +9,9 @@
 /// A song as the host plays it: its MIDI messages, tempos and meters in the order of time, from a standard MIDI file.
 class HostSong {
 public:
+    /// The status of the message that stands for "GM System On", after which all channels are as at the song's start.
+    static constexpr uint8_t reset = 0xFF;
+
     struct Message {
         double quarterNote;
         uint8_t bytes[3];

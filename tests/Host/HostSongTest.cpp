@@ -52,6 +52,18 @@ TEST(HostSong, LastsUntilItsLongestTrackEnds) {
     EXPECT_DOUBLE_EQ(song.getEnd(), 3.5);
 }
 
+// As where two songs were joined. What stands at the start is for the synthesizer, which has nothing to reset there.
+TEST(HostSong, KnowsWhereItSwitchesGeneralMidiOn) {
+    const TestFolder folder;
+    const std::string on("\xF0\5\x7E\x7F\x09\1\xF7", 7), other("\xF0\5\x7E\x7F\6\1\xF7", 7);
+    const std::string events = std::string(1, 0) + on + '\1' + other + '\1' + on + std::string("\0\xFF\x2F\0", 4);
+    const HostSong song = HostSong::read(folder.write(
+        "song.mid", std::string("MThd\0\0\0\6\0\0\0\1\0\1MTrk\0\0\0", 21) + static_cast<char>(events.size()) + events));
+    ASSERT_EQ(song.getMessages().size(), 1);
+    EXPECT_EQ(song.getMessages()[0].bytes[0], HostSong::reset);
+    EXPECT_EQ(song.getMessages()[0].quarterNote, 2);
+}
+
 TEST(HostSong, TakesAsLongAsItsFilmFrames) {
     const TestFolder folder;
     std::string file = folder.read(writeSong(folder).substr(folder.path().size() + 1));

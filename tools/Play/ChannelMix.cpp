@@ -14,7 +14,9 @@ class Controllers {
 public:
     void take(const HostSong::Message& message) {
         const auto [status, data1, data2] = message.bytes;
-        if ((status & 0xF0) == ZKMidiEvent::PitchBend)
+        if (status == HostSong::reset)
+            *this = {};
+        else if ((status & 0xF0) == ZKMidiEvent::PitchBend)
             _wheel = data2 << 7 | data1;
         else if ((status & 0xF0) == ZKMidiEvent::ControlChange)
             takeController(data1, data2);
@@ -58,7 +60,7 @@ ChannelMix::ChannelMix(const HostSong& song, int32_t channel) {
     Controllers controllers;
     _moments.push_back(controllers.makeMoment(0));
     for (const HostSong::Message& message : song.getMessages())
-        if ((message.bytes[0] & 0xF) == channel) {
+        if (message.bytes[0] == HostSong::reset || (message.bytes[0] & 0xF) == channel) {
             controllers.take(message);
             _moments.push_back(controllers.makeMoment(song.getSecondsAt(message.quarterNote)));
         }

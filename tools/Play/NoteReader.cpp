@@ -32,6 +32,8 @@ NoteReader::Notes NoteReader::read(const HostSong& song) {
 
 void NoteReader::take(const HostSong::Message& message, double seconds, const std::string& phrase) {
     const auto [status, data1, data2] = message.bytes;
+    if (status == HostSong::reset)
+        return reset(seconds);
     Channel& channel = _channels[status & 0xF];
     switch (status & 0xF0) {
     case ZKMidiEvent::ProgramChange: channel.instrument = data1; break;
@@ -45,6 +47,18 @@ void NoteReader::take(const HostSong::Message& message, double seconds, const st
             sound.instrument = channel.instrument;
         beginNote(channel, sound, {seconds, seconds + longestDrum, data1, bendVelocity(data2), message.track});
     }
+}
+
+/// What still fades by then would be as loud again as if nobody had turned it down: it ends earlier.
+void NoteReader::reset(double seconds) {
+    for (Channel& channel : _channels) {
+        endNotes(channel, seconds, [](const HeldNote&) { return true; });
+        channel = {};
+    }
+    for (auto& [sound, notes] : _notes)
+        for (SongNote& note : notes)
+            if (sound.fades())
+                note.end = std::min(note.end, std::max(seconds - SongSound::fadeTime, note.start + shortestNote));
 }
 
 void NoteReader::beginNote(Channel& channel, const SongSound& sound, SongNote note) {

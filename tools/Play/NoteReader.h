@@ -13,7 +13,12 @@ struct SongSound {
     int32_t instrument = 0; ///< General MIDI's number of it, from 0; 0 for drums and phrases
     std::string phrase;     ///< that the track asks for; empty for single notes
 
+    /// In seconds: how long a single note is heard after its end.
+    static constexpr double fadeTime = 0.2;
+
     bool isDrums() const { return channel == 9 && phrase.empty(); }
+    /// Drums and phrases end at once.
+    bool fades() const { return phrase.empty() && !isDrums(); }
     auto operator<=>(const SongSound&) const = default;
 };
 
@@ -54,6 +59,7 @@ private:
     };
 
     void take(const HostSong::Message& message, double seconds, const std::string& phrase);
+    void reset(double seconds);
     void beginNote(Channel& channel, const SongSound& sound, SongNote note);
     static void releaseKey(Channel& channel, const HeldKey& key, double seconds);
     static void takeController(Channel& channel, int32_t controller, int32_t value, double seconds);

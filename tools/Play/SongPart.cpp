@@ -8,10 +8,8 @@
 namespace {
 
 /// In seconds. The instrument ends a note when it has faded, and the part then rests for a moment.
-constexpr double fadeTime = 0.2;
+constexpr double fadeTime = SongSound::fadeTime;
 constexpr double restTime = 0.05;
-
-bool fades(const SongSound& sound) { return sound.phrase.empty() && !sound.isDrums(); }
 
 /// Each note goes to a part that is silent by then. When there are too many, the one that ends first ends earlier, and
 /// of those that a pedal ends together the oldest one.
@@ -39,7 +37,7 @@ std::vector<SongPart> distribute(const SongSound& sound, std::span<const SongNot
 std::vector<SongPart> SongPart::findAll(const HostSong& song) {
     std::vector<SongPart> parts;
     for (const auto& [sound, notes] : NoteReader::read(song)) {
-        if (fades(sound))
+        if (sound.fades())
             std::ranges::move(distribute(sound, notes), std::back_inserter(parts));
         else
             parts.push_back({sound, notes});
@@ -65,8 +63,8 @@ HostSong SongPart::makeSong(const HostSong& song) const {
     };
     for (size_t index = 0; index < notes.size(); ++index) {
         const bool isLast = index + 1 == notes.size();
-        const double end = notes[index].end + (fades(sound) ? fadeTime : 0);
-        add(fades(sound) && !isLast ? std::min(end, notes[index + 1].start) : end, ZKMidiEvent::NoteOff, notes[index]);
+        const double end = notes[index].end + (sound.fades() ? fadeTime : 0);
+        add(sound.fades() && !isLast ? std::min(end, notes[index + 1].start) : end, ZKMidiEvent::NoteOff, notes[index]);
     }
     for (const SongNote& note : notes)
         add(note.start, ZKMidiEvent::NoteOn, note);
@@ -76,7 +74,7 @@ HostSong SongPart::makeSong(const HostSong& song) const {
 
 float SongPart::getLevel(double seconds) const {
     const auto next = std::ranges::upper_bound(notes, seconds, {}, &SongNote::start);
-    if (!fades(sound) || next == notes.begin())
+    if (!sound.fades() || next == notes.begin())
         return 1;
     const double timeSinceEnd = seconds - (next - 1)->end;
     if (timeSinceEnd < 0 || timeSinceEnd > fadeTime + restTime / 2)

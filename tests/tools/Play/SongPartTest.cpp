@@ -94,6 +94,16 @@ TEST(SongPart, HearsNotesAsASynthesizerDoes) {
           {1, {0x99, 42, 99}},
           {2, {0x80, 60}}},
          {"0 0: 48 1-2", "9 0: 42 1-7"}},
+        {"A reset ends all notes, and begins anew with the first instrument.",
+         {{0, {0xC0, 5}},
+          {0, {0xB0, 64, 127}},
+          {1, {0x90, 60, 99}},
+          {2, {0x80, 60}},
+          {2, {0x99, 49, 99}},
+          {3, {HostSong::reset}},
+          {4, {0x90, 62, 99}},
+          {5, {0x80, 62}}},
+         {"0 0: 62 4-5", "0 5: 60 1-2.8", "9 0: 49 2-3"}},
         {"All sound off is for drums, too.", {{1, {0x99, 49, 99}}, {2, {0xB9, 120}}}, {"9 0: 49 1-2"}},
     };
     for (const auto& [what, messages, parts] : cases)
@@ -178,13 +188,15 @@ TEST(ChannelMix, FollowsTheControllersOfItsChannel) {
                                    {8, {0xB0, 101, 0}},
                                    {8, {0xB0, 100, 1}}, // fine tuning
                                    {8, {0xB0, 6, 32}},
-                                   {8, {0xB0, 38, 64}}}),
+                                   {8, {0xB0, 38, 64}},
+                                   {9, {HostSong::reset}}}),
                          0);
     const struct {
         double seconds, left, right, octaves;
-    } cases[] = {{0, 1, 1, 0},      {1.5, 0.25, 0.25, 0},     {2.5, 0.25, 0, 0},   {3.5, 0, 0, 0},
-                 {4.5, 0.25, 0, 0}, {5.5, 0.25, 0, 1 / 12.0}, {6.5, 0.25, 0, 0.5}, {7.5, 0.25, 0, 0.5},
-                 {8.5, 0.25, 0, 0.5 - (0.5 - 1 / 128.0) / 12}};
+    } cases[] = {{0, 1, 1, 0},        {1.5, 0.25, 0.25, 0}, {2.5, 0.25, 0, 0},
+                 {3.5, 0, 0, 0},      {4.5, 0.25, 0, 0},    {5.5, 0.25, 0, 1 / 12.0},
+                 {6.5, 0.25, 0, 0.5}, {7.5, 0.25, 0, 0.5},  {8.5, 0.25, 0, 0.5 - (0.5 - 1 / 128.0) / 12},
+                 {9.5, 1, 1, 0}};
     for (const auto& [seconds, left, right, octaves] : cases) {
         SCOPED_TRACE(seconds);
         const ChannelMix::Moment& moment = mix.getMoment(seconds);
