@@ -26,6 +26,37 @@ std::string readText(std::string_view bytes) {
     return replaceControlCharacters(text->getUTF8String());
 }
 
+/// Takes the next chunk off a file, with its name and its length. Empty where it has another name, or isn't all there.
+std::string_view takeChunk(std::string_view& file, std::string_view name) {
+    constexpr size_t startLength = 8;
+    if (file.size() < startLength || !file.starts_with(name))
+        return {};
+    size_t length = 0;
+    for (const char byte : file.substr(4, 4))
+        length = length << 8 | static_cast<uint8_t>(byte);
+    if (length > file.size() - startLength)
+        return {};
+    const std::string_view chunk = file.substr(0, startLength + length);
+    file.remove_prefix(chunk.size());
+    return chunk;
+}
+
+/// Each track as a file of its own, in which it ends at the latest where its length tells. None where the lengths or
+/// the number of the tracks are wrong.
+std::vector<std::string> splitTracks(std::string_view file) {
+    using namespace std::string_literals;
+    const std::string header(takeChunk(file, "MThd").substr(0, 14));
+    if (header.size() < 14)
+        return {};
+    const std::string format = header.substr(8, 2), trackCount = header.substr(10, 2), division = header.substr(12);
+    const std::string newHeader = "MThd\0\0\0\6"s + format + "\0\1"s + division;
+    std::vector<std::string> tracks;
+    for (std::string_view track; !(track = takeChunk(file, "MTrk")).empty();)
+        tracks.push_back(newHeader + std::string(track) + "\0\xFF\x2F\0"s); // the end of a track
+    const std::string foundCount{static_cast<char>(tracks.size() >> 8), static_cast<char>(tracks.size())};
+    return file.empty() && foundCount == trackCount ? tracks : std::vector<std::string>();
+}
+
 } // namespace
 
 /// Puts what the tracks of a file hold into one order.
@@ -33,11 +64,36 @@ class HostSongReader : public ZKMidiFileReaderDelegate {
 public:
     explicit HostSongReader(HostSong& song) : _song(song) {}
 
+    /// Raises ZKMidiFileReaderException where the file is damaged. The song has what stands before.
+    void read(ZKData* file) {
+        const ZKRef<ZKMidiFileReader> reader = ZKNew<ZKMidiFileReader>();
+        reader->setData(file, this);
+        reader->read();
+    }
+
+    /// Reads a file whose tracks don't end with the event that belongs there, but only by their lengths. Answers
+    /// whether it is such a file, and whole.
+    bool readByLengths(ZKData* file) {
+        if (!file)
+            return false;
+        const ZKLockedBytes bytes(file);
+        const std::vector<std::string> tracks =
+            splitTracks({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+        try {
+            for (const std::string& track : tracks) {
+                read(ZKData::createWithBytes(track.data(), static_cast<int32_t>(track.size())));
+                ++_firstTrack;
+            }
+        } catch (ZKException*) {
+            return false;
+        }
+        return !tracks.empty();
+    }
+
     void midiMessage(ZKMidiFileReader* reader, uint8_t status, uint8_t data1, uint8_t data2) override {
         const int32_t length = 1 + ZKMidiGetDataByteCount(status);
         if (length > 0 && data1 < 0x80 && data2 < 0x80)
-            _song._messages.push_back(
-                {getQuarterNote(reader), {status, data1, data2}, length, reader->getCurrentTrack()});
+            _song._messages.push_back({getQuarterNote(reader), {status, data1, data2}, length, getTrack(reader)});
     }
     // At the song's start there is nothing to reset but what another track sets at the same moment, and means to keep.
     void systemExclusive(ZKMidiFileReader* reader, int32_t length, const uint8_t* bytes) override {
@@ -45,7 +101,7 @@ public:
         const bool isReset = length >= 4 && bytes[0] == Universal && bytes[2] == GeneralMidi && // [1] is the device
                              (bytes[3] == On || bytes[3] == Level2On);
         if (isReset && reader->getTicks() > 0)
-            _song._messages.push_back({getQuarterNote(reader), {HostSong::reset}, 1, reader->getCurrentTrack()});
+            _song._messages.push_back({getQuarterNote(reader), {HostSong::reset}, 1, getTrack(reader)});
     }
     void tempo(ZKMidiFileReader* reader, uint32_t microsecondsPerQuarter) override {
         if (microsecondsPerQuarter > 0 && !countsFilmFrames(reader))
@@ -61,7 +117,7 @@ public:
     void text(ZKMidiFileReader* reader, uint8_t type, int32_t, const char* text) override {
         constexpr uint8_t trackName = 3;
         if (type == trackName)
-            _song._trackNames.emplace(reader->getCurrentTrack(), readText(text));
+            _song._trackNames.emplace(getTrack(reader), readText(text));
     }
 
     // Tracks stand one after the other in the file. Messages of one moment keep their order.
@@ -79,6 +135,8 @@ public:
     }
 
 private:
+    int32_t getTrack(ZKMidiFileReader* reader) const { return _firstTrack + reader->getCurrentTrack(); }
+
     static bool countsFilmFrames(ZKMidiFileReader* reader) { return reader->getDivision() & 0x8000; }
 
     static double getQuarterNote(ZKMidiFileReader* reader) {
@@ -95,24 +153,31 @@ private:
     }
 
     HostSong& _song;
+    int32_t _firstTrack = 0; ///< of the file that is read
 };
 
 HostSong::HostSong() : _tempos{{0, 0, 120}}, _meters{{0, 4, 4}} {}
 
 HostSong HostSong::read(const std::string& path) {
     const ZKPoolScope pool;
+    ZKData* const file =
+        ZKData::createWithContentsOfFile(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(path)));
     HostSong song;
-    HostSongReader delegate(song);
-    const ZKRef<ZKMidiFileReader> reader = ZKNew<ZKMidiFileReader>();
-    reader->setFile(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(path)), &delegate);
+    HostSongReader reader(song);
     try {
-        reader->read();
+        reader.read(file);
     } catch (ZKException*) {
+        HostSong other;
+        HostSongReader otherReader(other);
+        if (otherReader.readByLengths(file)) {
+            otherReader.finish();
+            return other;
+        }
         if (song._messages.empty())
             throw;
         song._isDamaged = true;
     }
-    delegate.finish();
+    reader.finish();
     return song;
 }
 

@@ -90,6 +90,24 @@ TEST(HostSong, HasWhatStandsBeforeADamage) {
     EXPECT_THROW(HostSong::read(path), ZKException*);
 }
 
+// Nor do others mind.
+TEST(HostSong, TakesTracksThatEndByTheirLengthsAlone) {
+    const std::string endOfTrack("\0\xFF\x2F\0", 4);
+    const auto track = [](const std::string& events) {
+        return std::string("MTrk\0\0\0", 7) + static_cast<char>(events.size()) + events;
+    };
+    const std::string name("\0\xFF\3\4Bass", 8), first("\0\x90\x3C\x64", 4), second("\1\x90\x3E\x64", 4);
+    for (const std::string& end : {std::string(), endOfTrack + "padding"}) {
+        const TestFolder folder;
+        const HostSong song = HostSong::read(folder.write(
+            "song.mid", std::string("MThd\0\0\0\6\0\1\0\2\0\1", 14) + track(first + end) + track(name + second + end)));
+        EXPECT_FALSE(song.isDamaged());
+        ASSERT_EQ(song.getMessages().size(), 2);
+        EXPECT_EQ(song.getMessages()[1].quarterNote, 1);
+        EXPECT_EQ(song.getTrackName(song.getMessages()[1].track), "Bass");
+    }
+}
+
 /// Writes its packets down, and puts a one where each message stands.
 class PacketCounter final : public PlugInProcess {
 public:
