@@ -189,6 +189,7 @@ private:
     static const ZKActionTable<SXArrangementDocument>& getActions();
     void nameEdit(const char* name, const char* table);
     void chooseMelodies();
+    void followChangedSounds();
     void exportArrangement(int32_t kind);
     void showTrackInArrangementWindow(const SXTrack* track);
     void insertTracks();

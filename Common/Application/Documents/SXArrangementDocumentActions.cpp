@@ -139,11 +139,13 @@ namespace {
 
 /// Another program may have written recordings anew while the song was open. With the notes of the former ones they
 /// would sound wrong. Answers whether there are new ones.
-bool askForNotesOfChangedSounds(SXArrangement* arrangement) {
+bool askForNotesOfChangedSounds(SXArrangement* arrangement, bool isForFirstFile) {
     const ZKRef<ZKList> sounds = ZKList::createWithList(arrangement->getSourceWaves());
     const ZKRef<ZKList> melodies = ZKList::createWithList(arrangement->getMelodiesWithNotes());
     bool hasNewNotes = false;
     for (SXSourceWave* sound : ZKEach<SXSourceWave>(sounds)) {
+        if (isForFirstFile && SXSourceWavePool::getSharedPool()->isSoundFileOfOthers(sound))
+            continue; // a take of another song has its name now
         const ZKRef<SXKeptAnalysis> former = sound->hasOtherSoundFile() ? ZKNew<SXKeptAnalysis>(sound) : nullptr;
         if (!former || !SXSourceWavePool::getSharedPool()->wantsNewNotesOfChangedSound(sound))
             continue;
@@ -157,15 +159,19 @@ bool askForNotesOfChangedSounds(SXArrangement* arrangement) {
 
 } // namespace
 
+void SXArrangementDocument::followChangedSounds() {
+    if (!askForNotesOfChangedSounds(_arrangement, !getFilePath()))
+        return;
+    nameEdit("Redetect Audio File", "Application");
+    if (SXZoroView* view = SXCurrentWork::get()->getCurrentZoroView())
+        view->revealAllPitches();
+}
+
 void SXArrangementDocument::exportArrangement(int32_t kind) {
     SXExportPanel* panel = SXExportPanel::getSharedPanel();
     if (kind != SXExportPanel::Midi) {
         stopTransport();
-        if (askForNotesOfChangedSounds(_arrangement)) {
-            nameEdit("Redetect Audio File", "Application");
-            if (SXZoroView* view = SXCurrentWork::get()->getCurrentZoroView())
-                view->revealAllPitches();
-        }
+        followChangedSounds();
         panel->setIsFirstExport(!std::exchange(_hasExported, true));
     }
     panel->runPanel(kind, _arrangement);

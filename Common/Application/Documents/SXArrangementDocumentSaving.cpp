@@ -249,6 +249,8 @@ void SXArrangementDocument::nameToneScale() {
 bool SXArrangementDocument::save() {
     const bool hadFile = getFilePath();
     stopTransport();
+    if (!hadFile)
+        followChangedSounds(); // before its recordings go along
     const bool isSaved = Inherited::save();
     updateWindowTitles();
     if (!hadFile)
@@ -258,6 +260,8 @@ bool SXArrangementDocument::save() {
 
 bool SXArrangementDocument::saveAs() {
     stopTransport();
+    if (!getFilePath())
+        followChangedSounds();
     const bool isSaved = Inherited::saveAs();
     updateWindowTitles();
     SXSonopticApplication::getApplication()->updateDeviceDocument();

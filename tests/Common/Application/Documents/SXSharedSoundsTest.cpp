@@ -204,6 +204,19 @@ TEST_F(SXSharedSoundsTest, LieBesideEachSongOnceSomebodyHasDeletedThem) {
         EXPECT_THAT(readSounds(name), ElementsAre(name + " Audio/Loop.wav"));
 }
 
+// A new take is worked over in another program before the song has a file.
+TEST_F(SXSharedSoundsTest, GoAlongAsAWaveEditorHasLeftThem) {
+    closeAllButFirst();
+    writeMelody("New.wav", ZKSoundFileWAVE, {{0, 0.5, 50}, {0.5, 1, 53}, {1, 1.5, 55}, {1.5, 2, 53}});
+    const std::string edited = folder.read("New.wav");
+    ASSERT_EQ(edited.size(), folder.read("Recordings/Take.wav").size());
+    std::filesystem::rename(folder / "New.wav", folder / "Recordings/Take.wav");
+    answer("Keep Notes");
+    ASSERT_TRUE(save(songs[0], "Gig.sar"));
+    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("Take.wav has changed since its notes were detected")));
+    EXPECT_TRUE(folder.read("Gig.sar Audio/Take.wav") == edited);
+}
+
 TEST_F(SXSharedSoundsTest, AreReasonEnoughToSaveASongOnceTheirFileIsGone) {
     std::filesystem::create_directory(folder / "Shared");
     removeTake(songs[0]);
