@@ -200,7 +200,7 @@ private:
     SXSoundCopies _soundCopies;
     double _soundCheckTime = -1;
     bool _playsSoundWithoutFile = false; ///< at that time
-    bool _lacksRecordings = false; ///< some could not be copied when it was saved last
+    bool _lacksRecordings = false;       ///< some could not be copied when it was saved last
     bool _isStartupDocument = false;
     bool _isNoteAdaptionToTempoActive = false;
     bool _hasExported = false;
