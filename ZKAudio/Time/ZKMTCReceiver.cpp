@@ -45,7 +45,7 @@ void ZKMTCReceiver::receivePacket(ZKMidiEventPacket* packet) {
 
 void ZKMTCReceiver::receiveQuarterFrame(const ZKMidiEvent* event, double time) {
     const int32_t piece = event->getQuarterFramePiece();
-    if (piece == _lastPiece && time - _lastQuarterFrameTime < ZKAudioGetQuarterFrameDuration(_time.rateCode) / 2)
+    if (piece == _lastPiece && time - _lastQuarterFrameTime < 2 * ZKAudioGetQuarterFrameDuration(_time.rateCode))
         return; // it comes by two ways
     if (time - _lastQuarterFrameTime > longestGap) {
         if (_isFollowing)

@@ -65,14 +65,14 @@ int32_t findKey(SXArrangement* phrase) {
     return 0;
 }
 
-/// Whether the formants of an instrument stay where they are while its pitch moves: those of a throat or a saxophone.
+/// Whether the formants of an instrument stay where they are while its pitch moves: those of a throat or a reed.
 /// The stops of an organ would sound as other notes there.
 bool keepsFormants(const SongSound& sound) {
-    constexpr int32_t firstVoice = 52, lastVoice = 54, firstSaxophone = 64, lastSaxophone = 67;
+    constexpr int32_t firstVoice = 52, lastVoice = 54, firstReed = 64, lastReed = 71;
     const auto isBetween = [&](int32_t first, int32_t last) {
         return first <= sound.instrument && sound.instrument <= last;
     };
-    return isBetween(firstVoice, lastVoice) || isBetween(firstSaxophone, lastSaxophone);
+    return isBetween(firstVoice, lastVoice) || isBetween(firstReed, lastReed);
 }
 
 [[noreturn]] void throwLacksPhrase(const std::string& name) {

@@ -303,7 +303,6 @@ private:
     MergedTiming mergeWithMap(const SubBeatEntries& recorded) const;
     static void takeRecordedSignatures(const SubBeatEntries& recorded, MergedTiming& merged);
     double findBeatOfFirstTap(const SubBeatEntries& taps, double step) const;
-    double findNextBarLine(double time) const;
     SubBeatEntry makeEntryWithSignature(double time, double beat, double tempo) const;
     bool continueBeatSequence(SubBeatEntries& entries, const SubBeatEntry& last, double lastInterval,
                               bool isTapped) const;

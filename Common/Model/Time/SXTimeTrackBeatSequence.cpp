@@ -61,30 +61,15 @@ SubBeatEntry SXTimeTrack::makeEntryWithSignature(double time, double beat, doubl
             .signatureDenom = barPosition->getSignatureDenom()};
 }
 
-/// As the map has it. Who taps an upbeat, too, is in time on the bar line behind it, and not before: his tempo may be
-/// another one.
+/// As the map has it. Who taps across bar 1 is in time there, and not where he begins: his tempo may be another one.
 double SXTimeTrack::findBeatOfFirstTap(const SubBeatEntries& taps, double step) const {
-    const double time = taps.front().time;
+    const double barOne = getTimeForQuarterNotes(0);
+    if (taps.front().time < barOne && taps.back().time > barOne) {
+        const auto getDistance = [barOne](const SubBeatEntry& tap) { return std::abs(tap.time - barOne); };
+        return -std::ranges::min_element(taps, {}, getDistance)->beat;
+    }
     const double grid = std::min(step, 1.0); // half notes may lie on 2 and 4
-    const double beat = SXGetQuarterNotesOfQuanta(getQuantaForTime(time, ZKTruncate(grid * SXQuantaPerQuarterNote)));
-    const bool isBetweenBeats = std::abs(getQuarterNotesForTime(time) - beat) > grid / 4;
-    if (time >= getTimeForQuarterNotes(0) && !isBetweenBeats)
-        return beat;
-    const double barLine = findNextBarLine(time);
-    const double barLineTime = getTimeForQuarterNotes(barLine);
-    const auto getDistance = [=](const SubBeatEntry& tap) { return std::abs(tap.time - barLineTime); };
-    return taps.back().time > barLineTime ? barLine - std::ranges::min_element(taps, {}, getDistance)->beat : beat;
-}
-
-/// In quarter notes.
-double SXTimeTrack::findNextBarLine(double time) const {
-    if (time < getTimeForQuarterNotes(0))
-        return 0;
-    const SXBarTimeDefinition* barPosition = getBarPositionForTime(time);
-    const double start = barPosition->getStartQuarterNotes();
-    const double bar = barPosition->getQuarterNotesPerBar();
-    const double next = start + (std::floor((getQuarterNotesForTime(time) - start) / bar) + 1) * bar;
-    return barPosition->isLastBarPosition() ? next : std::min(next, barPosition->getNextStartQuarterNotes());
+    return SXGetQuarterNotesOfQuanta(getQuantaForTime(taps.front().time, ZKTruncate(grid * SXQuantaPerQuarterNote)));
 }
 
 SubBeatEntries SXTimeTrack::getSubBeatEntriesFromBeatSequence(ZKList* events, bool derivesSongTimes) const {

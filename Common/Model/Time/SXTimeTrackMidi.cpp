@@ -67,22 +67,22 @@ private:
             addTempo(position, barPosition->getTempo());
     }
 
-    // The next bar position may begin before the last bar is over. A file has all of its quarter notes: they pass
-    // faster there, or all that follows would be late.
+    // The next bar position may begin before the last bar is over. A file has all of its quarter notes: those
+    // that nobody hears pass in a moment there, or all that follows would be late.
     void addCutBar(const SXBarTimeDefinition* barPosition) {
         constexpr double tolerance = 0.001;
         const SXBarTimeDefinition* next = barPosition->getNextBarPosition();
         if (!next)
             return;
         const double end = next->getExternalTime();
-        const double lastBar = next->getStartQuarterNotes() - barPosition->getQuarterNotesPerBar();
-        const double duration = end - barPosition->getTimeForQuarterNotes(lastBar);
-        if (std::abs(end - barPosition->getTimeForQuarterNotes(next->getStartQuarterNotes())) < tolerance ||
-            duration <= 0)
+        if (std::abs(end - barPosition->getTimeForQuarterNotes(next->getStartQuarterNotes())) < tolerance)
             return;
-        const int32_t position = next->getStartQuanta() - barPosition->getQuantaPerBar() - _startQuanta;
-        _tempos.erase(_tempos.upper_bound(std::max(position, 0)), _tempos.end());
-        addTempo(position, 60 * barPosition->getQuarterNotesPerBar() / duration);
+        const int32_t cut = barPosition->getQuantaForTime(end - tolerance);
+        const int32_t rest = next->getStartQuanta() - cut;
+        if (rest <= 0)
+            return;
+        _tempos.erase(_tempos.upper_bound(std::max(cut - _startQuanta, 0)), _tempos.end());
+        addTempo(cut - _startQuanta, 60 * SXGetQuarterNotesOfQuanta(rest) / tolerance);
     }
 
     // A file has no times before its start: there the last tempo from before holds.

@@ -213,18 +213,6 @@ TEST_F(SXTimeTrackTiming, LeavesBarOneWhereItIsForWhoTapsItsUpbeat) {
     }
 }
 
-// Somebody has defined the first whole bar by its notes, and the map goes back from there.
-TEST_F(SXTimeTrackTiming, LeavesTheNextBarWhereItIsForWhoTapsASlowerUpbeat) {
-    const double secondBar = 2.66;
-    const SampleTimeTrack song(Map{{.tempo = 108, .start = secondBar - 4 * 60 / 108.0}});
-    Events events;
-    for (int32_t beat = 0; beat < 12; ++beat)
-        events.addBeat(beat, -1, secondBar + 60 / 92.0 * (beat - 3));
-    song->makeBarPositionsFromTimingEvents(events, SXTimingFromBeatSequence, 1, 1);
-    EXPECT_NEAR(song->getTimeForQuarterNotes(4), secondBar, 1e-6);
-    EXPECT_NEAR(song->getTimeForQuarterNotes(8), secondBar + 4 * 60 / 92.0, 1e-6);
-}
-
 TEST_F(SXTimeTrackTiming, TakesHalfNotesOnTwoAndFourAndLeavesWhatWasBefore) {
     const SampleTimeTrack song({{.signatureNum = 3}, {.tempo = 60, .start = 1.5}});
     Events events;
