@@ -31,9 +31,7 @@ namespace {
 /// A song that follows a clock stands still until the first one comes: it neither sounds nor is recorded to.
 bool isSongPlaying() {
     const ZKAudioTimeManager* transport = ZKAudioTimeManager::getDefaultTimeManager();
-    const bool awaitsClock = transport->getSyncMode() == ZKAudioTimeManager::Synchronous &&
-                             transport->getMidiClockReceiver() && transport->getReferenceTime() == 0;
-    return transport->isPlaying() && !awaitsClock;
+    return transport->isPlaying() && !transport->awaitsClock();
 }
 
 } // namespace

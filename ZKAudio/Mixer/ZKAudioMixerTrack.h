@@ -5,6 +5,7 @@
 #include "ZKFoundation/Collections/ZKListOf.h"
 #include "ZKFoundation/Model/ZKModelObject.h"
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -137,6 +138,9 @@ public:
     ZKString* getOutChannelStringValue() const;
     /// Whether what this track plays comes to the other one, by way of group tracks. It reaches itself.
     bool reaches(const ZKAudioMixerTrack* other) const;
+    using IsChosen = std::function<bool(const ZKAudioMixerTrack* track)>;
+    /// Whether it is heard where these tracks are written, into one mix or each by itself.
+    bool isHeardInExport(const IsChosen& isChosen, bool isMixdown) const;
 
     // -- Who is heard
 
@@ -240,12 +244,8 @@ private:
 
     void goThroughGroup(ZKAudioMixerTrack* groupTrack);
     bool computeIsAudible() const;
-    bool isInExportedGroup() const;
-    bool isInMixdown() const;
-    bool hasExportedMember(bool countsGroups) const;
-    /// Among those that are selected for an export.
-    template <class Test>
-    bool hasOtherTrack(Test&& test) const;
+    bool isInMixdown(const IsChosen& isChosen) const;
+    bool hasChosenMember(const IsChosen& isChosen, bool countsGroups) const;
     template <class Function>
     void forEachMember(Function&& function);
 

@@ -57,39 +57,46 @@ void ZKAudioMixerTrack::updateIsAudible() {
 }
 
 bool ZKAudioMixerTrack::computeIsAudible() const {
-    switch (_mixer ? _mixer->getRecordingMode() : ZKAudioMixer::NoRecording) {
-    case ZKAudioMixer::MixdownRecording: return isInMixdown();
-    case ZKAudioMixer::TrackRecording: return _isSelectedForExport || (!_isMuted && isInExportedGroup());
-    }
+    const int32_t mode = _mixer ? _mixer->getRecordingMode() : ZKAudioMixer::NoRecording;
+    if (mode == ZKAudioMixer::MixdownRecording || mode == ZKAudioMixer::TrackRecording)
+        return isHeardInExport([](const ZKAudioMixerTrack* track) { return track->_isSelectedForExport; },
+                               mode == ZKAudioMixer::MixdownRecording);
     const bool isProcessedPermanently = _mixer && _mixer->getPermanentlyProcessedTrack() == this;
     if (_isSolo || _isInvisible || isProcessedPermanently)
         return true;
     return !_isMuted && !_isApplicationMuted && !(_mixer && _mixer->hasSoloTrack());
 }
 
+namespace {
+
 template <class Test>
-bool ZKAudioMixerTrack::hasOtherTrack(Test&& test) const {
-    return _mixer && std::ranges::any_of(*_mixer->getTracks(), [&](ZKObject* object) {
-               const auto* track = static_cast<ZKAudioMixerTrack*>(object);
-               return track != this && track->_isSelectedForExport && test(track);
+bool hasTrack(ZKAudioMixer* mixer, Test&& test) {
+    return mixer && std::ranges::any_of(*mixer->getTracks(), [&](ZKObject* object) {
+               return test(static_cast<const ZKAudioMixerTrack*>(object));
            });
 }
 
-bool ZKAudioMixerTrack::isInExportedGroup() const {
-    return hasOtherTrack([this](const ZKAudioMixerTrack* group) { return reaches(group); });
+} // namespace
+
+bool ZKAudioMixerTrack::isHeardInExport(const IsChosen& isChosen, bool isMixdown) const {
+    if (isChosen(this))
+        return true;
+    if (isMixdown)
+        return isInMixdown(isChosen);
+    return !_isMuted && hasTrack(_mixer, [&](const auto* group) { return isChosen(group) && reaches(group); });
 }
 
-bool ZKAudioMixerTrack::hasExportedMember(bool countsGroups) const {
-    return hasOtherTrack([=, this](const ZKAudioMixerTrack* member) {
-        return (countsGroups || member->_type != ZKAudioMixerGroupTrack) && member->reaches(this);
+bool ZKAudioMixerTrack::hasChosenMember(const IsChosen& isChosen, bool countsGroups) const {
+    return hasTrack(_mixer, [&](const ZKAudioMixerTrack* member) {
+        return member != this && (countsGroups || member->_type != ZKAudioMixerGroupTrack) && isChosen(member) &&
+               member->reaches(this);
     });
 }
 
 // A chosen track is heard through its groups, and a group for which none of its tracks was chosen, with all of them.
-bool ZKAudioMixerTrack::isInMixdown() const {
-    return _isSelectedForExport || hasExportedMember(true) ||
-           (!_isMuted && hasOtherTrack([this](const ZKAudioMixerTrack* group) {
-               return reaches(group) && !group->hasExportedMember(false);
+bool ZKAudioMixerTrack::isInMixdown(const IsChosen& isChosen) const {
+    return hasChosenMember(isChosen, true) || (!_isMuted && hasTrack(_mixer, [&](const ZKAudioMixerTrack* group) {
+               return isChosen(group) && reaches(group) && !group->hasChosenMember(isChosen, false);
            }));
 }
 

@@ -177,6 +177,10 @@ public:
     /// How much of the song the buffer plays, in seconds: less than 0 where it runs backwards.
     void setReferenceTime(double seconds) { _referenceTime = seconds; }
     double getReferenceTime() const { return _referenceTime; }
+    /// Whether the song stands still until another machine sends its first clock.
+    bool awaitsClock() const {
+        return _syncMode == Synchronous && _referenceTime == 0 && getMidiClockReceiver() != nullptr;
+    }
 
     // Both are the device's thread's while the transport plays. They begin anew with each playback.
 

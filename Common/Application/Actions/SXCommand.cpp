@@ -103,7 +103,7 @@ constexpr SXCommand trackSelectionCommands[] = {
 };
 
 constexpr SXCommand defineMelodyCommands[] = {
-    {"SXToggleCorrectDefinitionToolAction", "Correct Detection", "Command-Shift-d", {"Command-Shift-d"}},
+    {"SXToggleCorrectDefinitionToolAction", "Correct Detection", "Command-Shift-d", {"Command-Shift-d"}, DoesNotRepeat},
     {"SXEditAdvancedMelodyDefinitionAction",
      "Open SXD Editor",
      "Command-Shift-Alt-d",
@@ -192,8 +192,8 @@ constexpr SXCommand editSeparationsCommands[] = {
     {"SXSeparateSlideAction", "Separate Note as Slide"},
     {"SXSeparateNotesAction", "Separate Notes"},
     {"SXCombineNotesAction", "Combine Notes"},
-    {"SXToggleShouldSelectGroupAction", "Use Compound Notes", "", {"Command-Alt-g"}},
-    {"SXToggleNoteGroupAction", "Compound/De-Compound Notes", "", {"Command-g"}},
+    {"SXToggleShouldSelectGroupAction", "Use Compound Notes", "", {"Command-Alt-g"}, DoesNotRepeat},
+    {"SXToggleNoteGroupAction", "Compound/De-Compound Notes", "", {"Command-g"}, DoesNotRepeat},
     {"SXSetNoteToGroupMainNoteAction", "Set Compound Main Note"},
     {"SXSelectGroupMainNoteAction", "Show Compound Main Note"},
 };
@@ -319,15 +319,15 @@ constexpr SXCommand temporaryPlayOffsetsCommands[] = {
 };
 
 constexpr SXCommand otherCommands[] = {
-    {"SXToggleAutoscrollingAction", "Autoscrolling", "", {"Command-Alt-f"}},
-    {"SXToggleAlwaysShowPitchCurveAction", "Always Show Pitch Curve", "", {"Command-Alt-c"}},
-    {"SXToggleAlwaysShowSeparationsAction", "Always Show Note Separations", "", {"Command-Alt-e"}},
-    {"SXToggleShowScoreNotesAction", "Show Score Notes", "", {"Command-Alt-n"}},
-    {"SXToggleMelodyNotesHaveTonalMeaningAction", "Show Pitched Notation on selected Track"},
-    {"SXToggleIsNoteAdaptionToTempoActiveAction", "Autostretch on/off"},
-    {"GMToggleQuantizeAction", "Quantize on/off"},
-    {"SXToggleShowAlgorithmAction", "Show Play Algorithm Parameters", "", {"Command-Alt-l"}},
-    {"SXToggleShowMidiIOAction", "Show Audio-to-MIDI Parameters", "", {"Command-Alt-m"}},
+    {"SXToggleAutoscrollingAction", "Autoscrolling", "", {"Command-Alt-f"}, DoesNotRepeat},
+    {"SXToggleAlwaysShowPitchCurveAction", "Always Show Pitch Curve", "", {"Command-Alt-c"}, DoesNotRepeat},
+    {"SXToggleAlwaysShowSeparationsAction", "Always Show Note Separations", "", {"Command-Alt-e"}, DoesNotRepeat},
+    {"SXToggleShowScoreNotesAction", "Show Score Notes", "", {"Command-Alt-n"}, DoesNotRepeat},
+    {"SXToggleMelodyNotesHaveTonalMeaningAction", "Show Pitched Notation on selected Track", "", {}, DoesNotRepeat},
+    {"SXToggleIsNoteAdaptionToTempoActiveAction", "Autostretch on/off", "", {}, DoesNotRepeat},
+    {"GMToggleQuantizeAction", "Quantize on/off", "", {}, DoesNotRepeat},
+    {"SXToggleShowAlgorithmAction", "Show Play Algorithm Parameters", "", {"Command-Alt-l"}, DoesNotRepeat},
+    {"SXToggleShowMidiIOAction", "Show Audio-to-MIDI Parameters", "", {"Command-Alt-m"}, DoesNotRepeat},
 };
 
 constexpr SXCommand controllerCommands[] = {

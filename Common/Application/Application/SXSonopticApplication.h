@@ -238,7 +238,6 @@ public:
     void openDefinitionEditorForNote(SXMelodyNote* note);
     /// Whether an editor is shown. Without a reference melody, the sound is heard as it is.
     bool openDefinitionEditorWithMelody(ZKFilePath* soundFilePath, SXMelody* referenceMelody);
-    bool saveMelodyDefinition(SXSourceWave* sourceWave);
     int32_t askToOpenNewerSXDFile(ZKFilePath* path);
 
     // -- Scripts

@@ -10,7 +10,6 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
-#include "Common/UserInterface/SoundFiles/SXSaveMelodyDefinition.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
@@ -107,10 +106,6 @@ void SXSonopticApplication::showDefinitionDocument(SXDefArrangementDocument* doc
         window->setTitle(definitionPath->getLastPathComponent());
         window->makeKeyAndOrderFront();
     }
-}
-
-bool SXSonopticApplication::saveMelodyDefinition(SXSourceWave* sourceWave) {
-    return SXSaveMelodyDefinition(sourceWave);
 }
 
 int32_t SXSonopticApplication::askToOpenNewerSXDFile(ZKFilePath* path) {

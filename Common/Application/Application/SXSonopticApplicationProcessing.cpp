@@ -18,6 +18,7 @@
 #include "Common/Model/SourceWaves/SXUnreadableSound.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/SoundFiles/SXSaveMelodyDefinition.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "Platform/Files.h"
 #include "ZKAudio/ZKAudio.h"
@@ -217,12 +218,8 @@ void logDetected(ZKString* text) {
 void saveDetected(SXSourceWave* sourceWave) {
     sourceWave->refreshSavedPitchValues();
     ZKActionQueue* queue = ZKActionQueue::getRunningQueue();
-    if (SXSourceWavePool::getSharedPool()->writeSXDFile(sourceWave) || !queue)
-        return;
-    ZKString* message =
-        ZKString::createWithFormatString(ZKLocalizedString("Saving melody definition of %s failed.", "Application"),
-                                         sourceWave->getSoundFilePath()->getLastPathComponent());
-    queue->logFailure(SXSourceWavePool::explainWriteFailure(message, sourceWave));
+    if (!SXSourceWavePool::getSharedPool()->writeSXDFile(sourceWave) && queue)
+        queue->logFailure(SXExplainUnsavedMelodyDefinition(sourceWave, "Application"));
 }
 
 } // namespace

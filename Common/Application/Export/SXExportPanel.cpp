@@ -298,24 +298,11 @@ SXExportPanel::Needs SXExportPanel::findNeeds(ZKList* mixerTracks) {
     ZKAudioMixer* mixer = getMixer();
     for (int32_t index = 0; index < mixer->getNumberOfAuxs(); ++index)
         needs.isRateLimited |= mixer->getAuxAtIndex(index)->getProcessor() != nullptr;
-    // In a mix, tracks are heard through their groups. A group is heard with all of its tracks, unless some of them
-    // were chosen for the mix, too.
-    const auto isAnyChosen = [mixerTracks](auto&& test) {
-        return std::ranges::any_of(ZKEach<ZKAudioMixerTrack>(mixerTracks), test);
-    };
-    const auto isHeardWithItsTracks = [&](const ZKAudioMixerTrack* group) {
-        return !_isMixdown || !isAnyChosen([group](ZKAudioMixerTrack* chosen) {
-            return chosen->getType() != ZKAudioMixerGroupTrack && chosen->reaches(group);
-        });
-    };
-    const auto isHeard = [&](ZKAudioMixerTrack* mixerTrack) {
-        return isAnyChosen([&](ZKAudioMixerTrack* chosen) {
-            return chosen == mixerTrack || (_isMixdown && chosen->reaches(mixerTrack)) ||
-                   (!mixerTrack->isMuted() && mixerTrack->reaches(chosen) && isHeardWithItsTracks(chosen));
-        });
+    const auto isChosen = [mixerTracks](const ZKAudioMixerTrack* track) {
+        return std::ranges::find(*mixerTracks, track) != mixerTracks->end();
     };
     for (ZKAudioMixerTrack* mixerTrack : ZKEach<ZKAudioMixerTrack>(mixer->getTracks())) {
-        if (!isHeard(mixerTrack))
+        if (!mixerTrack->isHeardInExport(isChosen, _isMixdown))
             continue;
         SXTrack* track = getTrack(mixerTrack);
         const bool playsElsewhere =

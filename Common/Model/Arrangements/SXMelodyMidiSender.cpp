@@ -180,8 +180,8 @@ void SXMelodyMidiSender::timeManagerWillProcessBuffer(ZKAudioTimeManager* timeMa
     const ZKAudioTimeStamp* timeStamp = timeManager->getTimeStamp();
     if (!device || !environment || !environment->isTempoValid() || !timeStamp || !timeStamp->isBeatValid())
         return stopSending(*score);
-    if (_awaitsFirstBeat && !(timeManager->getReferenceTime() > 0))
-        return; // the song waits for a machine
+    if (_awaitsFirstBeat && timeManager->awaitsClock())
+        return;
     const double beat = timeStamp->getBeat();
 
     const Buffer buffer{

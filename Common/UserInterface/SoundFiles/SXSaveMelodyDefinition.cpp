@@ -19,15 +19,18 @@ bool SXSaveMelodyDefinitionOrTell(SXSourceWave* sourceWave, const char* localiza
         return true;
     if (!mayReplace)
         return false;
-    if (ZKApplication* application = ZKApplication::getApplication()) {
-        ZKString* format = ZKLocalizedString("Saving melody definition of %s failed.", localizationTable);
-        ZKFilePath* path = sourceWave->getSoundFilePath();
-        ZKString* fileName = path ? path->getPosixPath()->getLastPathComponent() : ""_zk;
+    if (ZKApplication* application = ZKApplication::getApplication())
         application->runAlertPanel(ZKLocalizedString("Save", localizationTable),
-                                   SXSourceWavePool::explainWriteFailure(
-                                       format->getStringByReplacingOccurrencesOfString("%s"_zk, fileName), sourceWave));
-    }
+                                   SXExplainUnsavedMelodyDefinition(sourceWave, localizationTable));
     return false;
+}
+
+ZKString* SXExplainUnsavedMelodyDefinition(SXSourceWave* sourceWave, const char* localizationTable) {
+    ZKString* format = ZKLocalizedString("Saving melody definition of %s failed.", localizationTable);
+    ZKFilePath* path = sourceWave->getSoundFilePath();
+    ZKString* fileName = path ? path->getPosixPath()->getLastPathComponent() : ""_zk;
+    return SXSourceWavePool::explainWriteFailure(format->getStringByReplacingOccurrencesOfString("%s"_zk, fileName),
+                                                 sourceWave);
 }
 
 bool SXTellIfDefinitionIsOpenElsewhere(SXSourceWave* sourceWave, SXMelody* melody) {

@@ -2,6 +2,7 @@
 
 class SXMelody;
 class SXSourceWave;
+class ZKString;
 
 /// Writes the analysis file of the sound, and tells the user when that fails. False, too, for a sound in an archive:
 /// its analysis stays as it is.
@@ -9,6 +10,8 @@ bool SXSaveMelodyDefinition(SXSourceWave* sourceWave);
 /// The same, but the user is told of every failure. The table is that of the texts. Where somebody else has saved the
 /// file meanwhile he is asked before.
 bool SXSaveMelodyDefinitionOrTell(SXSourceWave* sourceWave, const char* localizationTable);
+/// What the user is told then.
+ZKString* SXExplainUnsavedMelodyDefinition(SXSourceWave* sourceWave, const char* localizationTable);
 
 /// True when the analysis is being corrected in a window of its own, which doesn't show that melody: another detection
 /// would be lost there, or take the user's corrections away.

@@ -589,63 +589,6 @@ TEST_F(SXSongRecorderMachine, BeginsWithTheFirstClockOfAMachineThatCountsIn) {
     EXPECT_THAT(getTimes(track), ElementsAreArray(near(times)));
 }
 
-// A cable was loose, say.
-TEST_F(SXSongRecorderPlayTempo, GoesOnWithAnotherTakeWhenTimeCodeWasMissingForAMoment) {
-    constexpr double quarterFrame = 0.01;
-    constexpr double loss = 2;
-    constexpr double end = 14;
-    ASSERT_TRUE(save("Song.sar"));
-    SampleMidiDevices devices;
-    devices.plugInInput("Tape");
-    SXSonopticApplication::storePreference("SXMidiClockMaster"_zk, "None"_zk);
-    SXSonopticApplication::storePreference("SXMTCMaster"_zk, "Tape"_zk);
-    application->setSyncSlave(true);
-    SXTrack* track = phrase->getTrackAtIndex(1);
-    track->getMixerTrack()->setIsRecording(true);
-    perform("SXToggleRecordingAction");
-    tones.clear();
-    for (double start = 0.25; start < end; start += 0.5)
-        tones.push_back({start, start + 0.45, 60 + std::fmod(start * 10, 12)});
-    device->play(renderTones(tones, end, device->getSampleRate()));
-
-    // The code is missed, and the song stops, by the machine's own clock.
-    const double begin = ZKAudioTimeManager::getCurrentSystemTime() - loss - 0.5;
-    double time = 0;
-    double secondStart = end;
-    ZKSmpteTime frame;
-    for (int32_t number = 0; time < std::min(secondStart + 2, end); ++number, time = number * quarterFrame) {
-        device->now = begin + time;
-        devices.setTime(device->now);
-        if (number % 8 == 0)
-            ZKAudioSecondsToSmpte(&frame, time, ZKSmpte25);
-        std::vector<uint8_t> bytes(2);
-        ZKMidiMakeQuarterFrame(bytes.data(), number % 8, frame);
-        if (time < loss || time > loss + 0.13)
-            devices.play("Tape", bytes);
-        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
-        if (!timeManager->isPlaying()) {
-            device->loseTime(quarterFrame);
-            continue;
-        }
-        device->renderNextBuffer();
-        if (timeManager->isStopNeeded())
-            timeManager->stop();
-        else if (time > loss + 0.13)
-            secondStart = std::min(secondStart, time);
-    }
-    answer("OK");
-    application->stopPlaying();
-    application->setSyncSlave(false);
-    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
-    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("time code was missing")));
-    std::vector<double> times;
-    for (const SampleTone& tone : tones)
-        if (tone.end < loss || (tone.start > secondStart && tone.end < time))
-            times.push_back(tone.start);
-    EXPECT_THAT(times, SizeIs(Ge(6U)));
-    EXPECT_THAT(getTimes(track), IsSupersetOf(near(times)));
-}
-
 TEST_F(SXSongRecorderPlayTempo, KeepsWhatWasPlayedBetweenTheLocators) {
     ASSERT_TRUE(save("Song.sar"));
     phrase->setPlayTempo(0.8);
@@ -784,9 +727,11 @@ protected:
 
     /// Answers whether the song was recorded to when the code was back.
     bool play(const std::function<void()>& inGap) {
-        constexpr double quarterFrame = 0.01, loss = 2, end = 8;
+        constexpr double quarterFrame = 0.01;
         perform("SXToggleRecordingAction");
-        tones = {{0.25, end - 0.25, 60}};
+        tones.clear();
+        for (double start = 0.25; start < end; start += 0.5)
+            tones.push_back({start, start + 0.45, 60 + std::fmod(start * 10, 12)});
         device->play(renderTones(tones, end, device->getSampleRate()));
         const double begin = ZKAudioTimeManager::getCurrentSystemTime() - loss - 0.5;
         bool wasInGap = false, isRecordedAgain = false;
@@ -808,6 +753,8 @@ protected:
                 device->loseTime(quarterFrame);
                 continue;
             }
+            if (wasInGap)
+                secondStart = std::min(secondStart, time);
             isRecordedAgain = wasInGap && application->isRecording();
             device->renderNextBuffer();
             if (timeManager->isStopNeeded())
@@ -820,9 +767,23 @@ protected:
         return isRecordedAgain;
     }
 
+    static constexpr double loss = 2, end = 8;
     SampleMidiDevices devices;
     double gap = 0.13;
+    double secondStart = end; ///< when the song played again
 };
+
+// A cable was loose, say.
+TEST_F(SXSongRecorderFilm, GoesOnWithAnotherTakeWhenTimeCodeWasMissingForAMoment) {
+    EXPECT_TRUE(play([] {}));
+    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("time code was missing")));
+    std::vector<double> times;
+    for (const SampleTone& tone : tones)
+        if (tone.end < loss || (tone.start > secondStart && tone.end < end))
+            times.push_back(tone.start);
+    EXPECT_THAT(times, SizeIs(Ge(6U)));
+    EXPECT_THAT(getTimes(phrase->getTrackAtIndex(1)), IsSupersetOf(near(times)));
+}
 
 TEST_F(SXSongRecorderFilm, RecordsNothingWhenADrumMachineStartsAfterTheFilm) {
     devices.plugInInput("Drums");
