@@ -19,6 +19,7 @@
 #include "ZKAudio/Effects/ZKSimpleReverb.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Controls/ZKLabel.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "ZKUserInterface/Controls/ZKProgressBar.h"
 #include "ZKUserInterface/Graphics/ZKFont.h"
@@ -1402,6 +1403,35 @@ TEST_F(SXExportPanelTest, WaitsForTheEchoOfAGroupThatNobodyHasChosen) {
     desktop.later([this] { pressButton(desktop, "Group"); });
     exportTo("Canyon.wav");
     EXPECT_GT(getDuration("Canyon.wav"), SampleEcho::delay + 2);
+}
+
+TEST_F(SXExportPanelTest, NeedsNoRealtimeForASynthesizerThatIsLeftOutOfTheMix) {
+    const ZKRef<ZKAudioMixerTrack> group = addGroup();
+    for (const int32_t index : {0, 1})
+        phrase()->getTrackAtIndex(index)->getMixerTrack()->setOutGroupTrack(group);
+    phrase()->getTrackAtIndex(0)->getMelody()->getMidiOutput()->_setShouldSendMidi(true);
+    const auto getTitle = [&](int32_t index) {
+        return phrase()->getTrackAtIndex(index)->getMixerTrack()->getTitle()->getUTF8String();
+    };
+    const std::function<bool(ZKView*)> hasRealtimeLabel = [&](ZKView* view) {
+        auto* label = ZKCast<ZKLabel>(view);
+        return (label && label->getTitle()->getUTF8String().find("in realtime") != std::string::npos) ||
+               std::ranges::any_of(ZKEach<ZKView>(view->getSubviews()), hasRealtimeLabel);
+    };
+    std::vector<bool> needsRealtime;
+    const auto look = [&] {
+        needsRealtime.push_back(
+            hasRealtimeLabel(ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->getRootView()));
+    };
+    desktop.later([&] {
+        pressButton(desktop, getTitle(1).c_str());
+        look();
+        pressButton(desktop, getTitle(0).c_str());
+        look();
+        pressButton(desktop, "Cancel");
+    });
+    SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+    EXPECT_THAT(needsRealtime, ElementsAre(true, false));
 }
 
 TEST_F(SXExportPanelTest, HearsATrackAloneWhoseMeterShowsSomethingElse) {
