@@ -65,6 +65,39 @@ void tellThatTakeIsAway(ZKFilePath* path) {
         path);
 }
 
+/// Without clocks the song plays on, and once they come again it goes back to the machine that leads it. What is played
+/// until it is there again has no room in it.
+bool hasSongGoneBack(const ZKSoundFile* soundFile, const Part& part) {
+    constexpr double shortestLoss = 0.2; // a song that follows a clock wavers a little
+    const auto* beats = soundFile->getInfoDictionary()->getObjectForKey<ZKList>("recordingBeats"_zk);
+    const ZKAudioTimeStamp* farthest = nullptr;
+    for (const ZKAudioTimeStamp* beat : ZKEach<ZKAudioTimeStamp>(beats)) {
+        if (!farthest || beat->getBeat() > farthest->getBeat())
+            farthest = beat;
+        const double lossStart = std::max(farthest->getSystemTime(), part.start);
+        const double lossEnd = std::min(beat->getSystemTime(), part.end);
+        if (lossEnd - lossStart > shortestLoss)
+            return true;
+    }
+    return false;
+}
+
+void tellThatSongWentBack(ZKFilePath* path) {
+    ZKString* message = ZKString::createWithFormatString(
+        ZKLocalizedString("The song went back while \"%@\" was recorded, as the machine that leads it was behind. Its "
+                          "MIDI clock may have been missing for a moment. What you played until the song was there "
+                          "again has no room in it. You can import the whole recording:\n\n%@",
+                          "Arrangement"),
+        path->getLastPathComponent(), path->getPosixPath());
+    ZKString* sharedMessage = ZKLocalizedString(
+        "The song went back while it was recorded, as the machine that leads it was behind. Its MIDI clock may have "
+        "been missing for a moment. What you played until the song was there again has no room in it. You can import "
+        "the whole recordings: %@",
+        "Arrangement");
+    ZKRecordingProblem{message, sharedMessage, path->getLastPathComponent(), path->getDirectory()->getPosixPath()}.post(
+        path);
+}
+
 /// Null when there are no notes, of which the user is told when the file can't be read.
 ZKRef<ZKList> insertTake(SXMelody* melody, const SXMelody::SoundFileInsertion& take) {
     try {
@@ -122,6 +155,9 @@ void SXTrack::insertRecordedFile(ZKSoundFile* soundFile, int32_t gridQuanta, boo
     auto* firstNote = notes ? notes->getFirstObject<SXMelodyNote>() : nullptr;
     if (!firstNote)
         return;
+    // At one speed, all of it has its place in the song, wherever that went.
+    if (!times.isAtOneSpeed() && hasSongGoneBack(soundFile, part))
+        tellThatSongWentBack(soundFile->getFilePath());
     cutLeadIn(firstNote, soundFile, gridQuanta);
     if (!SXPlaySettings::get().playsOriginal)
         _melody->takeGlobalPitchOffNotes(notes);

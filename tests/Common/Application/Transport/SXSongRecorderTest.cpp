@@ -518,6 +518,8 @@ protected:
         send(start, begin);
         while (device->now < begin + 4.5) {
             for (; nextClock <= device->now; nextClock += 60 / getTempo(nextClock - begin) / 24) {
+                if (isHeard && nextClock >= takeStart + gapStart && nextClock < takeStart + gapEnd)
+                    continue;
                 clocks.push_back(nextClock);
                 send(clock, nextClock);
             }
@@ -550,7 +552,8 @@ protected:
     std::vector<double> clocks; ///< when they came
     double takeStart = 0;
     bool isHeard = false;
-    double countIn = 0; ///< from the start to the first clock
+    double countIn = 0;              ///< from the start to the first clock
+    double gapStart = 0, gapEnd = 0; ///< in the take; no clock comes between them
 };
 
 TEST_F(SXSongRecorderMachine, LeavesATakeWhereItWasPlayed) {
@@ -587,6 +590,37 @@ TEST_F(SXSongRecorderMachine, BeginsWithTheFirstClockOfAMachineThatCountsIn) {
         if (tone.end > countIn)
             times.push_back(std::max(tone.start - countIn, 0.0));
     EXPECT_THAT(getTimes(track), ElementsAreArray(near(times)));
+}
+
+// The song plays on without them, and then goes back to the machine.
+TEST_F(SXSongRecorderMachine, TellsWhatATakeLacksWhenClocksWereMissing) {
+    const struct {
+        const char* meaning;
+        double gapStart, gapEnd;
+        bool isPunched;
+        size_t messageCount;
+    } cases[] = {
+        {"for less than a note", 1.2, 1.3, false, 0},
+        {"before the punch range", 0.2, 0.7, true, 0},
+        {"for two notes", 1.2, 2.2, false, 1},
+    };
+    phrase->setPlayRangeUnsnapped(2, 4, true);
+    answer("OK");
+    std::vector<std::string> messages;
+    int32_t trackIndex = 0;
+    for (const auto& each : cases) {
+        gapStart = each.gapStart;
+        gapEnd = each.gapEnd;
+        application->setPunchIn(each.isPunched);
+        isHeard = false;
+        record(
+            phrase->getTrackAtIndex(++trackIndex), [](double) { return 150; }, 0);
+        messages = takeQuestions();
+        EXPECT_THAT(messages, SizeIs(each.messageCount)) << each.meaning;
+    }
+    EXPECT_THAT(messages, ElementsAre(HasSubstr(folder / "Song.sar Audio/Track 4_1.wav")));
+    EXPECT_TRUE(document->importSoundFile(pathOf("Song.sar Audio/Track 4_1.wav")));
+    EXPECT_THAT(getTimes(phrase->getTrackAtIndex(trackIndex + 1)), SizeIs(tones.size()));
 }
 
 TEST_F(SXSongRecorderPlayTempo, KeepsWhatWasPlayedBetweenTheLocators) {
