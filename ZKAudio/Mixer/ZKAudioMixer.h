@@ -225,6 +225,9 @@ public:
     void setDelegate(ZKAudioMixerDelegate* delegate) { _delegate = delegate; }
     ZKAudioMixerDelegate* getDelegate() const { return _delegate; }
 
+    /// All effects forget what they have heard, and so do the sources.
+    void resetEffects();
+
     // -- As a processor
 
     void prepare() override;

@@ -46,7 +46,7 @@ void ZKAudioMixerAux::setProcessor(ZKAudioProcessor* processor) {
         // Callers may go on using the old one for a while.
         ZKRef<ZKAudioProcessor>(_processor).autorelease();
         _processor = processor;
-        if (_channels)
+        if (_signal)
             checkProcessor();
     });
 }
@@ -66,20 +66,21 @@ void ZKAudioMixerAux::checkProcessor() const {
 }
 
 void ZKAudioMixerAux::startProcessing() {
-    _channels = ZKAudioMakeChannels(_mixer->getBufferSize(), ZKAudioBus | 4);
-    _heardGain = std::make_shared<ZKAudioHeardGain>();
+    _signal = std::make_shared<ZKAudioMixerReturnSignal>();
+    _signal->channels = ZKAudioMakeChannels(_mixer->getBufferSize(), ZKAudioBus | 4);
+    _signal->resetCount = _resetCount;
     if (_processor)
         _processor->reset(); // which may still have an echo, as on the tracks
     checkProcessor();
 }
 
-void ZKAudioMixerAux::stopProcessing() { _channels = nullptr; }
+void ZKAudioMixerAux::stopProcessing() { _signal = nullptr; }
 
 ZKAudioMixerReturn ZKAudioMixerAux::makeReturn() {
     ZKAudioMixerReturn auxReturn;
-    auxReturn.channels = _channels;
+    auxReturn.signal = _signal;
+    auxReturn.resetCount = _resetCount;
     auxReturn.gain = _gain;
-    auxReturn.heardGain = _heardGain;
     auxReturn.isPreFader = _isPreFader;
     if (_processor)
         if (const int32_t inputChannelFormat = getInputChannelFormat())

@@ -4,9 +4,9 @@
 
 #include <memory>
 
-class ZKAudioHeardGain;
 class ZKAudioMixer;
 class ZKAudioMixerReturn;
+struct ZKAudioMixerReturnSignal;
 class ZKAudioProcessor;
 
 /// An effect that all tracks of a mixer share. Each sends a part of its sound there, and what the effect makes of the
@@ -39,6 +39,8 @@ public:
 
     void startProcessing();
     void stopProcessing();
+    /// Forgets the sound of the effect at the next buffer. Only while the mixer runs.
+    void resetEffect() { ++_resetCount; }
     /// The aux as the audio thread sees it.
     ZKAudioMixerReturn makeReturn();
 
@@ -50,6 +52,6 @@ private:
     ZKAudioMixer* _mixer = nullptr;
     ZKRef<ZKAudioProcessor> _processor;
     bool _isPreFader = false;
-    std::shared_ptr<float*[]> _channels; ///< null while the mixer stands still
-    std::shared_ptr<ZKAudioHeardGain> _heardGain;
+    std::shared_ptr<ZKAudioMixerReturnSignal> _signal; ///< null while the mixer stands still
+    int32_t _resetCount = 0;
 };

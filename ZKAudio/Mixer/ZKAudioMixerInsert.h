@@ -37,6 +37,8 @@ public:
     void checkProcessor() const;
     /// For the mixer's next picture; null when there is nothing to run.
     ZKAudioRunningProcessor runProcessor();
+    /// How much of what it has heard the effect may still have. For the audio thread.
+    const std::shared_ptr<int32_t>& getRingingFrames() const { return _ringingFrames; }
     /// Whether the effect works with the channels that the track has.
     bool canProcess() const;
 
@@ -48,4 +50,5 @@ protected:
     ZKRef<ZKAudioProcessor> _processor;
     ZKAudioMixerTrack* _track = nullptr;
     bool _isBypassing = false;
+    std::shared_ptr<int32_t> _ringingFrames = std::make_shared<int32_t>(0);
 };

@@ -46,6 +46,14 @@ void ZKAudioMixer::unprepare() {
     Inherited::unprepare();
 }
 
+void ZKAudioMixer::resetEffects() {
+    const Edit edit(this);
+    for (ZKAudioMixerTrack* track : _tracks)
+        track->resetEffects();
+    for (ZKAudioMixerAux* aux : _auxs)
+        aux->resetEffect();
+}
+
 // -- Audio thread
 
 void ZKAudioMixer::process(float** in, float** out, int32_t frames) {

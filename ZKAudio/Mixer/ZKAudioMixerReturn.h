@@ -8,15 +8,21 @@
 class ZKAudioMixerStrip;
 struct ZKAudioMixerBuffer;
 
+/// The sound of an aux. It goes on from one picture of the mixer to the next, and belongs to the audio thread.
+struct ZKAudioMixerReturnSignal {
+    std::shared_ptr<float*[]> channels; ///< two that tracks send to, then two that the effect fills
+    int32_t resetCount = 0;
+    ZKAudioHeardGain heardGain;
+};
+
 /// A mixer aux in a picture for the audio thread.
 class ZKAudioMixerReturn {
 public:
-    /// Two channels that tracks send to, then two that the effect fills.
-    std::shared_ptr<float*[]> channels;
+    std::shared_ptr<ZKAudioMixerReturnSignal> signal;
     ZKAudioRunningProcessor processor; ///< null in an empty aux
     float gain = 0;
-    std::shared_ptr<ZKAudioHeardGain> heardGain;
     bool isPreFader = false;
+    int32_t resetCount = 0; ///< how often the effect was told to forget its sound
 
     // -- Audio thread
 

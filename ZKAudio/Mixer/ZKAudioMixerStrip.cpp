@@ -89,7 +89,7 @@ int32_t ZKAudioMixerStrip::play(const ZKAudioMixerBuffer& buffer) const {
     const int32_t soundingFrames = playSource(buffer);
     if (soundingFrames == 0 && !staysAwake)
         return 0;
-    applyEffects(buffer.frames);
+    applyEffects(buffer);
     followRinging(buffer, soundingFrames);
     if (outputRecording && buffer.framesToRecord > 0)
         recordOutput(buffer.framesToRecord);
@@ -175,10 +175,27 @@ void ZKAudioMixerStrip::clear(int32_t frames) const {
 
 // -- Effects
 
-void ZKAudioMixerStrip::applyEffects(int32_t frames) const {
-    for (const Slot& slot : slots)
-        if (slot.processor && !slot.isBypassed && slot.processor->isRunning())
-            slot.processor->process(signal->channels.get(), signal->channels.get(), frames);
+void ZKAudioMixerStrip::applyEffects(const ZKAudioMixerBuffer& buffer) const {
+    for (const Slot& slot : slots) {
+        if (!slot.processor || !slot.processor->isRunning())
+            continue;
+        if (slot.isBypassed) {
+            letRingOut(slot, buffer.frames);
+            continue;
+        }
+        slot.processor->process(signal->channels.get(), signal->channels.get(), buffer.frames);
+        *slot.ringingFrames = getRingingLength(buffer);
+    }
+}
+
+// Where nobody hears it: or an effect that is switched on again would begin with an echo of long ago.
+void ZKAudioMixerStrip::letRingOut(const Slot& slot, int32_t frames) const {
+    if (*slot.ringingFrames <= 0)
+        return;
+    *slot.ringingFrames -= frames;
+    float** const unheard = signal->recordedChannels.get(); // which are filled after the effects
+    ZKAudioClearChannels(unheard, ZKAudioFloat32, frames, ZKAudioStereo);
+    slot.processor->process(unheard, unheard, frames);
 }
 
 void ZKAudioMixerStrip::followRinging(const ZKAudioMixerBuffer& buffer, int32_t soundingFrames) const {
@@ -195,8 +212,10 @@ void ZKAudioMixerStrip::followRinging(const ZKAudioMixerBuffer& buffer, int32_t 
 
 void ZKAudioMixerStrip::resetEffects() const {
     for (const Slot& slot : std::views::reverse(slots))
-        if (slot.processor)
+        if (slot.processor) {
             slot.processor->reset();
+            *slot.ringingFrames = 0;
+        }
 }
 
 // The file may still have the channels that the track had when the recording began: there are always two for it.

@@ -60,6 +60,8 @@ public:
     struct Slot {
         ZKAudioRunningProcessor processor; ///< null in a free slot
         bool isBypassed = false;
+        /// That the effect may still have of what it heard before it was bypassed. For the audio thread.
+        std::shared_ptr<int32_t> ringingFrames;
     };
 
     // Each buffer reads these first, and so they stand together.
@@ -129,7 +131,8 @@ private:
     bool hasRunningSource() const;
     void clear(int32_t frames) const;
 
-    void applyEffects(int32_t frames) const;
+    void applyEffects(const ZKAudioMixerBuffer& buffer) const;
+    void letRingOut(const Slot& slot, int32_t frames) const;
     void followRinging(const ZKAudioMixerBuffer& buffer, int32_t soundingFrames) const;
     int32_t takeRingingFrames(int32_t mostFrames) const;
     void resetEffects() const;

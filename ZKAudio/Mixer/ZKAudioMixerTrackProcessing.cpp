@@ -63,7 +63,7 @@ ZKAudioMixerStrip ZKAudioMixerTrack::makeStrip() {
     addRoutes(strip);
     for (const ZKList* slots : {_equalizers.get(), _inserts.get()})
         for (ZKAudioMixerInsert* slot : ZKEach<ZKAudioMixerInsert>(slots))
-            strip.slots.push_back({slot->runProcessor(), slot->isBypassing()});
+            strip.slots.push_back({slot->runProcessor(), slot->isBypassing(), slot->getRingingFrames()});
     return strip;
 }
 

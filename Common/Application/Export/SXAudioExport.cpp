@@ -107,7 +107,10 @@ bool SXAudioExport::run() {
     _mixer->setRecordingFileFormat(_request.fileFormat);
     _mixer->setRecordingSampleFormat(_request.sampleFormat);
     _mixer->setRecordingFileMode(_request.layout);
-    return _isRealtime ? render() : renderWithoutDevice(device);
+    if (!_isRealtime)
+        return renderWithoutDevice(device);
+    _mixer->resetEffects(); // or the file would begin with the echo of what was played just before
+    return render();
 }
 
 bool SXAudioExport::renderWithoutDevice(ZKAudioDevice* device) {

@@ -153,4 +153,9 @@ std::vector<uint32_t> SXReadFormerSoundChecksums(ZKFilePath* sxdFilePath) {
     return isKept ? readNumbers(sxdFilePath, "FSUM"_zk) : std::vector<uint32_t>{0};
 }
 
+std::vector<uint32_t> SXReadFormerSoundsOfNotes(ZKFilePath* sxdFilePath) {
+    const bool areOthers = ZKNew<ZKUnarchiver>()->hasChunk(sxdFilePath, "NSUM"_zk);
+    return areOthers ? readNumbers(sxdFilePath, "NSUM"_zk) : SXReadFormerSoundChecksums(sxdFilePath);
+}
+
 std::vector<uint32_t> SXReadFormerSampleCounts(ZKFilePath* sxdFilePath) { return readNumbers(sxdFilePath, "FLEN"_zk); }

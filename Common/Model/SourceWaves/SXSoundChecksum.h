@@ -46,5 +46,8 @@ bool SXIsAnalysisOfOtherSound(ZKFilePath* sxdFilePath, ZKFilePath* soundFilePath
 /// kept none.
 std::vector<uint32_t> SXReadFormerSoundChecksums(ZKFilePath* sxdFilePath);
 
+/// Those of them that had the same notes.
+std::vector<uint32_t> SXReadFormerSoundsOfNotes(ZKFilePath* sxdFilePath);
+
 /// How long they were at other sample rates, with the same notes.
 std::vector<uint32_t> SXReadFormerSampleCounts(ZKFilePath* sxdFilePath);

@@ -222,7 +222,7 @@ void SXSourceWavePool::askForNewNotes(SXSourceWave* sourceWave, ZKString* path, 
     const bool hasNewAnalysis =
         !isOutsideFileArchive(soundFilePath) || _readingQuestions.isAnswered(getKeyOfNewDetection(soundFilePath));
     const bool isOther = checksum != 0 && (isChosen || hasNewAnalysis ? checksum != sourceWave->getSoundChecksum()
-                                                                      : !sourceWave->mayComeFromSound(checksum));
+                                                                      : !sourceWave->mayHaveNotesOfSound(checksum));
     if (!isOther && !hasOtherLength(sourceWave, path, documentInfo))
         return;
     const char* format = isChosen ? "Sound File %@ differs from the one that this arrangement was saved with."

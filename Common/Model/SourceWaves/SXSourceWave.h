@@ -88,6 +88,8 @@ public:
     bool comesFromSound(uint32_t checksum);
     /// The same, as far as its analysis file tells: earlier versions kept nothing of what it was.
     bool mayComeFromSound(uint32_t checksum);
+    /// Whether a document that knows the sound by this checksum may have the present notes, as far as is known.
+    bool mayHaveNotesOfSound(uint32_t checksum);
     /// Whether another sound lies at its path now, as far as the analysis tells, and the user hasn't refused it.
     bool hasOtherSoundFile();
     /// Whether the sound is in no file any more: somebody has deleted it, or replaced it by one that the user has
@@ -347,7 +349,7 @@ private:
         return std::tie(_pitchTable, _periodTable, _pitchWeightTable, _periodCheckTable, _energyTable, _hasEnergyTable,
                         _isPercussive, _isPolyphonic, _mainPitch, _materialMeasures, _phaseMeasure, _separationStrength,
                         _energyReference, _playAlgorithmParams, _frameRate, _frameCount, _analysisVersion, _lastChange,
-                        _needsSXDWrite, _formerSampleCounts);
+                        _needsSXDWrite, _formerSampleCounts, _formerSoundsOfNotes);
     }
     void putBackAnalysis(const SXKeptAnalysis& analysis);
     void takeBackChanges(const SXKeptAnalysis& analysis);
@@ -431,6 +433,7 @@ private:
     SXSoundContent _soundContent;                ///< not known where earlier versions have analysed it
     uint32_t _refusedSoundChecksum = 0;          ///< of one that lies at the path, and is not to be taken
     std::vector<uint32_t> _formerSoundChecksums; ///< documents may know the sound by them
+    std::vector<uint32_t> _formerSoundsOfNotes;  ///< those of them that had the present notes
     std::vector<uint32_t> _formerSampleCounts;   ///< likewise
     double _sampleRate = 0;
     double _duration = 0;

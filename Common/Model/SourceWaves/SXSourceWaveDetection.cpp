@@ -130,7 +130,9 @@ void SXSourceWave::analyse() {
     letSegmentsFollowPitch();
     _isDetecting = false;
     _analysisVersion = currentVersion;
-    _formerSampleCounts.clear(); // who knows the sound by one of them has other notes
+    // Who knows the sound by one of them has other notes.
+    _formerSampleCounts.clear();
+    _formerSoundsOfNotes.clear();
 }
 
 /// Writes the analysis file, unless none is wanted, and lets the wave join the pool. That keeps an analysis which

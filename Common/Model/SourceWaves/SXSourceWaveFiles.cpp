@@ -168,18 +168,32 @@ uint32_t SXSourceWave::getSoundChecksum() {
     return _soundChecksum;
 }
 
+namespace {
+
+bool contains(const std::vector<uint32_t>& checksums, uint32_t checksum) {
+    return std::ranges::find(checksums, checksum) != checksums.end();
+}
+
+} // namespace
+
 bool SXSourceWave::comesFromSound(uint32_t checksum) {
-    return checksum == getSoundChecksum() ||
-           std::ranges::find(_formerSoundChecksums, checksum) != _formerSoundChecksums.end();
+    return checksum == getSoundChecksum() || contains(_formerSoundChecksums, checksum);
 }
 
 bool SXSourceWave::mayComeFromSound(uint32_t checksum) { return comesFromSound(checksum) || comesFromSound(0); }
 
+bool SXSourceWave::mayHaveNotesOfSound(uint32_t checksum) {
+    return checksum == getSoundChecksum() || contains(_formerSoundsOfNotes, checksum) ||
+           contains(_formerSoundsOfNotes, 0);
+}
+
 /// The sound may lie where another one did.
 void SXSourceWave::takeChecksumsOfSound() {
     const uint32_t former = std::exchange(_soundChecksum, SXCalcSoundChecksum(_soundFile));
-    if (former != 0 && former != _soundChecksum)
+    if (former != 0 && former != _soundChecksum) {
         _formerSoundChecksums.push_back(former);
+        _formerSoundsOfNotes.push_back(former);
+    }
     _soundContent = SXSoundContent::read(_soundFile);
 }
 

@@ -299,6 +299,8 @@ ZKRef<ZKDictionary> SXSourceWavePool::createEntriesOfSXDFile(SXSourceWave* sourc
     }
     entries->setObjectForKey(createBigEndianData(std::vector{sourceWave->getSoundChecksum()}), "CSUM"_zk);
     entries->setObjectForKey(createBigEndianData(sourceWave->_formerSoundChecksums), "FSUM"_zk);
+    if (sourceWave->_formerSoundsOfNotes != sourceWave->_formerSoundChecksums)
+        entries->setObjectForKey(createBigEndianData(sourceWave->_formerSoundsOfNotes), "NSUM"_zk);
     if (sourceWave->_soundContent.checksum == 0 && sourceWave->_soundFile)
         sourceWave->_soundContent = SXSoundContent::read(sourceWave->_soundFile);
     entries->setObjectForKey(createBigEndianData(sourceWave->_soundContent.getNumbersForAnalysis()), "WSUM"_zk);
@@ -453,6 +455,7 @@ SXSourceWave* SXSourceWavePool::decodeSXDFile(ZKFilePath* sxdFilePath) {
 void SXSourceWavePool::readSoundChecksums(SXSourceWave* sourceWave, ZKFilePath* sxdFilePath) {
     sourceWave->_soundChecksum = SXReadSoundChecksum(sxdFilePath);
     sourceWave->_formerSoundChecksums = SXReadFormerSoundChecksums(sxdFilePath);
+    sourceWave->_formerSoundsOfNotes = SXReadFormerSoundsOfNotes(sxdFilePath);
     for (const uint32_t sampleCount : SXReadFormerSampleCounts(sxdFilePath))
         if (!sourceWave->hadSampleCount(static_cast<int32_t>(sampleCount)))
             sourceWave->_formerSampleCounts.push_back(sampleCount);

@@ -92,6 +92,35 @@ TEST(ZKAudioMixerProcessing, BeginsWithoutAnEchoOfWhatWasSentToAnAuxBefore) {
     EXPECT_THAT(mixer.renderChannel(0, Echo::delay), Each(0));
 }
 
+TEST(ZKAudioMixerProcessing, ForgetsTheEchoesOfTracksAndAuxesWhileItRuns) {
+    ZKPoolScope pool;
+    SampleMixer mixer(2, 1000);
+    mixer->addInsertSlot();
+    ZKAudioMixerTrack* track = mixer.addSource(1);
+    track->getInsertAtIndex(0)->setProcessor(ZKNew<Echo>());
+    mixer.addAux(ZKNew<Echo>());
+    track->setAuxGainFloatValueAtIndex(1, 0);
+    mixer.render();
+    track->setOutProcessor(nullptr);
+    mixer->resetEffects();
+    EXPECT_THAT(mixer.renderChannel(0, 2 * Echo::delay), Each(0));
+}
+
+TEST(ZKAudioMixerProcessing, SwitchesAnEffectOnWithoutAnEchoOfLongAgo) {
+    ZKPoolScope pool;
+    SampleMixer mixer(2, 1000);
+    mixer->addInsertSlot();
+    ZKAudioMixerTrack* track = mixer.addSource(1);
+    ZKAudioMixerInsert* insert = track->getInsertAtIndex(0);
+    insert->setProcessor(ZKNew<Echo>());
+    mixer.render();
+    insert->setIsBypassing(true);
+    EXPECT_THAT(mixer.renderChannel(0, 2 * Echo::delay), Each(1)) << "nobody hears it while it is switched off";
+    track->setOutProcessor(nullptr);
+    insert->setIsBypassing(false);
+    EXPECT_THAT(mixer.renderChannel(0, Echo::delay), Each(0));
+}
+
 // Multiplies the sound by 2 and adds 1.
 class Effect : public SampleProcessor {
     ZK_OBJECT(Effect, SampleProcessor)

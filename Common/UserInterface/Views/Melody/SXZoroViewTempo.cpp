@@ -111,7 +111,7 @@ void SXZoroView::continueFrom(const PlayedPlace& place) {
     SXArrangement* arrangement = getArrangement();
     const auto getTime = [&] {
         constexpr double minute = 60;
-        const double played = transport->isPlaying() ? transport->getTransportTime() - place.time : 0;
+        const double played = transport->isPlaying() ? transport->getPlayingSongTime() - place.time : 0;
         return arrangement->getTimeTrack()->getTimeForQuarterNotes(place.quarterNotes + played * place.tempo / minute);
     };
     if (!transport->isPlaying())

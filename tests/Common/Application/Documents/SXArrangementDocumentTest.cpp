@@ -559,6 +559,8 @@ TEST_F(SXMissingSoundsTest, MayHaveBeenWrittenAnewSinceTheSongWasSaved) {
             EXPECT_THAT(getBass(), ElementsAre(Pair(50, 10), Pair(62, 21)));
         }
         EXPECT_EQ(document->isDocumentEdited(), answer == Redetect);
+        if (answer == Redetect)
+            ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
         closeSong();
         EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
         closeSong();
@@ -646,6 +648,25 @@ TEST_F(SXMissingSoundsTest, MayHaveBeenReplacedWithoutAnAnalysis) {
     writeMelody("Bass.wav", ZKSoundFileWAVE, {{0, 0.5, 50}, {0.5, 1, 53}, {1, 1.5, 55}, {1.5, 2, 53}});
     ASSERT_EQ(folder.read("Bass.wav").size(), former.size());
     EXPECT_THAT(openWithoutAnalysis(), Contains(question));
+}
+
+// The user was asked while the first song was open, and has quit the program since.
+TEST_F(SXMissingSoundsTest, MayHaveBeenSungAnewAndDetectedAnewForAnotherSong) {
+    enum { KeepNotes, Redetect };
+    const char* change = "Sound File Bass.wav has changed since this arrangement was saved.";
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));
+    for (const char* song : {"Song.sar", "Other.sar"})
+        ASSERT_TRUE(document->writeToFile(pathOf(song)));
+    closeSong();
+    writeMelody("Bass.wav", ZKSoundFileWAVE, {{0, 1, 50}, {1, 2, 53}});
+    std::filesystem::last_write_time(folder / "Bass.wav",
+                                     std::filesystem::file_time_type::clock::now() + std::chrono::seconds(10));
+    open("Song.sar", static_cast<Button>(Redetect));
+    EXPECT_EQ(countNotes(document), 2);
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    closeSong();
+    EXPECT_THAT(open("Other.sar", static_cast<Button>(KeepNotes)), ElementsAre(StartsWith(change)));
+    EXPECT_EQ(countNotes(document), 4);
 }
 
 TEST_F(SXMissingSoundsTest, MayBeReasonsNotToOpenASong) {

@@ -608,10 +608,11 @@ TEST_F(SXSharedSoundsTest, ArePlayedAsAWaveEditorHasLeftThemBesideACopyOfTheSong
 
         EXPECT_THAT(readSounds(name), ElementsAre(take)) << "or it would count as unused";
         const ZKRef<SXArrangementDocument> reopened = openNewDocument();
-        if (end < 2)
+        const bool lacksNewNotes = name != std::string("Same.sar"); // as it was closed without being saved
+        if (lacksNewNotes)
             answer("Keep Notes");
         ASSERT_TRUE(reopened->readFromFile(pathOf(name)));
-        EXPECT_THAT(takeQuestions(), SizeIs(end < 2 ? 1 : 0));
+        EXPECT_THAT(takeQuestions(), SizeIs(lacksNewNotes ? 1 : 0));
         EXPECT_THAT(getSounds(reopened), ElementsAre(take));
         reopened->closeWindows();
     }

@@ -109,6 +109,22 @@ TEST_F(SXSongTransportTest, StaysInItsBarWhenATempoIsTakenBack) {
     }
 }
 
+// What the device has of it already is heard in any case.
+TEST_F(SXSongTransportTest, PlaysNothingTwiceWhileATempoIsDragged) {
+    device->latency = 0.2;
+    const SXTimeTrack* timeTrack = phrase->getTimeTrack();
+    const auto getPlace = [&] { return timeTrack->getQuarterNotesForTime(application->getPlayingSongTime()); };
+    perform("SXStartPlayingAction");
+    device->render(0.5);
+    double expected = getPlace();
+    for (int32_t tempo = 100; tempo < 120; ++tempo) {
+        application->getCurrentZoroView()->changeTempo(tempo, nullptr, true, true);
+        device->render(0.1);
+        expected += 0.1 * tempo / 60;
+    }
+    EXPECT_NEAR(getPlace(), expected, 0.5);
+}
+
 TEST_F(SXSongTransportTest, StaysAtItsTimeWhenATempoIsTakenBackThatHasLeftItThere) {
     application->setCurrentPosition(2.5);
     perform("SXArrTakeHalfTempoAction");

@@ -15,6 +15,7 @@ public:
     }
     int32_t getMaximumInputChannelCount() override { return 2; }
     ZKList* getAvailableBufferSizes() override { return createNumberList({441}); }
+    double getOutputLatency() override { return latency; }
     void processDeviceBuffer() override {
         if (!_input.empty())
             fillInputs();
@@ -40,6 +41,7 @@ public:
     }
 
     double now = 100; ///< when the next buffer begins
+    double latency = 0.01;
 
 private:
     void fillInputs() {
