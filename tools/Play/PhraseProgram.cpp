@@ -32,10 +32,14 @@ ZKFilePath* findFolder(ZKFilePath* folder, const std::string& name) {
     return nullptr;
 }
 
+/// Nobody sees blanks at the end of a name.
+std::string_view withoutEndingBlanks(std::string_view name) { return name.substr(0, name.find_last_not_of(' ') + 1); }
+
 ZKFilePath* findPhrase(ZKFilePath* folder, const std::string& name) {
     for (ZKFilePath* path : ZKEach<ZKFilePath>(folder->getDirectoryContent())) {
         const bool isFolder = path->isDirectory();
-        if (!isFolder && getName(path) == name && ZKSoundFile::isReadableFile(path))
+        if (!isFolder && withoutEndingBlanks(getName(path)) == withoutEndingBlanks(name) &&
+            ZKSoundFile::isReadableFile(path))
             return path;
         if (ZKFilePath* found = isFolder ? findPhrase(path, name) : nullptr)
             return found;
@@ -94,7 +98,7 @@ PhraseProgram::PhraseProgram(OVSoundbank* soundbank, const SongPart& part)
             throwLacksPhrase(part.sound.phrase);
         spreadPhrase(phrase, _playedKeys);
     } else if (ZKFilePath* instruments = findFolder(root, "Instruments")) {
-        putInstrument(findInstrument(instruments, part), keepsFormants(part.sound));
+        putInstrument(findInstrument(instruments, part), part.sound);
     } else {
         putAllPhrases(findSounds(root));
     }
@@ -175,24 +179,28 @@ ZKFilePath* PhraseProgram::findInstrument(ZKFilePath* instruments, const SongPar
     return found;
 }
 
-/// Each sound of the folder has the name of its key, and plays also those keys to which it is the nearest.
-void PhraseProgram::putInstrument(ZKFilePath* folder, bool keepsFormants) {
+/// Each sound of the folder has the name of its key, and plays also those keys to which it is the nearest. Not so a
+/// drum: the next key is another one.
+void PhraseProgram::putInstrument(ZKFilePath* folder, const SongSound& sound) {
     if (!folder)
         return; // the soundbank has no such instrument, whose notes are silent then
     const Files sounds = findSounds(folder);
     if (sounds.empty())
         throwLacksSoundsOf(folder);
     _instrument->getProgram()->setAutosyncTempo(false);
-    if (!keepsFormants)
+    const bool movesFormants = !keepsFormants(sound);
+    if (movesFormants)
         letControlMove(formantControl, OVParameterMapping::Formant);
     for (const int32_t key : _playedKeys) {
-        const auto getDistance = [&](const ZKRef<ZKFilePath>& sound) {
-            return std::abs(std::atoi(getName(sound).c_str()) - key);
+        const auto getDistance = [&](const ZKRef<ZKFilePath>& file) {
+            return std::abs(std::atoi(getName(file).c_str()) - key);
         };
         const ZKRef<ZKFilePath>& nearest = *std::ranges::min_element(sounds, {}, getDistance);
         const int32_t semitones = key - std::atoi(getName(nearest).c_str());
+        if (sound.isDrums() && semitones != 0)
+            continue;
         putNote(nearest, key, semitones);
-        if (!keepsFormants)
+        if (movesFormants)
             moveFormants(key, semitones);
     }
 }

@@ -13,6 +13,7 @@ class OVInstrument;
 class OVSoundbank;
 class SXArrangement;
 struct SongPart;
+struct SongSound;
 
 /// Phrases of a soundbank on the keys of the instrument.
 class PhraseProgram {
@@ -47,7 +48,7 @@ private:
     void putAllPhrases(const Files& files);
     void putFolder(const Files& files);
     void spreadPhrase(ZKFilePath* file, const std::set<int32_t>& keys);
-    void putInstrument(ZKFilePath* folder, bool keepsFormants);
+    void putInstrument(ZKFilePath* folder, const SongSound& sound);
     void putPhrase(ZKFilePath* file, int32_t key, int32_t semitones);
     void putNote(ZKFilePath* file, int32_t key, int32_t semitones);
     void moveFormants(int32_t key, int32_t semitones);

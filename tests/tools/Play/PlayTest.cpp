@@ -191,9 +191,10 @@ TEST_F(PlayTest, HoldsAPhraseThroughItsPauses) {
     Progress progress(false);
     const DemoPhrase phrases[] = {makeBeats("Tones/Beats", 57)};
     DemoSoundbank::write(folder / "beats.vaspen", phrases, progress);
-    const std::string toTheEnd("\0\xFF\x03\x0DPhrase: Beats\0\x90\x39\x64\x04\xFF\x2F\0", 25); // 4 quarter notes
+    // For 4 quarter notes. The blank behind the name is one that nobody sees.
+    const std::string toTheEnd("\0\xFF\x03\x0EPhrase: Beats \0\x90\x39\x64\x04\xFF\x2F\0", 26);
     const std::string song =
-        folder.write("song.mid", std::string("MThd\0\0\0\6\0\0\0\1\0\1MTrk\0\0\0\x19", 22) + toTheEnd);
+        folder.write("song.mid", std::string("MThd\0\0\0\6\0\0\0\1\0\1MTrk\0\0\0\x1A", 22) + toTheEnd);
     EXPECT_EQ(play({song, "--soundbank", folder / "beats.vaspen", "--output", folder / "song.wav"}).errors, "");
     EXPECT_EQ(SampleBeats::findOnsets(readLeft(folder / "song.wav")).size(), 4);
 }
@@ -481,6 +482,21 @@ TEST_F(PlayTest, LeavesInstrumentsSilentThatTheSoundbankLacks) {
         EXPECT_EQ(answer.exitCode, 0);
         EXPECT_EQ(std::ranges::max(readLeft(folder / "piano.wav")), 0);
     }
+}
+
+// The nearest sound would be another drum.
+TEST_F(PlayTest, LeavesDrumsSilentThatTheSoundbankLacks) {
+    Progress progress(false);
+    const DemoPhrase snare[] = {makeBeats("Instruments/Drums/38", 57)};
+    DemoSoundbank::write(folder / "snare.vaspen", snare, progress);
+    const std::string song = folder.write(
+        "song.mid", fromHex("4D 54 68 64 00 00 00 06 00 00 00 01 01 E0 4D 54 72 6B 00 00 00 12 " // a clap, then a snare
+                            "00 99 27 64 87 40 99 26 64 87 40 89 26 00 00 FF 2F 00"));
+    const Answer answer = play({song, "--soundbank", folder / "snare.vaspen", "--output", folder / "song.wav"});
+    EXPECT_THAT(answer.output, HasSubstr("Notes of track 1 are silent: the soundbank has no sounds for them.\n"));
+    const std::vector<int32_t> onsets = SampleBeats::findOnsets(readLeft(folder / "song.wav"));
+    ASSERT_FALSE(onsets.empty());
+    EXPECT_NEAR(onsets[0], 44100, 200);
 }
 
 } // namespace
