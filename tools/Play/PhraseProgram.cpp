@@ -12,6 +12,7 @@
 #include "Orvo/Engine/OrvoEngine.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "tools/Play/ChannelMix.h"
 #include "tools/Play/SongPart.h"
 
 #include <algorithm>
@@ -32,10 +33,14 @@ ZKFilePath* findFolder(ZKFilePath* folder, const std::string& name) {
     return nullptr;
 }
 
+/// Nobody sees blanks at the end of a name.
+std::string_view withoutEndingBlanks(std::string_view name) { return name.substr(0, name.find_last_not_of(' ') + 1); }
+
 ZKFilePath* findPhrase(ZKFilePath* folder, const std::string& name) {
     for (ZKFilePath* path : ZKEach<ZKFilePath>(folder->getDirectoryContent())) {
         const bool isFolder = path->isDirectory();
-        if (!isFolder && getName(path) == name && ZKSoundFile::isReadableFile(path))
+        if (!isFolder && withoutEndingBlanks(getName(path)) == withoutEndingBlanks(name) &&
+            ZKSoundFile::isReadableFile(path))
             return path;
         if (ZKFilePath* found = isFolder ? findPhrase(path, name) : nullptr)
             return found;
@@ -85,7 +90,11 @@ bool keepsFormants(const SongSound& sound) {
 
 } // namespace
 
-PhraseProgram::PhraseProgram(OVSoundbank* soundbank, const SongPart& part)
+int32_t PhraseProgram::countRaisedOctaves(const ChannelMix& mix) {
+    return std::clamp(static_cast<int32_t>(std::ceil(mix.findHighestBend())) - 1, 0, controlPairCount - 1);
+}
+
+PhraseProgram::PhraseProgram(OVSoundbank* soundbank, const SongPart& part, const ChannelMix& mix)
     : _instrument(ZKNew<OVInstrument>()), _playedKeys(part.getKeys()) {
     ZKFilePath* root = soundbank->openFileArchive()->getRootFilePath();
     if (!part.sound.phrase.empty()) {
@@ -94,11 +103,14 @@ PhraseProgram::PhraseProgram(OVSoundbank* soundbank, const SongPart& part)
             throwLacksPhrase(part.sound.phrase);
         spreadPhrase(phrase, _playedKeys);
     } else if (ZKFilePath* instruments = findFolder(root, "Instruments")) {
-        putInstrument(findInstrument(instruments, part), keepsFormants(part.sound));
+        putInstrument(findInstrument(instruments, part), part.sound);
     } else {
         putAllPhrases(findSounds(root));
     }
-    letControlMove(pitchControl, OVParameterMapping::Pitch);
+    letControlsMove(pitchControl, OVParameterMapping::Pitch);
+    if (const int32_t octaves = countRaisedOctaves(mix); octaves > 0)
+        for (const int32_t key : _playedKeys)
+            raise(key, octaves);
 }
 
 PhraseProgram::PhraseProgram(OVSoundbank* soundbank, const std::string& folder) : _instrument(ZKNew<OVInstrument>()) {
@@ -109,13 +121,16 @@ PhraseProgram::PhraseProgram(OVSoundbank* soundbank, const std::string& folder) 
 
 PhraseProgram::~PhraseProgram() = default;
 
-void PhraseProgram::letControlMove(int32_t control, OVParameterMapping::Target target) {
-    const int32_t parameter = control - pitchControl;
-    auto* mapping = _instrument->getProgram()->getParameterMappings()->getObjectAtIndex<OVParameterMapping>(parameter);
-    mapping->setTarget(target);
-    mapping->setMinKey(0);
-    mapping->setMaxKey(OVProgram::keyCount - 1);
-    _instrument->setParameterValue(0.5f, parameter);
+void PhraseProgram::letControlsMove(int32_t firstControl, OVParameterMapping::Target target) {
+    const ZKList* const mappings = _instrument->getProgram()->getParameterMappings();
+    for (int32_t pair = 0; pair < controlPairCount; ++pair) {
+        const int32_t parameter = firstControl - pitchControl + 2 * pair;
+        auto* mapping = mappings->getObjectAtIndex<OVParameterMapping>(parameter);
+        mapping->setTarget(target);
+        mapping->setMinKey(0);
+        mapping->setMaxKey(OVProgram::keyCount - 1);
+        _instrument->setParameterValue(0.5f, parameter);
+    }
 }
 
 /// In the order of their names; none without a folder.
@@ -175,24 +190,28 @@ ZKFilePath* PhraseProgram::findInstrument(ZKFilePath* instruments, const SongPar
     return found;
 }
 
-/// Each sound of the folder has the name of its key, and plays also those keys to which it is the nearest.
-void PhraseProgram::putInstrument(ZKFilePath* folder, bool keepsFormants) {
+/// Each sound of the folder has the name of its key, and plays also those keys to which it is the nearest. Not so a
+/// drum: the next key is another one.
+void PhraseProgram::putInstrument(ZKFilePath* folder, const SongSound& sound) {
     if (!folder)
         return; // the soundbank has no such instrument, whose notes are silent then
     const Files sounds = findSounds(folder);
     if (sounds.empty())
         throwLacksSoundsOf(folder);
     _instrument->getProgram()->setAutosyncTempo(false);
-    if (!keepsFormants)
-        letControlMove(formantControl, OVParameterMapping::Formant);
+    const bool movesFormants = !keepsFormants(sound);
+    if (movesFormants)
+        letControlsMove(formantControl, OVParameterMapping::Formant);
     for (const int32_t key : _playedKeys) {
-        const auto getDistance = [&](const ZKRef<ZKFilePath>& sound) {
-            return std::abs(std::atoi(getName(sound).c_str()) - key);
+        const auto getDistance = [&](const ZKRef<ZKFilePath>& file) {
+            return std::abs(std::atoi(getName(file).c_str()) - key);
         };
         const ZKRef<ZKFilePath>& nearest = *std::ranges::min_element(sounds, {}, getDistance);
         const int32_t semitones = key - std::atoi(getName(nearest).c_str());
+        if (sound.isDrums() && semitones != 0)
+            continue;
         putNote(nearest, key, semitones);
-        if (!keepsFormants)
+        if (movesFormants)
             moveFormants(key, semitones);
     }
 }
@@ -227,6 +246,18 @@ void PhraseProgram::moveFormants(int32_t key, int32_t semitones) {
     OVKeyMapping* mapping = _instrument->getProgram()->getKeyMapping(key);
     const float followed = std::log2(mapping->getPhrase()->getArrFormant()); // by themselves
     mapping->setFormantOffset(static_cast<float>(semitones) / 12 - followed);
+}
+
+/// The formants rise only where the controls take them down again.
+void PhraseProgram::raise(int32_t key, int32_t octaves) {
+    OVKeyMapping* mapping = _instrument->getProgram()->getKeyMapping(key);
+    if (!mapping)
+        return;
+    const float formant = mapping->getPhrase()->getArrFormant();
+    mapping->setPitchOffset(mapping->getPitchOffset() + static_cast<float>(octaves));
+    const float followed = std::log2(mapping->getPhrase()->getArrFormant() / formant); // by themselves
+    const bool areMoved = _instrument->getProgram()->getParameterMask(OVParameterMapping::Formant, key) != 0;
+    mapping->setFormantOffset(mapping->getFormantOffset() + static_cast<float>(areMoved ? octaves : 0) - followed);
 }
 
 bool PhraseProgram::hasPhrase(int32_t key) const { return _instrument->getProgram()->getKeyMapping(key); }

@@ -11,10 +11,16 @@ namespace {
 constexpr double fadeTime = SongSound::fadeTime;
 constexpr double restTime = 0.05;
 
+/// Under a pedal, a bass is to outlast the chords above it. Where a song has many instruments, each has fewer parts, so
+/// that a machine bears them all.
+size_t findMostParts(size_t soundCount) {
+    constexpr size_t ofSong = 480, leastOfSound = 12, mostOfSound = 40;
+    return std::clamp(ofSong / std::max<size_t>(soundCount, 1), leastOfSound, mostOfSound);
+}
+
 /// Each note goes to a part that is silent by then. When there are too many, the one that ends first ends earlier, and
 /// of those that a pedal ends together the oldest one.
-std::vector<SongPart> distribute(const SongSound& sound, std::span<const SongNote> notes) {
-    constexpr size_t mostParts = 12;
+std::vector<SongPart> distribute(const SongSound& sound, std::span<const SongNote> notes, size_t mostParts) {
     const auto getEnd = [](const SongPart& part) { return part.notes.back().end; };
     const auto getOrder = [&](const SongPart& part) { return std::pair(getEnd(part), part.notes.back().start); };
     std::vector<SongPart> parts;
@@ -35,10 +41,12 @@ std::vector<SongPart> distribute(const SongSound& sound, std::span<const SongNot
 } // namespace
 
 std::vector<SongPart> SongPart::findAll(const HostSong& song) {
+    const NoteReader::Notes notesBySound = NoteReader::read(song);
+    const size_t mostParts = findMostParts(notesBySound.size());
     std::vector<SongPart> parts;
-    for (const auto& [sound, notes] : NoteReader::read(song)) {
+    for (const auto& [sound, notes] : notesBySound) {
         if (sound.fades())
-            std::ranges::move(distribute(sound, notes), std::back_inserter(parts));
+            std::ranges::move(distribute(sound, notes, mostParts), std::back_inserter(parts));
         else
             parts.push_back({sound, notes});
     }

@@ -152,24 +152,32 @@ TEST(SongPart, HasNoMoreInstancesThanAMachineBears) {
     for (uint8_t key = 0; key < 100; ++key)
         messages.push_back({key / 100.0, {0x90, key, 99}});
     const std::vector<SongPart> parts = SongPart::findAll(makeSong(messages));
-    EXPECT_EQ(parts.size(), 12);
+    EXPECT_EQ(parts.size(), 40);
     for (const SongPart& part : parts)
         for (size_t index = 1; index < part.notes.size(); ++index)
             EXPECT_LE(part.notes[index - 1].end, part.notes[index].start);
 
     messages.clear();
-    for (uint8_t key = 0; key < 24; ++key)
+    for (uint8_t key = 0; key < 80; ++key)
         messages.push_back({0, {0x90, key, 99}});
     messages.push_back({4, {0xB0, 123}});
     for (const SongPart& part : SongPart::findAll(makeSong(messages)))
         EXPECT_EQ(part.notes[0].end, 4) << "one of a chord, which is all that it plays";
 
     messages = {{0, {0xB0, 64, 127}}};
-    for (uint8_t key = 0; key < 24; ++key)
+    for (uint8_t key = 0; key < 80; ++key)
         messages.push_back({key / 2.0, {0x90, key, 99}});
-    messages.push_back({12, {0xB0, 64, 0}});
+    messages.push_back({40, {0xB0, 64, 0}});
     for (const SongPart& part : SongPart::findAll(makeSong(messages)))
-        EXPECT_EQ(part.notes[0].end, part.notes[0].start + 6) << "the oldest makes room, not the newest";
+        EXPECT_EQ(part.notes[0].end, part.notes[0].start + 20) << "the oldest makes room, not the newest";
+
+    messages.clear();
+    for (uint8_t instrument = 0; instrument < 40; ++instrument) {
+        messages.push_back({instrument * 1.0, {0xC0, instrument}});
+        for (uint8_t key = 0; key < 80; ++key)
+            messages.push_back({instrument * 1.0, {0x90, key, 99}});
+    }
+    EXPECT_EQ(SongPart::findAll(makeSong(messages)).size(), 480) << "of all instruments together";
 }
 
 TEST(ChannelMix, FollowsTheControllersOfItsChannel) {
