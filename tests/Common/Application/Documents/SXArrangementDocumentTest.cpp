@@ -559,8 +559,9 @@ TEST_F(SXMissingSoundsTest, MayHaveBeenWrittenAnewSinceTheSongWasSaved) {
             EXPECT_THAT(getBass(), ElementsAre(Pair(50, 10), Pair(62, 21)));
         }
         EXPECT_EQ(document->isDocumentEdited(), answer == Redetect);
-        if (answer == Redetect)
+        if (answer == Redetect) {
             ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+        }
         closeSong();
         EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
         closeSong();

@@ -79,7 +79,12 @@ public:
         Inherited::prepare();
         ++startCount;
     }
+    void reset() override {
+        Inherited::reset();
+        ++resetCount;
+    }
     int32_t startCount = 0;
+    int32_t resetCount = 0;
 };
 ZK_DESCRIBE(SampleHall);
 
@@ -1403,6 +1408,17 @@ TEST_F(SXExportPanelTest, WaitsForTheEchoOfAGroupThatNobodyHasChosen) {
     desktop.later([this] { pressButton(desktop, "Group"); });
     exportTo("Canyon.wav");
     EXPECT_GT(getDuration("Canyon.wav"), SampleEcho::delay + 2);
+}
+
+TEST_F(SXExportPanelTest, BeginsInRealtimeWithoutTheEchoOfWhatWasPlayedJustBefore) {
+    const ZKRef<ZKAudioMixerTrack> group = addGroup();
+    phrase()->getTrackAtIndex(0)->getMixerTrack()->setOutGroupTrack(group);
+    phrase()->getAudioMixer()->addInsertSlot();
+    const ZKRef<SampleHall> hall = ZKNew<SampleHall>();
+    group->getInsertAtIndex(0)->setProcessor(hall);
+    exportWhile(
+        true, [&] { hall->resetCount = 0; }, [] {});
+    EXPECT_EQ(hall->resetCount, 1);
 }
 
 TEST_F(SXExportPanelTest, NeedsNoRealtimeForASynthesizerThatIsLeftOutOfTheMix) {
