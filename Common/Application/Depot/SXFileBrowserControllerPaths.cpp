@@ -135,7 +135,7 @@ void SXFileBrowserController::browserSelectionDidChange() {
     ZKFilePath* path = getSingleSelectedPath();
     if (path && path->isDirectory())
         SXSoundFileOverView::cancelImageRequests();
-    if (path && SXSoundbank::isSoundbankFile(path))
+    if (path && !_isSelectingPath && SXSoundbank::isSoundbankFile(path)) // a click, and not the last one of yesterday
         SXSoundbankController::getSharedController()->openSoundbankFile(path);
 }
 

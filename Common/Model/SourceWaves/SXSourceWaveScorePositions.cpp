@@ -66,9 +66,8 @@ void SXSourceWave::findScoreNotePositionsInQuantizeMode(ZKList* allNotes, ZKList
     if (isEmpty(allNotes) || isEmpty(wantedNotes) || !timeTrack || gridQuanta == 0)
         return;
     SXScoreQuantizer quantizer(timeTrack, gridQuanta < 0 ? SXQuantaPerQuarterNote : gridQuanta, forSource);
-    if (!quantizer.placeNotes(wantedNotes))
-        return;
-    quantizer.storePositions(alsoCurrent);
+    if (quantizer.placeNotes(wantedNotes))
+        quantizer.storePositions(alsoCurrent);
     setSilentNoteQuanta(allNotes, quantizer.getNotes(), timeTrack, forSource, alsoCurrent);
 }
 

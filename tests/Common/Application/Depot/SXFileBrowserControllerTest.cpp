@@ -257,6 +257,15 @@ TEST_F(SXFileBrowserControllerTest, OpensWhereTheUserWas) {
     EXPECT_EQ(getRootTable()->getSelectedRow(), depot->getPlaces()->getVolumeCount());
 }
 
+TEST_F(SXFileBrowserControllerTest, BringsNoLibraryBackThatTheUserHasRemoved) {
+    ZKFilePath* path = writeLibrary(folder / "Sounds/Drums.sbl",
+                                    {{"/Info.plist", "{ identifier = \"com.tarvinox.drums\"; title = \"Drums\"; }"}});
+    set("SXFileBrowserSelectedPath", path->getPosixPath());
+    openDepot();
+    EXPECT_EQ(getSelectedName(), "Drums.sbl");
+    EXPECT_EQ(SXSoundbank::getSoundbanks()->getCount(), 0);
+}
+
 TEST_F(SXFileBrowserControllerTest, KeepsFoldersOfTheUserAndOfInstallers) {
     makeFolder("Library");
     makeFolder("Sounds/Drums");

@@ -57,6 +57,7 @@ TEST(SXScorePositions, PutEachNoteOnALineOfItsOwn) {
         {"however close they are", eighths, {{0}, {0.499, silence}, {0.5}}, 1, {0, 3066, 3072}},
         {"a silence at the start keeps its distance", eighths, {{0.1, silence}, {0.52}}, 2, {492, 3072}},
         {"a silence at the end follows the last note", eighths, {{0}, {0.5, silence}}, 1, {0, 3072}},
+        {"silences alone stay at their times", eighths, {{0.25, silence}, {0.5, silence}}, 1, {1536, 3072}},
         {"as fine as each note needs", adaptive, {{0}, {0.49}, {0.76}, {0.88}, {1.01}}, 2, {0, 3072, 4608, 5376, 6144}},
     };
     for (const auto& each : cases) {
