@@ -158,8 +158,9 @@ public:
     ZKList* setEqualBeatsInBar(SXBarTimeDefinition* barPosition);
     ZKList* setEqualBeatsFromBar(SXBarTimeDefinition* barPosition);
     void smoothTempoChanges();
-    /// Later bars stay on their beats, as near as the new bars allow.
+    /// Beats stay where they are. Later bars begin on another one where the new bars leave some over.
     ZKList* setSignatureNumeratorAt(SXBarTimeDefinition* barPosition, int32_t signatureNum);
+    /// Beats and later bars stay where they are. What the new bars leave over is a bar of its own.
     ZKList* setSignatureAt(SXBarTimeDefinition* barPosition, int32_t signatureNum, int32_t signatureDenom);
 
     // -- Tempo
@@ -281,6 +282,9 @@ private:
     void setOnlyTempo(double tempo, double startTime);
     template <class Choose>
     ZKList* rebuildFromBarPosition(SXBarTimeDefinition* barPosition, Choose&& choose);
+    class Regrouping;
+    template <class Change>
+    ZKList* changeSignature(SXBarTimeDefinition* barPosition, Change&& change);
 
     // -- Recorded timing
 

@@ -107,8 +107,10 @@ private:
             _last->setTempoKeepingAnchor(15 * static_cast<double>(end - _lastStart) / seconds);
     }
 
-    // False when they do not follow each other.
+    // False when they do not follow each other, or are those of several bars.
     bool giveIndividualBeats(size_t end) {
+        if (static_cast<double>(end - _start) != 4 * _last->getQuarterNotesPerBar())
+            return false;
         std::vector<double> beats;
         for (size_t i = _start; i <= end; ++i)
             beats.push_back(_entries[i].time - _entries[_start].time);

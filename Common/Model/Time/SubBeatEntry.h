@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <numeric>
 #include <vector>
 
 /// A sixteenth note of a bar map that is being made anew. The same record serves for rows of beats and of clock ticks.
@@ -11,7 +12,8 @@ struct SubBeatEntry {
     int32_t signatureNum = 4;
     int32_t signatureDenom = 4;
 
-    int32_t getSixteenthsPerBar() const { return 16 * signatureNum / signatureDenom; }
+    /// Where bars end between two sixteenth notes, those of so many bars as end on one.
+    int32_t getSixteenthsPerBar() const { return 16 * signatureNum / std::gcd(16 * signatureNum, signatureDenom); }
     bool hasSignatureOf(const SubBeatEntry& other) const {
         return signatureNum == other.signatureNum && signatureDenom == other.signatureDenom;
     }

@@ -113,6 +113,34 @@ TEST_F(SXZoroViewCommands, LeaveNotesInTheirBarsWhenTheyFollowTheTempo) {
     }
 }
 
+TEST_F(SXZoroViewCommands, LeaveNotesOnTheirBeatsWhenASignatureIsTyped) {
+    ASSERT_TRUE(getTimeTrack()->toggleBarPositionAtTime(false, 2));
+    view->changeTempo(60, getTimeTrack()->getLastBarPosition(), false, false);
+    takeStepName();
+    const auto expectNotesOnBeats = [&] {
+        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(sample.melody->getMelodyNotes()))
+            EXPECT_NEAR(getTimeTrack()->getTimeForQuanta(note->getCurrentScorePositionQuanta()), note->getStartTime(),
+                        0.05);
+    };
+    for (const bool isNumeratorFirst : {false, true}) {
+        SCOPED_TRACE(isNumeratorFirst);
+        for (const bool isNumerator : {isNumeratorFirst, !isNumeratorFirst}) {
+            if (isNumerator)
+                view->setSignatureNumerator(nullptr, 2);
+            else
+                view->setSignatureDenominator(nullptr, 2);
+            EXPECT_EQ(takeStepName(), "Changing Signature");
+            expectNotesOnBeats();
+        }
+        EXPECT_EQ(getTimeTrack()->getBarIndexForTime(2.01), 1);
+        sample.phrase->getUndoManager()->undo();
+        sample.phrase->getUndoManager()->undo();
+        EXPECT_EQ(getTimeTrack()->getFirstBarPosition()->getSignatureDenom(), 4);
+        EXPECT_EQ(getTimeTrack()->getFirstBarPosition()->getSignatureNum(), 4);
+        expectNotesOnBeats();
+    }
+}
+
 TEST_F(SXZoroViewCommands, ChangeTheBarsFromThePlayPositionOn) {
     ASSERT_TRUE(getTimeTrack()->toggleBarPositionAtTime(false, 2));
     view->changeTempo(100, getTimeTrack()->getLastBarPosition(), false, false);
