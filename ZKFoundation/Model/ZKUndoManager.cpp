@@ -132,15 +132,29 @@ void ZKUndoManager::encodeWithCoder(ZKCoder* coder) {
 
 void ZKUndoManager::registerUndoInvocation(ZKMethodInvocation* invocation) { addMethodInvocation(invocation); }
 
+namespace {
+
+/// The document may have been saved in the middle of a step, as from a MIDI desk while the mouse drags.
+void leaveSavedState(ZKUndoStackFrame* frame, uint64_t savedState) {
+    if (frame->getDocumentState() == savedState)
+        frame->setDocumentState(ZKNew<ZKUndoStackFrame>()->getDocumentState());
+}
+
+} // namespace
+
 void ZKUndoManager::registerUndoInvocationOnce(ZKMethodInvocation* invocation) {
-    if (!_isRegistrationDisabled && !ZKUndoPause::isPaused(this) &&
-        asCallsRegisteredOnce(_invocationsRegisteredOnce)->addCall(invocation))
+    if (_isRegistrationDisabled || ZKUndoPause::isPaused(this))
+        return;
+    leaveSavedState(_currentFrame, _savedState);
+    if (asCallsRegisteredOnce(_invocationsRegisteredOnce)->addCall(invocation))
         addMethodInvocation(invocation);
 }
 
 void ZKUndoManager::addMethodInvocation(ZKMethodInvocation* invocation) {
-    if (!_isRegistrationDisabled && !ZKUndoPause::isPaused(this))
-        _currentFrame->addMethodInvocation(invocation);
+    if (_isRegistrationDisabled || ZKUndoPause::isPaused(this))
+        return;
+    leaveSavedState(_currentFrame, _savedState);
+    _currentFrame->addMethodInvocation(invocation);
 }
 
 // -- The current frame

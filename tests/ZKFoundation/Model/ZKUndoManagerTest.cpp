@@ -226,6 +226,16 @@ TEST_F(ZKUndoManagerTest, KnowsWhetherTheDocumentIsAsItWasSaved) {
     EXPECT_FALSE(undoManager->isEdited());
 }
 
+TEST_F(ZKUndoManagerTest, KnowsThatAStepHasGoneOnSinceTheDocumentWasSaved) {
+    note->setText("b"_zk);
+    undoManager->markAsSaved();
+    EXPECT_FALSE(undoManager->isEdited());
+    note->setText("c"_zk);
+    EXPECT_TRUE(undoManager->isEdited());
+    undoManager->closeCurrentFrame();
+    EXPECT_TRUE(undoManager->isEdited());
+}
+
 TEST_F(ZKUndoManagerTest, KeepsSoManyLevels) {
     write("saved");
     undoManager->markAsSaved();
