@@ -71,8 +71,6 @@ const ChannelMix::Moment& ChannelMix::getMoment(double seconds) const {
     return next == _moments.begin() ? *next : *(next - 1);
 }
 
-double ChannelMix::findHighestBend() const { return std::ranges::max(_moments, {}, &Moment::octaves).octaves; }
-
 double ChannelMix::findNextBend(double seconds) const {
     const double octaves = getMoment(seconds).octaves;
     auto next = std::ranges::upper_bound(_moments, seconds, {}, &Moment::seconds);

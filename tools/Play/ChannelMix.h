@@ -17,8 +17,6 @@ public:
     const Moment& getMoment(double seconds) const;
     /// In seconds: where the pitch moves next after that moment. Infinite after its last movement.
     double findNextBend(double seconds) const;
-    /// In octaves: how far the pitch is ever bent up.
-    double findHighestBend() const;
 
 private:
     std::vector<Moment> _moments;

@@ -12,7 +12,6 @@
 #include "Orvo/Engine/OrvoEngine.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "tools/Play/ChannelMix.h"
 #include "tools/Play/SongPart.h"
 
 #include <algorithm>
@@ -90,11 +89,7 @@ bool keepsFormants(const SongSound& sound) {
 
 } // namespace
 
-int32_t PhraseProgram::countRaisedOctaves(const ChannelMix& mix) {
-    return std::clamp(static_cast<int32_t>(std::ceil(mix.findHighestBend())) - 1, 0, controlPairCount - 1);
-}
-
-PhraseProgram::PhraseProgram(OVSoundbank* soundbank, const SongPart& part, const ChannelMix& mix)
+PhraseProgram::PhraseProgram(OVSoundbank* soundbank, const SongPart& part)
     : _instrument(ZKNew<OVInstrument>()), _playedKeys(part.getKeys()) {
     ZKFilePath* root = soundbank->openFileArchive()->getRootFilePath();
     if (!part.sound.phrase.empty()) {
@@ -107,10 +102,7 @@ PhraseProgram::PhraseProgram(OVSoundbank* soundbank, const SongPart& part, const
     } else {
         putAllPhrases(findSounds(root));
     }
-    letControlsMove(pitchControl, OVParameterMapping::Pitch);
-    if (const int32_t octaves = countRaisedOctaves(mix); octaves > 0)
-        for (const int32_t key : _playedKeys)
-            raise(key, octaves);
+    letControlMove(pitchControl, OVParameterMapping::Pitch);
 }
 
 PhraseProgram::PhraseProgram(OVSoundbank* soundbank, const std::string& folder) : _instrument(ZKNew<OVInstrument>()) {
@@ -121,16 +113,13 @@ PhraseProgram::PhraseProgram(OVSoundbank* soundbank, const std::string& folder) 
 
 PhraseProgram::~PhraseProgram() = default;
 
-void PhraseProgram::letControlsMove(int32_t firstControl, OVParameterMapping::Target target) {
-    const ZKList* const mappings = _instrument->getProgram()->getParameterMappings();
-    for (int32_t pair = 0; pair < controlPairCount; ++pair) {
-        const int32_t parameter = firstControl - pitchControl + 2 * pair;
-        auto* mapping = mappings->getObjectAtIndex<OVParameterMapping>(parameter);
-        mapping->setTarget(target);
-        mapping->setMinKey(0);
-        mapping->setMaxKey(OVProgram::keyCount - 1);
-        _instrument->setParameterValue(0.5f, parameter);
-    }
+void PhraseProgram::letControlMove(int32_t control, OVParameterMapping::Target target) {
+    const int32_t parameter = control - pitchControl;
+    auto* mapping = _instrument->getProgram()->getParameterMappings()->getObjectAtIndex<OVParameterMapping>(parameter);
+    mapping->setTarget(target);
+    mapping->setMinKey(0);
+    mapping->setMaxKey(OVProgram::keyCount - 1);
+    _instrument->setParameterValue(0.5f, parameter);
 }
 
 /// In the order of their names; none without a folder.
@@ -201,7 +190,7 @@ void PhraseProgram::putInstrument(ZKFilePath* folder, const SongSound& sound) {
     _instrument->getProgram()->setAutosyncTempo(false);
     const bool movesFormants = !keepsFormants(sound);
     if (movesFormants)
-        letControlsMove(formantControl, OVParameterMapping::Formant);
+        letControlMove(formantControl, OVParameterMapping::Formant);
     for (const int32_t key : _playedKeys) {
         const auto getDistance = [&](const ZKRef<ZKFilePath>& file) {
             return std::abs(std::atoi(getName(file).c_str()) - key);
@@ -246,18 +235,6 @@ void PhraseProgram::moveFormants(int32_t key, int32_t semitones) {
     OVKeyMapping* mapping = _instrument->getProgram()->getKeyMapping(key);
     const float followed = std::log2(mapping->getPhrase()->getArrFormant()); // by themselves
     mapping->setFormantOffset(static_cast<float>(semitones) / 12 - followed);
-}
-
-/// The formants rise only where the controls take them down again.
-void PhraseProgram::raise(int32_t key, int32_t octaves) {
-    OVKeyMapping* mapping = _instrument->getProgram()->getKeyMapping(key);
-    if (!mapping)
-        return;
-    const float formant = mapping->getPhrase()->getArrFormant();
-    mapping->setPitchOffset(mapping->getPitchOffset() + static_cast<float>(octaves));
-    const float followed = std::log2(mapping->getPhrase()->getArrFormant() / formant); // by themselves
-    const bool areMoved = _instrument->getProgram()->getParameterMask(OVParameterMapping::Formant, key) != 0;
-    mapping->setFormantOffset(mapping->getFormantOffset() + static_cast<float>(areMoved ? octaves : 0) - followed);
 }
 
 bool PhraseProgram::hasPhrase(int32_t key) const { return _instrument->getProgram()->getKeyMapping(key); }

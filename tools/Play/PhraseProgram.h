@@ -9,7 +9,6 @@
 #include <string>
 #include <vector>
 
-class ChannelMix;
 class OVInstrument;
 class OVSoundbank;
 class SXArrangement;
@@ -20,21 +19,16 @@ struct SongSound;
 class PhraseProgram {
 public:
     /// The controls of the plug-in that move the pitch of a song's part and the formants that go with it: from an
-    /// octave down at 0 to one up at 1. More such pairs follow for wheels that go further.
+    /// octave down at 0 to one up at 1.
     static constexpr int32_t pitchControl = 2;
     static constexpr int32_t formantControl = 3;
-    static constexpr int32_t controlPairCount = 4;
-
-    /// All controls together move the pitch up by one octave at most. For a channel that is bent further, the keys are
-    /// higher by so many octaves, and the controls have to take them down again.
-    static int32_t countRaisedOctaves(const ChannelMix& mix);
 
     /// What a part of a song needs: the phrase that it asks for, at the pitch of each key, or else the notes of the
     /// folder "Instruments", as General MIDI numbers them. A soundbank without such a folder has all its phrases from
     /// key 24 up, and the last melody on the keys 72 to 108.
     ///
     /// Raises std::runtime_error when there is no such phrase, or one that the part plays can't be read.
-    PhraseProgram(OVSoundbank* soundbank, const SongPart& part, const ChannelMix& mix);
+    PhraseProgram(OVSoundbank* soundbank, const SongPart& part);
     /// The phrases of a folder, from key 36 up; all phrases when there is no such folder.
     PhraseProgram(OVSoundbank* soundbank, const std::string& folder);
     ~PhraseProgram();
@@ -50,7 +44,7 @@ private:
 
     static Files findSounds(ZKFilePath* folder);
     static ZKFilePath* findInstrument(ZKFilePath* instruments, const SongPart& part);
-    void letControlsMove(int32_t firstControl, OVParameterMapping::Target target);
+    void letControlMove(int32_t control, OVParameterMapping::Target target);
     void putAllPhrases(const Files& files);
     void putFolder(const Files& files);
     void spreadPhrase(ZKFilePath* file, const std::set<int32_t>& keys);
@@ -58,7 +52,6 @@ private:
     void putPhrase(ZKFilePath* file, int32_t key, int32_t semitones);
     void putNote(ZKFilePath* file, int32_t key, int32_t semitones);
     void moveFormants(int32_t key, int32_t semitones);
-    void raise(int32_t key, int32_t octaves);
 
     ZKRef<OVInstrument> _instrument;
     std::set<int32_t> _playedKeys; ///< by the part of a song, which would lack what is missing there

@@ -30,7 +30,6 @@ SongPlayer::SongPlayer(const HostPlugIn& plugIn, const HostSong& song, std::span
         if (!strip.instance->setState(state))
             throw HostException("The plug-in refuses its state.");
         strip.gains.set(strip.mix.getMoment(0).gains);
-        strip.raisedOctaves = PhraseProgram::countRaisedOctaves(strip.mix);
         _strips.push_back(std::move(strip));
     }
 }
@@ -54,20 +53,12 @@ void SongPlayer::playInstance(Strip& strip, size_t frameCount) {
         const double seconds = getSeconds(frame);
         const double framesToBend = std::ceil((strip.mix.findNextBend(seconds) - seconds) * _sampleRate);
         count = static_cast<size_t>(std::clamp(framesToBend, 1.0, static_cast<double>(frameCount - frame)));
-        bend(strip, strip.mix.getMoment(seconds).octaves);
+        const double octaves = strip.mix.getMoment(seconds).octaves;
+        for (const int32_t control : {PhraseProgram::pitchControl, PhraseProgram::formantControl})
+            strip.instance->getProcess().setControlValue(control, (1 + octaves) / 2);
         float* const channels[] = {&_buffers[0][frame], &_buffers[1][frame]};
         strip.instance->play(strip.song, static_cast<int64_t>(_position + frame), channels,
                              static_cast<int32_t>(count));
-    }
-}
-
-void SongPlayer::bend(Strip& strip, double octaves) {
-    double rest = octaves - strip.raisedOctaves;
-    for (int32_t pair = 0; pair < PhraseProgram::controlPairCount; ++pair) {
-        const double moved = std::clamp(rest, -1.0, 1.0);
-        rest -= moved;
-        for (const int32_t control : {PhraseProgram::pitchControl, PhraseProgram::formantControl})
-            strip.instance->getProcess().setControlValue(control + 2 * pair, (1 + moved) / 2);
     }
 }
 

@@ -29,11 +29,9 @@ private:
         ChannelMix mix;
         OVGainRamp gains;
         std::unique_ptr<HostInstance> instance;
-        int32_t raisedOctaves = 0; ///< by which its keys are higher than the notes
     };
 
     void playInstance(Strip& strip, size_t frameCount);
-    static void bend(Strip& strip, double octaves);
     void mix(Strip& strip, std::span<float> left, std::span<float> right);
     double getSeconds(size_t frame) const { return static_cast<double>(_position + frame) / _sampleRate; }
 

@@ -156,7 +156,7 @@ void play(const PlayOptions& options, const std::string& folder, platform::EndRe
     std::set<int32_t> silentTracks;
     for (const SongPart& part : parts)
         withPool([&] {
-            const PhraseProgram program(soundbank, part, ChannelMix(song, part.sound.channel));
+            const PhraseProgram program(soundbank, part);
             tracks.push_back({part, program.makeSessionState()});
             for (const SongNote& note : part.notes)
                 if (!program.hasPhrase(note.key))

@@ -277,21 +277,6 @@ TEST_F(PlayTest, BendsWhereTheWheelMovesWhateverTheBufferIs) {
     EXPECT_NEAR(getCents(findPitch(sound, {48000, 80000}, 247), 220), 200, 10);
 }
 
-TEST_F(PlayTest, BendsByOctavesWhereTheSongLetsTheWheelGoThatFar) {
-    Progress progress(false);
-    const DemoPhrase piano[] = {makeTone("Instruments/001 Piano/57", 57)};
-    DemoSoundbank::write(folder / "piano.vaspen", piano, progress);
-    const std::string song = folder.write(
-        "song.mid", fromHex("4D 54 68 64 00 00 00 06 00 00 00 01 01 E0 4D 54 72 6B 00 00 00 23 "
-                            "00 B0 65 00 00 B0 64 00 00 B0 06 18 " // two octaves up, and then down, while a key is held
-                            "00 90 39 64 87 40 E0 7F 7F 87 40 E0 00 00 87 40 80 39 00 00 FF 2F 00"));
-    ASSERT_EQ(play({song, "--soundbank", folder / "piano.vaspen", "--output", folder / "song.wav"}).exitCode, 0);
-    const std::vector<float> sound = readLeft(folder / "song.wav");
-    for (const auto& [firstFrame, frequency] : {std::pair{10000, 220}, {54000, 880}, {98000, 55}})
-        EXPECT_NEAR(getCents(findPitch(sound, {firstFrame, firstFrame + 30000}, frequency), frequency), 0, 10)
-            << frequency;
-}
-
 // The stops are an octave apart. Where they stay while the pitch moves, the ninth harmonic takes the eighth one's
 // place.
 TEST_F(PlayTest, MovesTheStopsOfAnOrganWithItsPitchButNotAThroat) {
@@ -308,20 +293,13 @@ TEST_F(PlayTest, MovesTheStopsOfAnOrganWithItsPitchButNotAThroat) {
     Progress progress(false);
     const DemoPhrase organ[] = {{"Instruments/017 Organ/57", 57, 4, playStops}};
     DemoSoundbank::write(folder / "organ.vaspen", organ, progress);
-    const struct {
-        std::string program;
-        std::string lastBend; // in semitones, behind the notes
-        bool movesStops;
-    } cases[] = {{"10", "02", true}, {"34", "02", false}, {"10", "18", true}, {"34", "18", false}};
-    for (const auto& [program, lastBend, movesStops] : cases) {
-        SCOPED_TRACE(program + " " + lastBend);
-        const std::string song =
-            folder.write("song.mid",
-                         fromHex("4D 54 68 64 00 00 00 06 00 00 00 01 01 E0 4D 54 72 6B 00 00 00 2D 00 C0 " +
-                                 program + // and two semitones below the recording, by the key and the wheel
-                                 " 00 90 37 64 87 40 80 37 00 00 E0 00 00 00 90 39 64 87 40 80 39 00 "
-                                 "00 B0 65 00 00 B0 64 00 00 B0 06 " +
-                                 lastBend + " 00 E0 7F 7F 00 FF 2F 00"));
+    for (const auto& [program, movesStops] : {std::pair{"10", true}, {"34", false}}) {
+        SCOPED_TRACE(program);
+        const std::string song = folder.write(
+            "song.mid",
+            fromHex("4D 54 68 64 00 00 00 06 00 00 00 01 01 E0 4D 54 72 6B 00 00 00 1D 00 C0 " +
+                    std::string(program) + // and two semitones below the recording, by the key and the wheel
+                    " 00 90 37 64 87 40 80 37 00 00 E0 00 00 00 90 39 64 87 40 80 39 00 00 FF 2F 00"));
         ASSERT_EQ(play({song, "--soundbank", folder / "organ.vaspen", "--output", folder / "song.wav"}).exitCode, 0);
         const std::vector<float> sound = readLeft(folder / "song.wav");
         const auto findHarmonic = [&](size_t firstFrame, double harmonic) {
