@@ -32,14 +32,10 @@ ZKFilePath* findFolder(ZKFilePath* folder, const std::string& name) {
     return nullptr;
 }
 
-/// Nobody sees blanks at the end of a name.
-std::string_view withoutEndingBlanks(std::string_view name) { return name.substr(0, name.find_last_not_of(' ') + 1); }
-
 ZKFilePath* findPhrase(ZKFilePath* folder, const std::string& name) {
     for (ZKFilePath* path : ZKEach<ZKFilePath>(folder->getDirectoryContent())) {
         const bool isFolder = path->isDirectory();
-        if (!isFolder && withoutEndingBlanks(getName(path)) == withoutEndingBlanks(name) &&
-            ZKSoundFile::isReadableFile(path))
+        if (!isFolder && getName(path) == name && ZKSoundFile::isReadableFile(path))
             return path;
         if (ZKFilePath* found = isFolder ? findPhrase(path, name) : nullptr)
             return found;

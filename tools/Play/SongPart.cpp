@@ -14,7 +14,7 @@ constexpr double restTime = 0.05;
 /// Under a pedal, a bass is to outlast the chords above it. Where a song has many instruments, each has fewer parts, so
 /// that a machine bears them all.
 size_t findMostParts(size_t soundCount) {
-    constexpr size_t ofSong = 480, leastOfSound = 12, mostOfSound = 40;
+    constexpr size_t ofSong = 240, leastOfSound = 12, mostOfSound = 40;
     return std::clamp(ofSong / std::max<size_t>(soundCount, 1), leastOfSound, mostOfSound);
 }
 

@@ -128,7 +128,7 @@ ZKRef<OVSoundbank> provideSoundbank(const PlayOptions& options, const std::strin
     return soundbank;
 }
 
-/// Each has some 7 MB.
+/// Each has some 10 MB.
 constexpr size_t greatestPartCount = 500;
 
 /// By its name, or else as the file numbers it.

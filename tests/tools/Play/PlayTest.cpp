@@ -191,10 +191,9 @@ TEST_F(PlayTest, HoldsAPhraseThroughItsPauses) {
     Progress progress(false);
     const DemoPhrase phrases[] = {makeBeats("Tones/Beats", 57)};
     DemoSoundbank::write(folder / "beats.vaspen", phrases, progress);
-    // For 4 quarter notes. The blank behind the name is one that nobody sees.
-    const std::string toTheEnd("\0\xFF\x03\x0EPhrase: Beats \0\x90\x39\x64\x04\xFF\x2F\0", 26);
+    const std::string toTheEnd("\0\xFF\x03\x0DPhrase: Beats\0\x90\x39\x64\x04\xFF\x2F\0", 25); // 4 quarter notes
     const std::string song =
-        folder.write("song.mid", std::string("MThd\0\0\0\6\0\0\0\1\0\1MTrk\0\0\0\x1A", 22) + toTheEnd);
+        folder.write("song.mid", std::string("MThd\0\0\0\6\0\0\0\1\0\1MTrk\0\0\0\x19", 22) + toTheEnd);
     EXPECT_EQ(play({song, "--soundbank", folder / "beats.vaspen", "--output", folder / "song.wav"}).errors, "");
     EXPECT_EQ(SampleBeats::findOnsets(readLeft(folder / "song.wav")).size(), 4);
 }
