@@ -39,7 +39,7 @@ public:
 
     void startProcessing();
     void stopProcessing();
-    /// Forgets the sound of the effect at the next buffer. Only while the mixer runs.
+    /// Forgets the sound of the effect at the next buffer.
     void resetEffect() { ++_resetCount; }
     /// The aux as the audio thread sees it.
     ZKAudioMixerReturn makeReturn();

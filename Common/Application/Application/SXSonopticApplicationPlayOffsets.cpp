@@ -72,7 +72,7 @@ void SXSonopticApplication::resetTimeScaleKeepingPosition(bool inPlayRangeOnly) 
         return;
     if (SXZoroView* view = getCurrentZoroView())
         view->timeTrackWillChange();
-    const double position = wasPlaying ? getPlayingSongTime() : arrangement->getArrCurrentPos();
+    const double position = wasPlaying ? getNextSongTime() : arrangement->getArrCurrentPos();
     const bool goesOn = timeManager->stopForChange();
     const SXTimeTrack* timeTrack = arrangement->getTimeTrack();
     const int32_t quanta = timeTrack->getQuantaForTime(position);

@@ -121,6 +121,7 @@ private:
     void showPath(ZKFilePath* path);
     void selectPathInVolume(ZKFilePath* path, bool prefersInnermost);
     void reselect(ZKFilePath* path);
+    void userDidSelect();
     void browserSelectionDidChange();
 
     // Where the user has been.

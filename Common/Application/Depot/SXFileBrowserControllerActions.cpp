@@ -66,7 +66,7 @@ const ZKActionTable<SXFileBrowserController>& SXFileBrowserController::getAction
              return path && path->isDirectory() && SXSourceWavePool::isOutsideFileArchive(path);
          }},
         {"SXFileBrowserRescanSelectedFolderAction", &Controller::rescanSelectedFolder, ZKAlways},
-        {"SXFileBrowserDidSelectEntryAction", &Controller::browserSelectionDidChange, ZKAlways},
+        {"SXFileBrowserDidSelectEntryAction", &Controller::userDidSelect, ZKAlways},
         {"SXFileBrowserSelectRootPathAction", &Controller::showRootOfSelectedRow, ZKAlways},
         {"SXFileBrowserChooseSuperpathAction",
          [](Controller& controller, ZKAction* action) {

@@ -123,6 +123,13 @@ void SXFileBrowserController::reselect(ZKFilePath* path) {
         selectPath(path);
 }
 
+void SXFileBrowserController::userDidSelect() {
+    browserSelectionDidChange();
+    ZKFilePath* path = getSingleSelectedPath();
+    if (path && !isChangingSelection() && SXSoundbank::isSoundbankFile(path))
+        SXSoundbankController::getSharedController()->openSoundbankFile(path);
+}
+
 void SXFileBrowserController::browserSelectionDidChange() {
     ZKList* selected = _browser->getSelectedItems();
     if (_selectedPaths && _selectedPaths->isEqual(selected))
@@ -135,8 +142,6 @@ void SXFileBrowserController::browserSelectionDidChange() {
     ZKFilePath* path = getSingleSelectedPath();
     if (path && path->isDirectory())
         SXSoundFileOverView::cancelImageRequests();
-    if (path && !_isSelectingPath && SXSoundbank::isSoundbankFile(path)) // a click, and not the last one of yesterday
-        SXSoundbankController::getSharedController()->openSoundbankFile(path);
 }
 
 // -- Enclosing folders

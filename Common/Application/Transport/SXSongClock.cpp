@@ -60,7 +60,7 @@ void SXSongClock::follow(SXArrangement* arrangement) {
 }
 
 void SXSongClock::restartAt(double songTime) {
-    _songTime = _heardTime = songTime;
+    _songTime = _heardTime = _nextSongTime = songTime;
     _hasLine = false;
 }
 
@@ -132,6 +132,7 @@ void SXSongClock::placeBuffer(ZKAudioTimeManager& timeManager, int32_t frames) n
     }
     _songTime = songTime;
     _heardTime = songTime - latency;
+    _nextSongTime = songTime + timeManager.getReferenceTime();
     if (!timeStamp->isSystemTimeValid())
         return;
     _lineSlope = timeManager.getReferenceTime() / buffer.duration;

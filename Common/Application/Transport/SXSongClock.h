@@ -46,6 +46,8 @@ public:
     /// Where the last buffer has begun, and what was heard at that moment.
     double getSongTime() const { return _songTime; }
     double getHeardTime() const { return _heardTime; }
+    /// Where the last buffer has ended.
+    double getNextSongTime() const { return _nextSongTime; }
     /// Where the song was at that moment, or will be; nothing before a buffer has told its time.
     std::optional<double> getSongTimeForSystemTime(double systemTime) const;
     /// Before the first buffer.
@@ -80,6 +82,7 @@ private:
     std::atomic<double> _varispeed{1};
     std::atomic<double> _songTime{0};
     std::atomic<double> _heardTime{0};
+    std::atomic<double> _nextSongTime{0};
     // The song as a line over the system's clock, which stays the same from buffer to buffer.
     std::atomic<double> _lineStart{0};
     std::atomic<double> _lineSlope{0};

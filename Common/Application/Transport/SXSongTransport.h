@@ -56,10 +56,10 @@ public:
     void locateToTime(double seconds) override;
     /// What is heard.
     double getTransportTime() override;
-    /// Where the last buffer has begun.
-    double getPlayingSongTime() override;
-    /// The same, or null while nothing plays.
+    double getNextSongTime() override;
+    /// Where the last buffer has begun, or null while nothing plays.
     ZKAudioTimeStamp* getPlayingTimeStamp();
+    double getPlayingSongTime();
 
     // -- Winding, and going from bar to bar
 

@@ -70,6 +70,8 @@ void SXSongTransport::locateToTime(double seconds) { setCurrentPositionAndScroll
 
 double SXSongTransport::getTransportTime() { return _songClock.getHeardTime(); }
 
+double SXSongTransport::getNextSongTime() { return _songClock.getNextSongTime(); }
+
 ZKAudioTimeStamp* SXSongTransport::getPlayingTimeStamp() {
     return getTimeManager()->isPlaying() ? ZKAudioTimeStamp::createWithSongTime(getPlayingSongTime()) : nullptr;
 }

@@ -68,15 +68,20 @@ void tellThatTakeIsAway(ZKFilePath* path) {
 /// Without clocks the song plays on, and once they come again it goes back to the machine that leads it. What is played
 /// until it is there again has no room in it.
 bool hasSongGoneBack(const ZKSoundFile* soundFile, const Part& part) {
-    constexpr double shortestLoss = 0.2; // a song that follows a clock wavers a little
+    constexpr double shortestLoss = 0.2;
+    constexpr double leastStep = 0.34; // in quarter notes: a song that follows a clock wavers, most at a fermata
     const auto* beats = soundFile->getInfoDictionary()->getObjectForKey<ZKList>("recordingBeats"_zk);
     const ZKAudioTimeStamp* farthest = nullptr;
+    double step = 0;
     for (const ZKAudioTimeStamp* beat : ZKEach<ZKAudioTimeStamp>(beats)) {
-        if (!farthest || beat->getBeat() > farthest->getBeat())
+        if (!farthest || beat->getBeat() > farthest->getBeat()) {
             farthest = beat;
+            step = 0;
+        }
+        step = std::max(step, farthest->getBeat() - beat->getBeat());
         const double lossStart = std::max(farthest->getSystemTime(), part.start);
         const double lossEnd = std::min(beat->getSystemTime(), part.end);
-        if (lossEnd - lossStart > shortestLoss)
+        if (step > leastStep && lossEnd - lossStart > shortestLoss)
             return true;
     }
     return false;

@@ -68,6 +68,8 @@ void SXSourceWave::findScoreNotePositionsInQuantizeMode(ZKList* allNotes, ZKList
     SXScoreQuantizer quantizer(timeTrack, gridQuanta < 0 ? SXQuantaPerQuarterNote : gridQuanta, forSource);
     if (quantizer.placeNotes(wantedNotes))
         quantizer.storePositions(alsoCurrent);
+    else if (!forSource)
+        return;
     setSilentNoteQuanta(allNotes, quantizer.getNotes(), timeTrack, forSource, alsoCurrent);
 }
 

@@ -85,7 +85,7 @@ public:
 
     bool isFilledBy(const SubBeatEntry& signature) const { return _length % signature.getSixteenthsPerBar() == 0; }
 
-    bool movesLaterBars() const { return _movesLaterBars; }
+    bool hasMovedLaterBars() const { return _hasMovedLaterBars; }
 
     /// The new bars end as near as they can to where an old bar does. Later bars begin there.
     SubBeatEntries moveLaterBars(const SubBeatEntry& signature) {
@@ -125,7 +125,7 @@ private:
     }
 
     SubBeatEntries group(const SubBeatEntry& signature, int32_t length, int32_t rest, int32_t laterStart) {
-        _movesLaterBars = length + rest != _length + laterStart;
+        _hasMovedLaterBars = length + rest != _length + laterStart;
         SubBeatEntries signatures = _before;
         signatures.insert(signatures.end(), static_cast<size_t>(length), signature);
         signatures.insert(signatures.end(), static_cast<size_t>(rest), getSignatureOfRest(signature, rest));
@@ -139,11 +139,11 @@ private:
     SubBeatEntries _before;
     SubBeatEntries _later;
     int32_t _length = 0; ///< of the changed bar position
-    bool _movesLaterBars = false;
+    bool _hasMovedLaterBars = false;
 };
 
-/// Answers the bar position, and those after it, too, where their bar lines have moved. Where notes count from other
-/// beats it answers all.
+/// Answers the bar position, and those after it, too, where their bar lines have moved. A bar that was cut short is
+/// whole afterwards, and all notes behind it count from other beats: then it answers all.
 template <class Change>
 ZKList* SXTimeTrack::changeSignature(SXBarTimeDefinition* barPosition, Change&& change) {
     if (getIndexOfBarPosition(barPosition) < 0)
@@ -158,7 +158,7 @@ ZKList* SXTimeTrack::changeSignature(SXBarTimeDefinition* barPosition, Change&& 
     if (std::abs(getQuarterNotesForTime(lastStart) - quarterNotes) > quarterNotesTolerance)
         return ZKList::createWithList(_barPositions);
     SXBarTimeDefinition* changed = getBarPositionForTime(start);
-    return regrouping.movesLaterBars() ? getBarPositionsFrom(changed) : ZKList::createWithObjects(changed);
+    return regrouping.hasMovedLaterBars() ? getBarPositionsFrom(changed) : ZKList::createWithObjects(changed);
 }
 
 ZKList* SXTimeTrack::setSignatureNumeratorAt(SXBarTimeDefinition* barPosition, int32_t signatureNum) {

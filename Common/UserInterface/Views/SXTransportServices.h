@@ -14,8 +14,8 @@ public:
     virtual bool isPlaying() { return false; }
     /// In seconds of the phrase, while it plays.
     virtual double getTransportTime() { return 0; }
-    /// Up to where it will be heard even if it is stopped now.
-    virtual double getPlayingSongTime() { return getTransportTime(); }
+    /// Where the next sound comes from: what is before it will be heard even if the phrase is stopped now.
+    virtual double getNextSongTime() { return getTransportTime(); }
     virtual void startPlaying() {}
     virtual void stopPlaying() {}
     virtual void togglePlaying() {}

@@ -53,7 +53,7 @@ void SXZoroView::changeTempo(float tempo, SXBarTimeDefinition* barPosition, bool
     const ZKRef<SXTimeTrack> timeTrack = arrangement->getTimeTrack();
     const SXLocatorHold hold(arrangement, !adaptsNotesToTempo(), isMusicalTime());
     const PlayedPlace playedPlace = getPlayedPlace();
-    barPosition = getBarPosition(timeTrack, barPosition, playedPlace.time);
+    barPosition = getBarPosition(timeTrack, barPosition, getCurrentPosition());
     const auto change = [&]() -> ZKList* {
         if (!changesAll || timeTrack->getBarPositions()->getCount() < 2)
             return timeTrack->setTempoOfBarPosition(barPosition, tempo, true);
@@ -98,7 +98,8 @@ void SXZoroView::finishTimeTrackChange(const char* undoTitle) {
 
 SXZoroView::PlayedPlace SXZoroView::getPlayedPlace() {
     const SXTimeTrack* timeTrack = getArrangement()->getTimeTrack();
-    const double time = getCurrentPosition();
+    SXTransportServices* transport = SXTransportServices::get();
+    const double time = transport->isPlaying() ? transport->getNextSongTime() : getCurrentPosition();
     return {time, timeTrack->getQuarterNotesForTime(time), timeTrack->getTempoAtTime(time)};
 }
 
@@ -111,7 +112,8 @@ void SXZoroView::continueFrom(const PlayedPlace& place) {
     SXArrangement* arrangement = getArrangement();
     const auto getTime = [&] {
         constexpr double minute = 60;
-        const double played = transport->isPlaying() ? transport->getPlayingSongTime() - place.time : 0;
+        // Less than nothing where the cycle has begun anew meanwhile.
+        const double played = transport->isPlaying() ? std::max(transport->getNextSongTime() - place.time, 0.0) : 0;
         return arrangement->getTimeTrack()->getTimeForQuarterNotes(place.quarterNotes + played * place.tempo / minute);
     };
     if (!transport->isPlaying())

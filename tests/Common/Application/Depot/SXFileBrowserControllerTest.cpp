@@ -264,6 +264,8 @@ TEST_F(SXFileBrowserControllerTest, BringsNoLibraryBackThatTheUserHasRemoved) {
     openDepot();
     EXPECT_EQ(getSelectedName(), "Drums.sbl");
     EXPECT_EQ(SXSoundbank::getSoundbanks()->getCount(), 0);
+    click("Drums.sbl");
+    EXPECT_EQ(SXSoundbank::getSoundbanks()->getCount(), 1) << "until he wants it again";
 }
 
 TEST_F(SXFileBrowserControllerTest, KeepsFoldersOfTheUserAndOfInstallers) {

@@ -122,7 +122,24 @@ TEST_F(SXSongTransportTest, PlaysNothingTwiceWhileATempoIsDragged) {
         device->render(0.1);
         expected += 0.1 * tempo / 60;
     }
-    EXPECT_NEAR(getPlace(), expected, 0.5);
+    EXPECT_NEAR(getPlace(), expected, 0.05);
+}
+
+// The end of a round is still heard, and the first buffers of the next one have gone to the device.
+TEST_F(SXSongTransportTest, StaysInItsCycleWhenATempoIsChangedWhereThatBeginsAnew) {
+    device->latency = 0.2;
+    phrase->getTimeTrack()->toggleBarPositionAtTime(false, getTimeOfBar(1));
+    application->getCurrentZoroView()->changeTempo(240, phrase->getTimeTrack()->getLastBarPosition(), false, true);
+    phrase->setPlayRangeUnsnapped(0.5, 4, true);
+    application->setLoopMode(true);
+    application->setCurrentPosition(3.8);
+    perform("SXStartPlayingAction");
+    device->render(0.3);
+    ASSERT_LT(application->getPlayingSongTime(), 1);
+    application->getCurrentZoroView()->changeTempo(230, phrase->getTimeTrack()->getLastBarPosition(), false, true);
+    device->render(0.01);
+    EXPECT_GT(application->getPlayingSongTime(), 0.5);
+    EXPECT_LT(application->getPlayingSongTime(), 1);
 }
 
 TEST_F(SXSongTransportTest, StaysAtItsTimeWhenATempoIsTakenBackThatHasLeftItThere) {
