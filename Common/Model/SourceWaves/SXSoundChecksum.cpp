@@ -1,5 +1,6 @@
 #include "Common/Model/SourceWaves/SXSoundChecksum.h"
 
+#include "Common/Model/SourceWaves/SXChecksum.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Archives/ZKUnarchiver.h"
 #include "ZKFoundation/Files/ZKFileVersion.h"
@@ -13,27 +14,13 @@
 #include <ctime>
 #include <vector>
 
-namespace {
-
-/// FNV-1a, by whole samples.
-class Checksum {
-public:
-    void add(uint32_t value) { _value = (_value ^ value) * 16777619U; }
-    uint32_t getValue() const { return _value ? _value : 1; }
-
-private:
-    uint32_t _value = 2166136261U;
-};
-
-} // namespace
-
 uint32_t SXCalcSoundChecksum(ZKSoundFile* soundFile) {
     constexpr int32_t stretchCount = 32;
     constexpr int32_t stretchLength = 1024;
     const int32_t sampleCount = soundFile->getSampleCount();
     const int64_t lastStart = std::max(sampleCount - stretchLength, 0);
     std::vector<float> samples(stretchLength);
-    Checksum checksum;
+    SXChecksum checksum;
     checksum.add(static_cast<uint32_t>(sampleCount));
     for (int32_t channel = 0; channel < soundFile->getChannelCount(); ++channel)
         for (int32_t index = 0; index < stretchCount; ++index) {
@@ -53,7 +40,7 @@ namespace {
 uint32_t calcChecksumOfAllSamples(ZKSoundFile* soundFile) {
     constexpr int32_t blockLength = 32768;
     std::vector<float> samples(blockLength);
-    Checksum checksum;
+    SXChecksum checksum;
     for (int32_t channel = 0; channel < soundFile->getChannelCount(); ++channel)
         for (int64_t start = 0; start < soundFile->getSampleCount(); start += blockLength) {
             if (!soundFile->getSamplesOfChannelForRange(samples.data(), channel, start, blockLength))

@@ -1,4 +1,5 @@
 #include "Common/Model/SXModelServices.h"
+#include "Common/Model/SourceWaves/SXOtherAnalysis.h"
 #include "Common/Model/SourceWaves/SXSoundChecksum.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
@@ -26,9 +27,10 @@
 
 namespace {
 
-ZKString* getSampleCountsKey() { return "SXSampleCounts"_zk; } // by the keys of the sounds
-ZKString* getChecksumsKey() { return "SXSoundChecksums"_zk; }  // likewise, of the sounds that were analysed
-ZKString* getAnalysesKey() { return "SXAnalyses"_zk; }         // a list, with an entry for each
+ZKString* getSampleCountsKey() { return "SXSampleCounts"_zk; }     // by the keys of the sounds
+ZKString* getChecksumsKey() { return "SXSoundChecksums"_zk; }      // likewise, of the sounds that were analysed
+ZKString* getPitchChecksumsKey() { return "SXPitchChecksums"_zk; } // likewise, of their analyses
+ZKString* getAnalysesKey() { return "SXAnalyses"_zk; }             // a list, with an entry for each
 
 void store(ZKDictionary* documentInfo, ZKString* key, ZKObject* value, bool isEmpty) {
     if (isEmpty)
@@ -44,8 +46,8 @@ ZKNumber* getNumber(ZKDictionary* documentInfo, ZKString* key, ZKString* path) {
 }
 
 /// 0 in documents of earlier versions.
-uint32_t getChecksum(ZKDictionary* documentInfo, ZKString* path) {
-    const ZKNumber* checksum = getNumber(documentInfo, getChecksumsKey(), path);
+uint32_t getChecksum(ZKDictionary* documentInfo, ZKString* path, ZKString* key = getChecksumsKey()) {
+    const ZKNumber* checksum = getNumber(documentInfo, key, path);
     return checksum ? static_cast<uint32_t>(checksum->getIntValue()) : 0;
 }
 
@@ -54,6 +56,8 @@ bool hasOtherLength(const SXSourceWave* sourceWave, ZKString* path, ZKDictionary
     const ZKNumber* count = getNumber(documentInfo, getSampleCountsKey(), path);
     return count && sourceWave && !sourceWave->hadSampleCount(count->getIntValue());
 }
+
+ZKNumber* createNumber(uint32_t checksum) { return ZKNumber::createWithInt(static_cast<int32_t>(checksum)); }
 
 bool areEqual(ZKString* text, ZKString* other) { return text == other || (text && other && text->isEqual(other)); }
 
@@ -78,6 +82,7 @@ ZKString* SXSourceWavePool::getKeyOfSound(ZKString* path, ZKString* fileArchiveI
 void SXSourceWavePool::storeSoundsOfDocument(ZKDictionary* documentInfo, ZKList* sourceWaves) {
     const ZKRef<ZKDictionary> sampleCounts = ZKNew<ZKDictionary>();
     const ZKRef<ZKDictionary> checksums = ZKNew<ZKDictionary>();
+    const ZKRef<ZKDictionary> pitchChecksums = ZKNew<ZKDictionary>();
     for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(sourceWaves)) {
         ZKString* identifier = sourceWave->getFileArchiveIdentifier();
         if (!sourceWave->getReferencePath() || (identifier && !_isInteractive))
@@ -85,10 +90,12 @@ void SXSourceWavePool::storeSoundsOfDocument(ZKDictionary* documentInfo, ZKList*
         ZKString* path = getKeyOfSound(sourceWave->getReferencePath(), identifier);
         sampleCounts->setObjectForKey(ZKNumber::createWithInt(sourceWave->getSampleCount()), path);
         if (sourceWave->_soundChecksum != 0) // no sound is read for that
-            checksums->setObjectForKey(ZKNumber::createWithInt(static_cast<int32_t>(sourceWave->_soundChecksum)), path);
+            checksums->setObjectForKey(createNumber(sourceWave->_soundChecksum), path);
+        pitchChecksums->setObjectForKey(createNumber(SXCalcPitchChecksum(sourceWave)), path);
     }
     store(documentInfo, getSampleCountsKey(), sampleCounts, sampleCounts->getCount() == 0);
     store(documentInfo, getChecksumsKey(), checksums, checksums->getCount() == 0);
+    store(documentInfo, getPitchChecksumsKey(), pitchChecksums, pitchChecksums->getCount() == 0);
 
     // Only for the user's documents: nobody reads them where he may not be asked.
     const ZKRef<ZKList> analyses = ZKNew<ZKList>();
@@ -139,6 +146,27 @@ ZKRef<ZKDictionary> SXSourceWavePool::createEntryOfAnalysis(SXSourceWave* source
 
 // -- Reading
 
+namespace {
+
+/// Another sound's says nothing: the user may have kept his notes for it.
+bool isOtherAnalysisOfSound(SXSourceWave* sourceWave, ZKString* path, ZKDictionary* documentInfo) {
+    const uint32_t soundChecksum = getChecksum(documentInfo, path);
+    const uint32_t pitchChecksum = getChecksum(documentInfo, path, getPitchChecksumsKey());
+    return soundChecksum != 0 && pitchChecksum != 0 && soundChecksum == sourceWave->getSoundChecksum() &&
+           pitchChecksum != SXCalcPitchChecksum(sourceWave);
+}
+
+void rememberOtherAnalyses(ZKCoder* coder, ZKDictionary* soundFiles, ZKDictionary* documentInfo) {
+    for (ZKString* path : ZKEach<ZKString>(soundFiles->getKeys())) {
+        auto* file = soundFiles->getObjectForKey<ZKFilePath>(path);
+        SXSourceWave* sourceWave = SXSourceWavePool::getSharedPool()->findOpenSourceWave(file);
+        if (sourceWave && isOtherAnalysisOfSound(sourceWave, path, documentInfo))
+            SXRememberOtherAnalysis(coder, sourceWave);
+    }
+}
+
+} // namespace
+
 void SXSourceWavePool::checkSoundsOfDocument(ZKCoder* coder, ZKDictionary* documentInfo) {
     if (!_readingQuestions.isReading())
         return;
@@ -148,6 +176,8 @@ void SXSourceWavePool::checkSoundsOfDocument(ZKCoder* coder, ZKDictionary* docum
     takeLaterAnalyses(coder->getUserInfo()->getObjectForKey<ZKList>("LaterAnalyses"_zk));
     if (isInteractive())
         takeAnalysesOfDocument(soundFiles, documentInfo->getObjectForKey<ZKList>(getAnalysesKey()));
+    if (soundFiles)
+        rememberOtherAnalyses(coder, soundFiles, documentInfo);
 }
 
 /// Another document plays these sounds, and its notes follow. With the earlier analysis those of this one would sound

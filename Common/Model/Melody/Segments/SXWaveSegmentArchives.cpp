@@ -3,6 +3,7 @@
 #include "Common/Model/Melody/Segments/SXPlayAlgorithmParams.h"
 #include "Common/Model/Melody/Segments/SXTransformationFilter.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
+#include "Common/Model/SourceWaves/SXOtherAnalysis.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "ZKFoundation/Archives/ZKCoder.h"
@@ -139,7 +140,7 @@ void SXWaveSegment::awakeFromCoder(ZKCoder* coder) {
         _playAlgorithm = params->copyFilledFrom(_playAlgorithm);
     if (!_sourceWave)
         return;
-    if (_sourceWave->mayHaveChangedSince(_sourceWaveSaveCount))
+    if (_sourceWave->mayHaveChangedSince(_sourceWaveSaveCount) || SXHasOtherAnalysis(coder, _sourceWave))
         for (SXMelodyNote* note : _notes)
             note->followAnalysedPitch();
     if (_melody && std::abs(_melody->getLegacyStartTime()) > 1e-5)

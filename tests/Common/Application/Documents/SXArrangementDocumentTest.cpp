@@ -405,16 +405,17 @@ protected:
     static int32_t countNotes(SXArrangementDocument* song) {
         return getFirstMelody(song)->getMelodyNotes()->getCount();
     }
-    static SXMelodyNote* getThirdNote(SXArrangementDocument* song) {
-        return getFirstMelody(song)->getMelodyNotes()->getObjectAtIndex<SXMelodyNote>(2);
+    static SXMelodyNote* getNote(SXArrangementDocument* song, int32_t index) {
+        return getFirstMelody(song)->getMelodyNotes()->getObjectAtIndex<SXMelodyNote>(index);
     }
+    static SXMelodyNote* getThirdNote(SXArrangementDocument* song) { return getNote(song, 2); }
     SXSourceWave* getSourceWave() const {
         return document->getArrangement()->getSourceWaves()->getFirstObject<SXSourceWave>();
     }
     int32_t getMaterialMode() const { return getSourceWave()->getDetectSoundfileParameters()->getNoteSeparationMode(); }
     static float getCenter(SXArrangementDocument* song) { return getThirdNote(song)->getOrigPitchCenter(); }
-    static void correctByAnOctave(SXArrangementDocument* song) {
-        SXMelodyNote* note = getThirdNote(song);
+    static void correctByAnOctave(SXArrangementDocument* song, int32_t index = 2) {
+        SXMelodyNote* note = getNote(song, index);
         note->_setPitchDetectCorrection(1200);
         note->getSourceWave()->redetectNotePitches(ZKList::createWithObjects(note), false, false, true);
         ::pool()->writeEditedSXDFile(note->getSourceWave());
@@ -1491,6 +1492,24 @@ TEST_F(SXCorrectedSoundsTest, HaveTheAnalysisThatTheOtherSongKnows) {
             first->closeDocument();
         closeSong();
     }
+}
+
+// Each of both has written it once since then, and a program that keeps their folders alike has brought that of the
+// other.
+TEST_F(SXCorrectedSoundsTest, HaveTheAnalysisOfAColleagueWhoHasCorrectedThemAsOften) {
+    folder.write("Lead.wav.sxd", former);
+    open("Song.sar", Cancel);
+    const float heardFirst = getNote(document, 0)->getOrigPitchCenter();
+    correctByAnOctave(document, 0);
+    ASSERT_NEAR(getNote(document, 0)->getOrigPitchCenter(), heardFirst + 1200, 5);
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    const int32_t saveCount = getSourceWave()->getSaveCount();
+    closeSong();
+    folder.write("Lead.wav.sxd", others);
+    EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
+    ASSERT_EQ(getSourceWave()->getSaveCount(), saveCount);
+    EXPECT_NEAR(getNote(document, 0)->getOrigPitchCenter(), heardFirst, 5);
+    EXPECT_NEAR(getCenter(document), heard + 1200, 5);
 }
 
 // The instrument reads songs so.
