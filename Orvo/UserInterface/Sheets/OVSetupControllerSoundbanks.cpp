@@ -97,6 +97,7 @@ void OVSetupController::addSoundbankFiles(ZKList* filePaths) {
     getRegistry()->getNewSoundbanks()->removeAllObjects();
     for (ZKFilePath* path : ZKEach<ZKFilePath>(filePaths))
         addSoundbankFile(path);
+    getRegistry()->readStoredSoundbanks(); // also where none of the files was added
     getRegistry()->soundbanksDidChange(this);
     if (!getProcessorController())
         return; // a panel that is closed gets no new sheets: they would keep it

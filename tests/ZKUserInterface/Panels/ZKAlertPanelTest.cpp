@@ -1,3 +1,4 @@
+#include "Platform/UserInterface/memory/MemoryWindow.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
@@ -52,6 +53,18 @@ TEST_F(ZKAlertPanelTest, AnswersWhichButtonWasPressed) {
 TEST_F(ZKAlertPanelTest, TakesTheReturnKeyForItsFirstButton) {
     desktop.later([&] { desktop.pressKey(platform::Key::Enter, u"\r"); });
     EXPECT_EQ(ask("Sure?"), 0);
+}
+
+TEST_F(ZKAlertPanelTest, IsNotAnsweredByTheKeyThatHasCalledItUpAndIsStillHeld) {
+    desktop.later([&] {
+        auto* window = static_cast<platform::MemoryWindow*>(getPanel()->getRootView()->getPlatformWindow());
+        window->handler().handleInput({.kind = platform::InputEvent::Kind::KeyDown,
+                                       .key = platform::Key::Enter,
+                                       .isRepeat = true,
+                                       .text = u"\r"});
+    });
+    desktop.later([&] { pressButton(desktop, "Cancel"); });
+    EXPECT_EQ(ask("Sure?"), 1);
 }
 
 TEST_F(ZKAlertPanelTest, TakesTheOKOfADeviceForItsFirstButton) {

@@ -230,6 +230,16 @@ TEST_F(OVSheetsTest, KeepsSoundbanksInTheUsersOrder) {
     EXPECT_EQ(readNames(), "c.vaspen a.vaspen ");
 }
 
+TEST_F(OVSheetsTest, KeepsSoundbanksThatAnotherProgramHasAddedWhenAFileIsRefused) {
+    showSetup();
+    add({writeSoundbank("Free")});
+    registry()->getSoundbanks()->removeAllObjects(); // as in a program that was started before
+    folder.write("Broken.vaspen", "no archive");
+    answerLater({"OK"});
+    add({folder / "Broken.vaspen"});
+    EXPECT_EQ(readNames(), "Free.vaspen ");
+}
+
 TEST_F(OVSheetsTest, TakesSoundbanksFromOtherPrograms) {
     showSetup();
     const auto drop = [&](const std::vector<std::string>& paths) {
