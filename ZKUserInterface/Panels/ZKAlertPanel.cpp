@@ -68,10 +68,16 @@ public:
         else if (flags & (ZKEvent::RightKey | ZKEvent::DownKey))
             button->selectNextKeyView();
         else if (keys && keys->isEqual("\r"_zk))
-            button->sendAction();
+            answerWith(button);
         else
             return keys && keys->isEqual("\x1b"_zk); // it may be the short cut of a device's "Cancel"
         return true;
+    }
+
+    /// The key that has called the question up may still be held.
+    static void answerWith(ZKButton* button) {
+        if (ZKEvent::getCurrentEventType() != ZKEvent::KeyRepeat)
+            button->sendAction();
     }
 
     ZKRef<ZKButton> firstButton;

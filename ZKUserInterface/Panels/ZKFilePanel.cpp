@@ -38,6 +38,8 @@ public:
     bool handleKeySequence(ZKString* keys, int32_t flags) override {
         if (flags == ZKEvent::BackspaceKey)
             panel->leaveFolder();
+        else if (ZKEvent::getCurrentEventType() == ZKEvent::KeyRepeat)
+            return false; // it may have opened the panel
         else if (keys && keys->isEqual("\r"_zk))
             panel->performOK(nullptr);
         else if (keys && keys->isEqual("\x1b"_zk))

@@ -21,25 +21,9 @@
 
 // -- From the desktop
 
-namespace {
-
-/// A key that is held answers no question that it has called up, nor does it close one window after the other.
-bool isHeldFromOtherWindow(const ZKRootView* view, const platform::InputEvent& input) {
-    static const ZKRootView* pressedIn = nullptr; // only to be compared
-    if (input.kind != platform::InputEvent::Kind::KeyDown)
-        return false;
-    if (!input.isRepeat)
-        pressedIn = view;
-    return view != pressedIn;
-}
-
-} // namespace
-
 // While a view follows the pointer by itself, it takes the events out of the queue. What it leaves there comes after
 // it.
 bool ZKRootView::handleInput(const platform::InputEvent& input) {
-    if (isHeldFromOtherWindow(this, input))
-        return true;
     if (_isTrackingOver)
         return dispatchInput(input);
     if (_isTracking) {

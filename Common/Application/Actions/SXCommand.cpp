@@ -28,12 +28,12 @@ constexpr SXCommand windowsCommands[] = {
     {"SXShowReWireDevicesAction", "ReWire Devices"},
     {"SXShowSystemLoadAction", "System Load"},
     {"ZKMiniaturizeWindow", "Minimize Window"},
-    {"ZKCloseWindow", "Close", "", {"Command-w"}},
+    {"ZKCloseWindow", "Close", "", {"Command-w"}, DoesNotRepeat},
     {"ZKOpenPreferencesPanel", "Show Preferences", "Command-,", {.title = "Preferences..."}},
 };
 
 constexpr SXCommand fileCommands[] = {
-    {"ZKNewDocument", "New Arrangement", "", {"Command-n"}},
+    {"ZKNewDocument", "New Arrangement", "", {"Command-n"}, DoesNotRepeat},
     {"ZKOpenDocument", "Open", "", {.key = "Command-o", .title = "Open..."}},
     {"SXAddMelodyAction", "Import Audio File", "", {.key = "Command-Shift-o", .title = "Import Audio File..."}},
     {"SXAddTrackAction", "Insert Empty Tracks", "", {.key = "Command-+", .title = "Insert Empty Tracks..."}},
@@ -56,7 +56,7 @@ constexpr SXCommand tuneDepotCommands[] = {
 };
 
 constexpr SXCommand editCommands[] = {
-    {"performOK", "OK", "Return"},
+    {"performOK", "OK", "Return", {}, DoesNotRepeat},
     {"performCancel", "Cancel", "Esc"},
     {"ZKUndo", "Undo", "", {"Command-z"}},
     {"ZKRedo", "Redo", "", {"Command-Shift-z"}},
