@@ -145,9 +145,10 @@ void leaveSavedState(ZKUndoStackFrame* frame, uint64_t savedState) {
 void ZKUndoManager::registerUndoInvocationOnce(ZKMethodInvocation* invocation) {
     if (_isRegistrationDisabled || ZKUndoPause::isPaused(this))
         return;
-    leaveSavedState(_currentFrame, _savedState);
     if (asCallsRegisteredOnce(_invocationsRegisteredOnce)->addCall(invocation))
         addMethodInvocation(invocation);
+    else
+        leaveSavedState(_currentFrame, _savedState); // the document has changed all the same
 }
 
 void ZKUndoManager::addMethodInvocation(ZKMethodInvocation* invocation) {

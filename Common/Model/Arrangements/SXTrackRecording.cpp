@@ -160,7 +160,7 @@ void SXTrack::insertRecordedFile(ZKSoundFile* soundFile, int32_t gridQuanta, boo
     auto* firstNote = notes ? notes->getFirstObject<SXMelodyNote>() : nullptr;
     if (!firstNote)
         return;
-    // At one speed, all of it has its place in the song, wherever that went.
+    // At one speed, all of it comes into the song.
     if (!times.isAtOneSpeed() && hasSongGoneBack(soundFile, part))
         tellThatSongWentBack(soundFile->getFilePath());
     cutLeadIn(firstNote, soundFile, gridQuanta);

@@ -153,8 +153,8 @@ ZKList* SXTimeTrack::changeSignature(SXBarTimeDefinition* barPosition, Change&& 
     const double quarterNotes = getLastBarPosition()->getStartQuarterNotes();
     _setDetectionState(SXTimeIsFromUser);
     Regrouping regrouping(_barPositions, barPosition);
-    change(regrouping);
-    rebuildClickTable();
+    if (!change(regrouping)) // a new map has its click
+        rebuildClickTable();
     if (std::abs(getQuarterNotesForTime(lastStart) - quarterNotes) > quarterNotesTolerance)
         return ZKList::createWithList(_barPositions);
     SXBarTimeDefinition* changed = getBarPositionForTime(start);
@@ -167,9 +167,8 @@ ZKList* SXTimeTrack::setSignatureNumeratorAt(SXBarTimeDefinition* barPosition, i
         if (isLast)
             barPosition->removeIndividualBeats();
         barPosition->_setSignatureNum(signatureNum);
-        if (!isLast)
-            makeNewBarPositionsFromSubBeatEntries(regrouping.moveLaterBars(getSignature(barPosition)), averageTolerance,
-                                                  spreadTolerance);
+        return !isLast && makeNewBarPositionsFromSubBeatEntries(regrouping.moveLaterBars(getSignature(barPosition)),
+                                                                averageTolerance, spreadTolerance);
     });
 }
 
@@ -180,11 +179,11 @@ ZKList* SXTimeTrack::setSignatureAt(SXBarTimeDefinition* barPosition, int32_t si
         barPosition->_setSignatureDenom(signatureDenom);
         const SubBeatEntry signature = getSignature(barPosition);
         const bool keepsBeats = !barPosition->hasIndividualBeats() || barPosition->getQuantaPerBar() == oldQuantaPerBar;
-        if (barPosition->isLastBarPosition()) {
-            if (!keepsBeats)
-                barPosition->removeIndividualBeats(); // they are those of a whole bar
-        } else if (!keepsBeats || !regrouping.isFilledBy(signature))
-            makeNewBarPositionsFromSubBeatEntries(regrouping.keepLaterBars(signature), averageTolerance,
-                                                  spreadTolerance);
+        if (!barPosition->isLastBarPosition() && (!keepsBeats || !regrouping.isFilledBy(signature)))
+            return makeNewBarPositionsFromSubBeatEntries(regrouping.keepLaterBars(signature), averageTolerance,
+                                                         spreadTolerance);
+        if (!keepsBeats)
+            barPosition->removeIndividualBeats(); // they are those of a whole bar
+        return false;
     });
 }
