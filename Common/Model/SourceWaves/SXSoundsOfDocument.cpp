@@ -12,6 +12,7 @@
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Files/ZKFileType.h"
 #include "ZKFoundation/Files/ZKSameFile.h"
 #include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
@@ -240,6 +241,41 @@ void SXSourceWavePool::checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictiona
     }
 }
 
+namespace {
+
+bool isSound(ZKFilePath* file, uint32_t checksum) {
+    const ZKRef<ZKSoundFile> sound = file && file->isFile() ? SXSourceWave::openSoundFileAtPath(file) : nullptr;
+    return sound && SXCalcSoundChecksum(sound) == checksum;
+}
+
+/// The sound that the document was saved with, if it lies beside the one that has its name now. Programs that keep
+/// folders alike rename one of two files that two people have written.
+ZKFilePath* findRenamedSound(ZKFilePath* soundFilePath, uint32_t checksum) {
+    for (ZKFilePath* file : ZKEach<ZKFilePath>(soundFilePath->getDirectory()->getDirectoryContent()))
+        if (file->getFileType()->isEqual(soundFilePath->getFileType()) && isSound(file, checksum))
+            return file;
+    return nullptr;
+}
+
+enum NotesOfOtherSound : int32_t { KeepNotes, TakeNewNotes, UseFormerSound };
+
+/// `former` may be null.
+NotesOfOtherSound askForNotesOfOtherSound(ZKString* message, ZKFilePath* former) {
+    ZKList* buttons = ZKList::createWithObjects(ZKLocalizedString("Keep Notes", "SourceWave"),
+                                                ZKLocalizedString("Take New Notes", "SourceWave"));
+    if (former) {
+        buttons->addObject(ZKLocalizedString("Use Former Sound", "SourceWave"));
+        message = ZKString::createWithFormat(
+            "%@ %@", message,
+            ZKString::createWithFormatString(ZKLocalizedString("The former sound is called \"%@\" now.", "SourceWave"),
+                                             former->getLastPathComponent()));
+    }
+    return static_cast<NotesOfOtherSound>(
+        SXModelServices::get()->ask(ZKLocalizedString("Open Arrangement", "SourceWave"), message, buttons));
+}
+
+} // namespace
+
 /// A sound that is where it was may have been replaced by a longer or a shorter one, and detected, while another
 /// document was open, or was brought here with its analysis. For a missing one, the user may choose its next version.
 /// All may be as long as before.
@@ -259,21 +295,28 @@ void SXSourceWavePool::askForNewNotes(SXSourceWave* sourceWave, ZKString* path, 
                                   : "Sound File %@ has changed since this arrangement was saved.";
     const ZKRef<ZKString> message = tellWhatNewNotesLose(ZKString::createWithFormatString(
         ZKLocalizedString(format, "SourceWave"), soundFilePath->getLastPathComponent()));
-    const auto ask = [this, file = ZKRef<ZKFilePath>(soundFilePath), stored = ZKRef<ZKString>(path), message] {
-        enum { KeepNotes, TakeNewNotes };
-        ZKList* buttons = ZKList::createWithObjects(ZKLocalizedString("Keep Notes", "SourceWave"),
-                                                    ZKLocalizedString("Take New Notes", "SourceWave"));
-        const int32_t answer =
-            SXModelServices::get()->ask(ZKLocalizedString("Open Arrangement", "SourceWave"), message, buttons);
+    const auto ask = [this, file = ZKRef<ZKFilePath>(soundFilePath), stored = ZKRef<ZKString>(path), message,
+                      formerChecksum = isChosen ? 0 : checksum] {
+        const ZKRef<ZKFilePath> former = formerChecksum != 0 ? findRenamedSound(file, formerChecksum) : nullptr;
+        const NotesOfOtherSound answer = askForNotesOfOtherSound(message, former);
         if (answer == TakeNewNotes)
             _newSoundFiles->addObject(file);
-        else
+        else if (answer == KeepNotes)
             _chosenSoundFilePaths->addObjectIfAbsent(stored); // which saving remembers
+        else
+            useOtherFile(former, file->getPosixPath());
         return answer;
     };
     // The message has only its name, which others have in other folders.
     ZKString* key = ZKString::createWithFormat("notes of %@", soundFilePath->getPosixPath());
-    _readingQuestions.ask(key->getUTF8String(), ask);
+    if (_readingQuestions.ask(key->getUTF8String(), ask) == UseFormerSound)
+        readWithoutFile(soundFilePath, soundFilePath->getPosixPath(), [] {});
+}
+
+/// In place of the one that lies there. Saving remembers it.
+void SXSourceWavePool::useOtherFile(ZKFilePath* soundFilePath, ZKString* place) {
+    _locatedFiles->setObjectForKey(soundFilePath, place);
+    _chosenSoundFilePaths->addObjectIfAbsent(place);
 }
 
 bool SXSourceWavePool::containsFile(ZKList* files, ZKFilePath* file) {
@@ -334,8 +377,7 @@ bool isSoundFolder(ZKFilePath* folder) {
 ZKFilePath* findSoundInFoldersBeside(ZKFilePath* folder, ZKString* name, uint32_t checksum) {
     for (ZKFilePath* other : ZKEach<ZKFilePath>(folder->getDirectory()->getDirectoryContent())) {
         ZKFilePath* file = isSoundFolder(other) ? other->getPathToFileWithName(name) : nullptr;
-        const ZKRef<ZKSoundFile> sound = file && file->isFile() ? SXSourceWave::openSoundFileAtPath(file) : nullptr;
-        if (sound && SXCalcSoundChecksum(sound) == checksum)
+        if (isSound(file, checksum))
             return file;
     }
     return nullptr;
@@ -361,10 +403,8 @@ void SXSourceWavePool::refuseFileOfNamesake(ZKFilePath* soundFilePath, ZKString*
                                                  getChecksum(documentInfo, path));
     const ZKRef<ZKString> place = soundFilePath->getPosixPath(); // other than the stored one where all has moved
     if (moved)
-        readWithoutFile(soundFilePath, place, [this, file = ZKRef<ZKFilePath>(moved), place] {
-            _locatedFiles->setObjectForKey(file, place);
-            _chosenSoundFilePaths->addObjectIfAbsent(place);
-        });
+        readWithoutFile(soundFilePath, place,
+                        [this, file = ZKRef<ZKFilePath>(moved), place] { useOtherFile(file, place); });
 }
 
 void SXSourceWavePool::refuseFoundFile(ZKFilePath* soundFilePath, ZKString* path) {

@@ -266,6 +266,7 @@ private:
     void takeAnalysisOfFile(SXSourceWave* present);
     void checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictionary* documentInfo);
     void askForNewNotes(SXSourceWave* sourceWave, ZKString* path, ZKDictionary* documentInfo);
+    void useOtherFile(ZKFilePath* soundFilePath, ZKString* place);
     static bool containsFile(ZKList* files, ZKFilePath* file);
     bool isTakenByNamesake(SXSourceWave* sourceWave, ZKString* path, ZKDictionary* documentInfo) const;
     void refuseFileOfNamesake(ZKFilePath* soundFilePath, ZKString* path, ZKDictionary* documentInfo);

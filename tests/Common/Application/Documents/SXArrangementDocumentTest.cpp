@@ -634,6 +634,26 @@ TEST_F(SXMissingSoundsTest, MayHaveBeenReplacedTogetherWithTheirAnalysis) {
     }
 }
 
+// Two people have recorded under one name, and a program that keeps folders alike has renamed one of the takes.
+TEST_F(SXMissingSoundsTest, MayLieBesideOthersThatHaveTheirNames) {
+    constexpr auto useFormerSound = static_cast<Button>(2);
+    std::filesystem::create_directory(folder / "His");
+    ASSERT_TRUE(document->importSoundFile(writeMelody("His/Bass.wav", ZKSoundFileWAVE, {{0, 1, 50}, {1, 2, 53}})));
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    closeSong();
+    document = ZKNew<SXArrangementDocument>();
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));
+    closeSong();
+    move("His/Bass.wav", "His/Bass (conflicted copy).wav");
+    move("Bass.wav", "His/Bass.wav");
+    EXPECT_THAT(open("Song.sar", useFormerSound), ElementsAre(HasSubstr("\"Bass (conflicted copy).wav\"")));
+    EXPECT_EQ(countNotes(document), 2);
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    closeSong();
+    EXPECT_THAT(open("Song.sar", Cancel), IsEmpty()) << "the answer was saved";
+    EXPECT_EQ(countNotes(document), 2);
+}
+
 // As somebody delivers new stems, which he has sung anew.
 TEST_F(SXMissingSoundsTest, MayHaveBeenReplacedWithoutAnAnalysis) {
     ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));
