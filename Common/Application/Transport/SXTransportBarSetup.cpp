@@ -21,6 +21,7 @@
 #include "ZKUserInterface/Graphics/ZKImage.h"
 
 #include <algorithm>
+#include <initializer_list>
 
 // How the transport bar's controls begin: what a UI document doesn't say of them.
 
@@ -62,6 +63,15 @@ void setLevelToolTip(ZKControl* slider, ZKString* toolTip, ZKString* prefix) {
     slider->setToolTipFormatter(formatter);
 }
 
+/// Start and end stand one below the other, with the tempo beside them.
+void chainFields(std::initializer_list<ZKTextField*> fields) {
+    const ZKRef<ZKList> present = ZKNew<ZKList>();
+    for (ZKTextField* field : fields)
+        if (field)
+            present->addObject(field);
+    ZKView::chainKeyViews(present, false);
+}
+
 } // namespace
 
 void SXTransportBarViewController::loadView() {
@@ -74,6 +84,7 @@ void SXTransportBarViewController::loadView() {
     setUpSynchronisation();
     setUpTempo();
     setUpLevels();
+    chainFields({_playStartField, _playEndField, _tempoField, _numeratorField, _denominatorField});
     for (ZKControl* control : ZKEach<ZKControl>(getView()->getSubviews()))
         if (control->getTitle())
             SXFitLetters(control, control->getTitle());

@@ -379,6 +379,19 @@ void SXSoundFileDrop::draw(ZKRect rect) const {
 
 // -- Dropping it
 
+namespace {
+
+/// Nothing can be written beside a library's sound.
+void tellOfMissingNotes() {
+    if (ZKApplication* application = ZKApplication::getApplication())
+        application->runAlertPanel(
+            ZKLocalizedString("Adding Melody", "Arrangement"),
+            ZKLocalizedString("This sound has no notes in its library, and can only be heard there.", "Arrangement"),
+            ZKLocalizedString("OK", "Arrangement"));
+}
+
+} // namespace
+
 // Nobody concludes a drop that has failed, be it for a lack of memory.
 bool SXSoundFileDrop::insert(ZKDraggingInfo* info) {
     const ZKRef<SXZoroView> view = _view; // the detection lets others act
@@ -391,6 +404,10 @@ bool SXSoundFileDrop::insert(ZKDraggingInfo* info) {
     if (_frame.width == 0)
         _view->dragUpdated(info); // it has not even hovered
     const ZKRef<ZKFilePath> path = _frame.width != 0 ? getSoundFilePath(info) : nullptr;
+    if (path && !_hasNotes && !SXSourceWavePool::isOutsideFileArchive(path)) {
+        tellOfMissingNotes();
+        return false;
+    }
     const ZKRef<SXMelody> melody = path ? _view->getMelodyForDrop(point) : nullptr;
     const ZKRef<ZKList> notes = melody ? insertInto(melody, path, point.x) : nullptr;
     isInserted = notes && notes->getCount() > 0;

@@ -1141,6 +1141,22 @@ TEST_F(SXProgramTest, KeepsWhatIsTypedIntoItsTransportBar) {
     EXPECT_EQ(getTempo(), 120);
 }
 
+TEST_F(SXProgramTest, TakesACycleThatIsTypedFromItsStartToItsEnd) {
+    SXArrangement* arrangement = launchWithSong()->getArrangement();
+    arrangement->_setArrPlayRangeStartPos(10);
+    passTime(0.1);
+    const ZKPoint start = findViewWithTitle<ZKTextField>(getTransportBar()->getRootView(), "0006.01.01.000")
+                              ->convertPointToScreen({10, 8});
+    desktop.click({ZKTruncate(start.x), ZKTruncate(start.y)}, platform::PointerButton::Left, 2);
+    desktop.type(u"2");
+    desktop.pressKey(platform::Key::Tab, u"\t");
+    desktop.type(u"4");
+    desktop.pressKey(platform::Key::Enter, u"\r");
+    passTime(0.1);
+    EXPECT_EQ(arrangement->getArrPlayRangeStartPos(), 2);
+    EXPECT_EQ(arrangement->getArrPlayRangeEndPos(), 6);
+}
+
 TEST_F(SXProgramTest, PlaysWithItsKeyAgainOnceTheTempoIsTypedOrLeft) {
     SXArrangementDocument* song = launchWithSong();
     const ZKAudioTimeManager* transport = ZKAudioTimeManager::getDefaultTimeManager();

@@ -2,7 +2,9 @@
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "ZKUserInterface/Transfer/ZKDraggingInfo.h"
 #include "ZKUserInterface/Transfer/ZKPasteboard.h"
+#include "tests/Common/Application/SoundLibrary/SampleLibrary.h"
 #include "tests/Common/UserInterface/Views/Gestures/SampleGestures.h"
+#include "tests/ZKUserInterface/Alerts.h"
 #include "tests/ZKUserInterface/Pictures.h"
 
 #include <gmock/gmock.h>
@@ -61,6 +63,18 @@ TEST_F(SXSoundFileDrops, ComeOneByOne) {
     EXPECT_EQ(melody->getMelodyNotes()->getCount(), 6);
     EXPECT_EQ(dropFiles({sound + ".sxd", sound}, 3.2), platform::CopyDragOperation) << "with its analysis";
     EXPECT_EQ(melody->getMelodyNotes()->getCount(), 8);
+}
+
+TEST_F(SXSoundFileDrops, SayWhyTheyStayInALibraryThatHasNoNotesOfThem) {
+    const TestFolder folder;
+    std::filesystem::copy(textOf(recordings.write("Answer.wav", {72, 71})), folder / "Answer.wav");
+    const ZKRef<ZKFileArchive> library = ZKFileArchive::createWithFilePath(
+        writeLibrary(folder / "Flutes", {{"/Answer.wav", folder.read("Answer.wav")}}));
+    SXSourceWavePool::getSharedPool()->resetArchiveEntry(library, "flutes"_zk);
+    const ZKRef<ZKDraggingInfo> info = drag(pathOf("/Answer.wav"), getPointAtTime(3.2));
+    info->getPasteboard()->setObjectForType("flutes"_zk, "SXFileArchiveIdentifierPBoardType"_zk);
+    EXPECT_EQ(answerAlert(desktop, "OK", [&] { EXPECT_FALSE(view->performDrop(info)); }),
+              "This sound has no notes in its library, and can only be heard there.");
 }
 
 // A phrase begins with its first note. A voice that enters late keeps its silence.
