@@ -1,6 +1,5 @@
 // Scripts, which perform actions as if the user had chosen them.
 
-#include "ZKFoundation/Files/ZKOwnFilePath.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
@@ -8,13 +7,7 @@
 
 void ZKApplication::runActionScript(ZKFilePath* filePath) {
     ZKAssert(filePath);
-    ZKString* name = filePath->getLastPathComponent();
-    if (name->hasPathExtension("xml"_zk))
-        name = name->getStringByDeletingPathExtension();
-    ZKFilePath* log =
-        filePath->getDirectory()->getPathToFileWithNameAndType(ZKString::createWithFormat("%@.log", name), "txt"_zk);
-    const ZKRef<ZKActionQueue> queue = ZKNew<ZKActionQueue>();
-    queue->setLogFilePath(ZKOwnFilePath::createWithPosixPath(log->getPosixPath(), filePath));
+    const ZKRef<ZKActionQueue> queue = ZKActionQueue::createForScript(filePath);
     try {
         queue->readScript(filePath);
     } catch (ZKException* exception) {
@@ -50,5 +43,7 @@ bool ZKApplication::reportUnhandledScriptAction(ZKAction* action) {
     if (runAlertPanel(ZKLocalizedString("Scripting", "Application"), message,
                       ZKLocalizedString("Continue", "Application"), ZKLocalizedString("Stop", "Application")) == Stop)
         queue->fail(message);
+    else
+        queue->logFailure(message);
     return true;
 }

@@ -1,5 +1,6 @@
 #include "ZKUserInterface/Documents/ZKActionQueue.h"
 
+#include "ZKFoundation/Files/ZKOwnFilePath.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
@@ -29,6 +30,17 @@ void ZKActionQueue::releaseObjects() {
 }
 
 // -- Reading
+
+ZKRef<ZKActionQueue> ZKActionQueue::createForScript(ZKFilePath* path) {
+    ZKString* name = path->getLastPathComponent();
+    if (name->hasPathExtension("xml"_zk))
+        name = name->getStringByDeletingPathExtension();
+    ZKFilePath* log =
+        path->getDirectory()->getPathToFileWithNameAndType(ZKString::createWithFormat("%@.log", name), "txt"_zk);
+    ZKRef<ZKActionQueue> queue = ZKNew<ZKActionQueue>();
+    queue->setLogFilePath(ZKOwnFilePath::createWithPosixPath(log->getPosixPath(), path));
+    return queue;
+}
 
 namespace {
 

@@ -15,6 +15,8 @@ public:
     /// Null when no script runs. It is retained, also while it waits.
     static ZKActionQueue* getRunningQueue();
 
+    /// Empty; its log lies beside the script.
+    static ZKRef<ZKActionQueue> createForScript(ZKFilePath* path);
     /// Raises ScriptingException for a file that is no script.
     void readScript(ZKFilePath* path);
     /// Goes on until the end, or until an action waits for the user; who has waited calls it again.

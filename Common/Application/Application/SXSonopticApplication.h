@@ -143,6 +143,7 @@ public:
     void noteRecentDocument(ZKFilePath* path) override;
     void chooseAndOpenDocuments() override { openDocumentsWithPanel(); }
     void openDocumentsWithPanel();
+    /// A script behind a song that can't be opened would work on another one: it doesn't run, and counts as failed.
     void openFiles(ZKList* paths);
     void closeUntouchedInitialDocument();
     /// Whether a host has started the application for its first document. True once.
@@ -324,6 +325,7 @@ private:
     void defaultAudioDeviceDidChange();
 
     bool runScriptFile(ZKFilePath* path);
+    void giveUpScripts(ZKString* reason);
     void showHelpPage(ZKFilePath* path);
     void takeTempoFromHost(SXArrangementDocument* document);
 
@@ -370,6 +372,7 @@ private:
         bool opensSource = false; ///< and not the user
     };
     Scripting _scripting;
+    ZKRef<ZKList> _filesToOpen = ZKNew<ZKList>(); ///< by openFiles, one after the other
 
     ZKRef<ZKMidiQueue> _midiInputQueue;
     int32_t _midiInMode = 1;

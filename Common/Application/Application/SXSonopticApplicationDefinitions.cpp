@@ -12,6 +12,7 @@
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Documents/ZKActionQueue.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
 namespace {
@@ -130,10 +131,31 @@ void SXSonopticApplication::openDocumentsWithPanel() {
     }
 }
 
+namespace {
+
+bool isScript(ZKFilePath* path) { return path->getFileType()->isEqual(ZKApplication::getXMLFileType()); }
+
+} // namespace
+
 void SXSonopticApplication::openFiles(ZKList* paths) {
-    const ZKRef<ZKList> chosenPaths = ZKSoundFile::takeEachSoundOnce(paths);
-    for (ZKFilePath* path : ZKEach<ZKFilePath>(chosenPaths))
-        openDocumentWithFilePath(path);
+    _filesToOpen->addObjectsFromList(ZKSoundFile::takeEachSoundOnce(paths));
+    const ZKScopeExit end([this] { _filesToOpen->removeAllObjects(); });
+    while (const ZKRef<ZKFilePath> path = _filesToOpen->getFirstObject<ZKFilePath>()) {
+        _filesToOpen->removeObjectAtIndex(0);
+        if (!openDocumentWithFilePath(path) && !isScript(path))
+            giveUpScripts(ZKString::createWithFormatString(textOf("%@ cannot be opened, and the script has not run."),
+                                                           path->getLastPathComponent()));
+    }
+}
+
+void SXSonopticApplication::giveUpScripts(ZKString* reason) {
+    const ZKRef<ZKList> files = std::exchange(_filesToOpen, ZKNew<ZKList>());
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(files)) {
+        if (isScript(path))
+            ZKActionQueue::createForScript(path)->logFailure(reason);
+        else
+            _filesToOpen->addObject(path);
+    }
 }
 
 void SXSonopticApplication::closeUntouchedInitialDocument() {

@@ -222,6 +222,12 @@ void saveDetected(SXSourceWave* sourceWave) {
         queue->logFailure(SXExplainUnsavedMelodyDefinition(sourceWave, "Application"));
 }
 
+[[noreturn]] void refuseSound(const char* command, ZKFilePath* path) {
+    ZKString* problem = SXSourceWavePool::getSharedPool()->getReadingProblem(path);
+    SXRaiseScriptingException("%s: %@ cannot be opened.%s%@", command, path->getPosixPath(), problem ? "\n\n" : "",
+                              problem ? problem : ZKString::getEmptyString());
+}
+
 } // namespace
 
 void SXSonopticApplication::detectSoundfile(ZKAction* action) {
@@ -233,10 +239,7 @@ void SXSonopticApplication::detectSoundfile(ZKAction* action) {
     const ZKRef<SXMelody> melody = ZKNew<SXMelody>();
     const ZKScopeExit end([&] { ZKCallWithoutRaising([&] { melody->removeAllWaveSegments(); }); });
     if (!melody->takeNotesFromSoundFile(nullptr, path, readDetectionParameters(script), nullptr, nullptr, nullptr))
-        SXRaiseScriptingException(
-            "%s: %@", detectCommand,
-            ZKString::createWithFormatString(ZKLocalizedString("Sound File %@ cannot be opened.", "Application"),
-                                             path->getLastPathComponent()));
+        refuseSound(detectCommand, path);
     SXSourceWave* sourceWave = melody->getWaveSegmentOfFirstNote()->getSourceWave();
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
     if (!pool->isSXDFileSavedByOthers(sourceWave)) {
@@ -359,7 +362,7 @@ void SXSonopticApplication::processSoundfile(ZKAction* action) {
     if (destination->isFile() && parameters->_skipIfTargetExists)
         return logExistingTarget(destination);
     if (!SXArrangementDocument::isImportable(source) || getDocumentForFilePath(source) || !openSourceOfScript(source))
-        SXRaiseScriptingException("%s: %@ cannot be opened.", processCommand, source->getPosixPath());
+        refuseSound(processCommand, source);
     const ZKRef<SXArrangementDocument> document = getArrangementDocuments()->getLastObject<SXArrangementDocument>();
     bool isForUser = false;
     const ZKScopeExit end([&] {
@@ -369,7 +372,7 @@ void SXSonopticApplication::processSoundfile(ZKAction* action) {
     SXArrangement* arrangement = document->getArrangement();
     SXMelody* melody = getFirstMelody(arrangement);
     if (!melody)
-        SXRaiseScriptingException("%s: %@ cannot be opened.", processCommand, source->getPosixPath());
+        refuseSound(processCommand, source);
     readSoundChanges(script, parameters, arrangement);
     melody->applyPlayAlgorithmParams(readPlayAlgorithm(script, melody), nullptr);
     const bool isChanged = changePhrase(arrangement, *parameters);
@@ -433,7 +436,7 @@ void SXSonopticApplication::addSoundfileForProcessing(ZKAction* action) {
     const ZKRef<ZKFilePath> source = getSourceSoundfilePath(action);
     ZKString* name = requireString(script, processCommand, "destinationSoundfile")->getLastPathComponent();
     if (!document->importSoundFile(source))
-        SXRaiseScriptingException("%s: %@ cannot be opened.", processCommand, source->getPosixPath());
+        refuseSound(processCommand, source);
     auto* melody = document->getArrangement()->getMelodiesWithNotes()->getLastObject<SXMelody>();
     melody->setNameFromUser(name);
     if (SXMelodyTrack* track = melody->getTrack(); track && track->getMixerTrack())

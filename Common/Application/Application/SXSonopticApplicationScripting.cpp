@@ -2,6 +2,7 @@
 // at each analysis.
 
 #include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Documents/SXDefArrangementDocument.h"
 #include "Common/Application/Scripting/SXScriptParameters.h"
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
@@ -130,7 +131,7 @@ void SXSonopticApplication::checkSoundfiles(ZKList* paths, ZKList* invalid, ZKLi
         ZKFilePath* path = posixPath ? ZKFilePath::createWithPosixPath(posixPath) : nullptr;
         bool isDetected = false;
         bool needsChecking = false;
-        if (!path || !pool->canOpenSourceWave(path) ||
+        if (!path || !SXArrangementDocument::isImportable(path) || !pool->canOpenSourceWave(path) ||
             pool->readSXDInfo(nullptr, path, &isDetected, &needsChecking) != 0)
             invalid->addObject(text);
         else if (!isDetected)

@@ -434,6 +434,25 @@ TEST_F(SXProgramTest, TellsWhoeverWaitsForAScriptThatItHasEndedBefore) {
     }
 }
 
+// They would change another song, or nothing.
+TEST_F(SXProgramTest, TellsOfScriptsThatCannotRunOnWhatStandsBeforeThem) {
+    setenv("HOME", folder.path().c_str(), 1);
+    folder.write("Damaged.sar", "no song");
+    folder.write("Quit.xml", "{ actions = ({ action = ZKTerminateApplication; }); }");
+    folder.write("Edit.xml", "{ actions = ({ action = ZKTerminateApplication; }); }");
+    const auto open = [this](const char* first) {
+        launch();
+        desktop.whenWaitedFor([this] { pressButton(desktop, "OK"); });
+        program->open({folder / first, folder / "Edit.xml"});
+        findMenuItem("File/Quit")->performAction();
+    };
+    for (const auto& [first, reason] : {std::pair{"Damaged.sar", "Damaged.sar cannot be opened"},
+                                        {"Quit.xml", "The program was ended before the script could run"}}) {
+        EXPECT_EXIT(open(first), ExitedWithCode(EXIT_FAILURE), "");
+        EXPECT_THAT(folder.read("Edit.log.txt"), StartsWith(reason));
+    }
+}
+
 TEST_F(SXProgramTest, ProposesTheAudioDeviceThatWasChosenBefore) {
     set("ZKDefaultAudioDeviceName", "Desktop Sound"_zk); // it is shown by another name
     bool isAsked = false;
