@@ -29,6 +29,8 @@ public:
     void finishEditing();
     /// Whether the user is typing here.
     bool isEditing() override { return _fieldEditor; }
+    /// Whether he has typed something since he began.
+    bool isTypedInto() const { return _fieldEditor && _hasBeenTypedIn; }
     ZKTextView* getFieldEditor() const { return _fieldEditor; }
     /// Marks the text when it is not valid.
     virtual void validate();

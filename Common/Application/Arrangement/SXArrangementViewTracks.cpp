@@ -59,8 +59,12 @@ void SXArrangementView::selectPreviousTrack() { selectTrackBeside(-1); }
 /// Round about.
 void SXArrangementView::selectTrackBeside(int32_t distance) {
     const int32_t index = _trackReps->getIndexOfObjectIdenticalTo(_currentRepresentation);
-    if (index >= 0)
-        selectTrackAtIndex((index + distance + _trackReps.getCount()) % _trackReps.getCount());
+    if (index < 0)
+        return;
+    const int32_t next = (index + distance + _trackReps.getCount()) % _trackReps.getCount();
+    selectTrackAtIndex(next);
+    const SXArrangementMelodyRep* track = _trackReps[next];
+    scrollRectToVisible({getVisibleRect().x, static_cast<float>(getTrackTop(track, false)), 1, getExactHeight(track)});
 }
 
 void SXArrangementView::updateAudibleTracks() {

@@ -311,7 +311,8 @@ void SXTransportBarViewController::applyTimeDisplayMode() {
     updateFromArrangement();
 }
 
-// What the user is changing stays as it is, and so does the place that it is meant for.
+// What the user is changing stays as it is, and so does the place that it is meant for. While the song stands still, a
+// field that he has only clicked shows what undo brings back.
 void SXTransportBarViewController::updatePositionAndTempo() {
     const double position = getRecorder()->getCurrentPosition();
     showUnlessTyping(_playPositionField, position);
@@ -320,8 +321,9 @@ void SXTransportBarViewController::updatePositionAndTempo() {
     if (!bar)
         return;
     bool isEditing = false;
-    const auto isEdited = [&isEditing](ZKTextField* field) {
-        const bool isOwnEdited = field && (field->isEditing() || field->isDraggingValue());
+    const auto isEdited = [&isEditing, isPlaying = getTransport()->isPlaying()](ZKTextField* field) {
+        const bool isOwnEdited =
+            field && (field->isTypedInto() || field->isDraggingValue() || (field->isEditing() && isPlaying));
         isEditing = isEditing || isOwnEdited;
         return isOwnEdited;
     };

@@ -84,7 +84,7 @@ void ZKAudioMixerTrackIOController::update() {
     updateSource();
     updateOutput();
     updateFormat();
-    if (_trackTitleTextField && !_trackTitleTextField->isEditing()) {
+    if (_trackTitleTextField && !_trackTitleTextField->isTypedInto()) {
         setNameFont(_trackTitleTextField);
         _trackTitleTextField->setStringValue(getTrack()->getTitle());
     }

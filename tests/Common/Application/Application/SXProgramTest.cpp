@@ -1160,6 +1160,24 @@ TEST_F(SXProgramTest, KeepsWhatIsTypedIntoItsTransportBar) {
     EXPECT_EQ(getTempo(), 120);
 }
 
+TEST_F(SXProgramTest, ShowsWhatUndoBringsBackInAFieldThatWasOnlyClicked) {
+    SXArrangementDocument* song = launchWithSong();
+    auto* tempo = findViewWithTitle<ZKTextField>(getTransportBar()->getRootView(), "120.0");
+    const ZKPoint place = tempo->convertPointToScreen({10, 8});
+    const auto click = [&] { desktop.click({ZKTruncate(place.x), ZKTruncate(place.y)}); };
+    click();
+    desktop.type(u"100");
+    desktop.pressKey(platform::Key::Enter, u"\r");
+    passTime(0.1);
+    click();
+    ASSERT_TRUE(tempo->isEditing());
+    song->undo();
+    passTime(0.1);
+    EXPECT_EQ(tempo->getTitle()->getUTF8String(), "120.0");
+    desktop.pressKey(platform::Key::Escape, u"\x1B");
+    EXPECT_EQ(tempo->getTitle()->getUTF8String(), "120.0");
+}
+
 TEST_F(SXProgramTest, TakesACycleThatIsTypedFromItsStartToItsEnd) {
     SXArrangement* arrangement = launchWithSong()->getArrangement();
     arrangement->_setArrPlayRangeStartPos(10);

@@ -54,6 +54,19 @@ TEST_F(SXArrangementViewTest, ShowsTheMelodiesInTheOrderOfTheirTracks) {
     EXPECT_EQ(getCurrentTrack(), 3);
 }
 
+TEST(SXArrangementView, ScrollsToTheTrackThatIsSelectedByKeys) {
+    TracksFixture tracks(60);
+    SampleTrackView* view = tracks.view;
+    view->selectTrackAtIndex(0);
+    for (const bool isNext : {false, true}) {
+        isNext ? view->selectNextTrack() : view->selectPreviousTrack();
+        const ZKRect visible = view->getVisibleRect();
+        const auto top = static_cast<float>(view->getTrackTop(view->getTrackReps()[isNext ? 0 : 59], false));
+        EXPECT_GE(top, visible.y);
+        EXPECT_LT(top, visible.y + visible.height);
+    }
+}
+
 TEST_F(SXArrangementViewTest, BeginsWithTheLastTrackThatHasNotes) {
     tracks.phrase->addNewTrack();
     view->setArrangement(nullptr);
