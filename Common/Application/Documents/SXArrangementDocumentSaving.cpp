@@ -6,6 +6,7 @@
 #include "Common/Application/Documents/SXPanelServices.h"
 #include "Common/Application/Preferences/SXRecordingDirectory.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
@@ -64,8 +65,22 @@ void SXArrangementDocument::forgetSteps() {
     setDiffersFromFile(isEdited);
 }
 
+namespace {
+
+/// Another song may have wanted the new notes of a sound that was written anew, and this one has still the former ones.
+void referToSoundsOfNotes(SXArrangement* arrangement) {
+    for (const SXWaveSegment* segment : ZKEach<SXWaveSegment>(arrangement->getWaveSegmentsOfMelodiesWithNotes()))
+        if (segment->getSourceWave() && segment->getFormerSound() != 0)
+            segment->getSourceWave()->setFormerSoundOfDocument(segment->getFormerSound());
+}
+
+} // namespace
+
 bool SXArrangementDocument::writePhrase(ZKFilePath* path) {
+    referToSoundsOfNotes(_arrangement);
     const ZKScopeExit endOfWriting([this] {
+        for (SXSourceWave* sound : ZKEach<SXSourceWave>(_arrangement->getSourceWaves()))
+            sound->setFormerSoundOfDocument(0);
         SXArrangement::setCurrentArchivePath(nullptr);
         referToSoundCopies(nullptr, true);
     });

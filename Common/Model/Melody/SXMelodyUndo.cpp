@@ -1,7 +1,8 @@
 #include "Common/Model/Melody/Notes/SXNoteLists.h"
 #include "Common/Model/Melody/SXMelodyChangedNotes.h"
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/Playing/SXPlayParameters.h"
-#include "ZKFoundation/Model/ZKUndoManager.h"
+#include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Runtime/ZKScopeExit.h"
@@ -39,10 +40,26 @@ void SXMelody::beginCollectingChanges(ZKObject* undoManager) {
 
 bool SXMelody::isBeingBroughtBack() { return _changedNotes && _changedNotes->undoManager == getUndoManager(); }
 
+namespace {
+
+/// Another program may have shortened a sound since the step, which knows its former end.
+void followEndsOfSounds(SXMelody* melody) {
+    const auto follow = [melody] {
+        for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(melody->getAllWaveSegments()))
+            if (segment->getSourceWave())
+                segment->followEndOfSourceWave();
+    };
+    ZKWorkWithoutUndo(melody->getUndoManager(), follow);
+}
+
+} // namespace
+
 void SXMelody::endCollectingChanges() {
     if (!_changedNotes)
         return;
     const ZKScopeExit endOfCollection([this] { _changedNotes = nullptr; });
+    if (isBeingBroughtBack())
+        followEndsOfSounds(this);
     processCollectedChanges(_changedNotes->notes, _changedNotes->kinds);
 }
 

@@ -89,6 +89,10 @@ void SXSourceWavePool::storeSoundsOfDocument(ZKDictionary* documentInfo, ZKList*
         if (!sourceWave->getReferencePath() || (identifier && !_isInteractive))
             continue;
         ZKString* path = getKeyOfSound(sourceWave->getReferencePath(), identifier);
+        if (sourceWave->_formerSoundOfDocument != 0) { // the user is asked for the new notes when he opens it
+            checksums->setObjectForKey(createNumber(sourceWave->_formerSoundOfDocument), path);
+            continue;
+        }
         sampleCounts->setObjectForKey(ZKNumber::createWithInt(sourceWave->getSampleCount()), path);
         if (sourceWave->_soundChecksum != 0) // no sound is read for that
             checksums->setObjectForKey(createNumber(sourceWave->_soundChecksum), path);

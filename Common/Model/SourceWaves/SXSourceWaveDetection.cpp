@@ -116,6 +116,7 @@ void SXSourceWave::detectAgain(SXDetectSoundfileParameters* parameters) {
 }
 
 void SXSourceWave::analyse() {
+    const uint32_t formerSound = _soundChecksum;
     takePropertiesOfSoundFile();
     _isDetected = true;
     _isDetecting = true;
@@ -128,6 +129,9 @@ void SXSourceWave::analyse() {
     });
     postProgress(this, 0.97f);
     letSegmentsFollowPitch();
+    if (formerSound != _soundChecksum)
+        for (SXWaveSegment* segment : _waveSegments)
+            segment->keepFormerSound(formerSound);
     _isDetecting = false;
     _analysisVersion = currentVersion;
     // Who knows the sound by one of them has other notes.

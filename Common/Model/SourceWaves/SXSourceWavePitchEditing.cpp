@@ -174,11 +174,9 @@ void SXSourceWave::letNotesFollowThatComeBack() {
     ZKNotificationCenter::getDefaultCenter()->removeObserver(this, getEndOfUndoNotificationName());
     const ZKRef<ZKList> segments = ZKList::createWithList(_waveSegments);
     for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(segments))
-        if (segment->getMelody() && segment->getMelody()->isBeingBroughtBack()) {
-            ZKWorkWithoutUndo(segment->getUndoManager(), [&] { segment->followEndOfSourceWave(); });
+        if (segment->getMelody() && segment->getMelody()->isBeingBroughtBack())
             for (SXMelodyNote* note : SXGetNotesBackwards(segment->getNotes()))
                 note->followAnalysedPitch();
-        }
 }
 
 // -- An editor whose changes may be refused

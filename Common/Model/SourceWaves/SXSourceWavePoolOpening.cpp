@@ -15,6 +15,7 @@
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFileArchive.h"
 #include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
+#include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/Runtime/ZKLock.h"
 #include "ZKFoundation/System/ZKPreferences.h"
 #include "ZKFoundation/Text/ZKLocale.h"
@@ -181,12 +182,14 @@ bool SXSourceWavePool::askIfSoundHasChanged(SXSourceWave* sourceWave, SXDetectSo
     if (isInOpenSong || _readingQuestions.isReading())
         message = tellWhatNewNotesLose(message);
     const auto ask = [this, message = ZKRef<ZKString>(message), wave = ZKRef<SXSourceWave>(sourceWave),
-                      parameters = ZKRef<SXDetectSoundfileParameters>(parameters)] {
+                      parameters = ZKRef<SXDetectSoundfileParameters>(parameters), isInOpenSong] {
         ZKList* buttons = ZKList::createWithObjects(ZKLocalizedString("Keep Notes", "SourceWave"),
                                                     ZKLocalizedString("Redetect Sound File", "SourceWave"));
         const int32_t answer =
             SXModelServices::get()->ask(ZKLocalizedString("Open Sound File", "SourceWave"), message, buttons);
         if (answer == Redetect) {
+            // Who plays the sound already did nothing that he could take back.
+            const ZKUndoPause pause(isInOpenSong ? nullptr : wave->getUndoManager());
             wave->detectAgain(chooseParameters(parameters));
             _newSoundFiles->addObject(wave->getSoundFilePath());
         } else {

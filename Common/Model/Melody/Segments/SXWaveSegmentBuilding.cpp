@@ -128,6 +128,7 @@ SXWaveSegment* SXWaveSegment::initWithCopiesOfNotes(ZKList* notes) {
     SXWaveSegment* waveSeg = notes->getFirstObject<SXMelodyNote>()->getWaveSegment();
     ZKAssert(waveSeg->_sourceWave);
     _setSourceWave(waveSeg->_sourceWave);
+    _formerSound = waveSeg->_formerSound;
     takeFrameRate();
 
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
@@ -144,6 +145,7 @@ SXWaveSegment* SXWaveSegment::initTakingNotes(ZKList* notes) {
     const ZKRef<SXWaveSegment> waveSeg = notes->getFirstObject<SXMelodyNote>()->getWaveSegment();
     ZKAssert(waveSeg->_sourceWave);
     _setSourceWave(waveSeg->_sourceWave);
+    _formerSound = waveSeg->_formerSound;
     _setMelody(waveSeg->_melody);
     takeFrameRate();
     updateTimeRange(notes, defaultMargin, waveSeg->_endMargin);

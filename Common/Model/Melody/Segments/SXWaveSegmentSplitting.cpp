@@ -265,7 +265,7 @@ void SXWaveSegment::followPitchOfSourceWave(double start, double end) {
         ZKNotificationCenter::getDefaultCenter()->postNotification("SXNotesDidFollowSoundNotification"_zk, _melody);
     };
     // Who undoes something in another song does not bring back the recording's former pitch.
-    if (isSourceWaveEditedElsewhere())
+    if (_sourceWave->getUndoManager() != getUndoManager())
         ZKWorkWithoutUndo(getUndoManager(), follow);
     else
         follow();

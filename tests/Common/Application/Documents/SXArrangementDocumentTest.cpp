@@ -691,6 +691,30 @@ TEST_F(SXMissingSoundsTest, MayHaveBeenSungAnewAndDetectedAnewForAnotherSong) {
     EXPECT_EQ(countNotes(document), 4);
 }
 
+TEST_F(SXMissingSoundsTest, MayHaveBeenSungAnewAndDetectedAnewWhileAnotherSongIsOpen) {
+    enum { KeepNotes, Redetect, TakeNewNotes = Redetect };
+    const char* change = "Sound File Bass.wav has changed since this arrangement was saved.";
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));
+    for (const char* song : {"Song.sar", "Other.sar"})
+        ASSERT_TRUE(document->writeToFile(pathOf(song)));
+    ZKRef<SXArrangementDocument> other = document;
+    writeMelody("Bass.wav", ZKSoundFileWAVE, {{0, 1, 50}, {1, 2, 53}});
+    open("Song.sar", static_cast<Button>(Redetect));
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    ASSERT_TRUE(other->writeToFile(pathOf("Other.sar")));
+    std::exchange(other, nullptr)->closeDocument();
+    closeSong();
+    EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
+    for (const int32_t answer : {KeepNotes, TakeNewNotes}) {
+        closeSong();
+        EXPECT_THAT(open("Other.sar", static_cast<Button>(answer)), ElementsAre(StartsWith(change)));
+        EXPECT_EQ(countNotes(document), answer == KeepNotes ? 4 : 2);
+    }
+    ASSERT_TRUE(document->writeToFile(pathOf("Other.sar")));
+    closeSong();
+    EXPECT_THAT(open("Other.sar", Cancel), IsEmpty()) << "the answer was saved";
+}
+
 TEST_F(SXMissingSoundsTest, MayBeReasonsNotToOpenASong) {
     constexpr int32_t dontOpen = 1;
     ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));

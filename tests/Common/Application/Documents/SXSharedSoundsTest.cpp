@@ -367,6 +367,20 @@ TEST_F(SXSharedSoundsTest, AreCopiedAnewOnceTheyAreOthers) {
     EXPECT_TRUE(folder.read("Gig.sar Audio/Take.1.wav") == folder.read("Recordings/Take.wav"));
 }
 
+TEST_F(SXSharedSoundsTest, AreDetectedAnewForAnotherSongWithoutAStepOfThose) {
+    for (const bool isInFront : {false, true}) {
+        SCOPED_TRACE(isInFront);
+        const ZKRef<ZKUndoStackFrame> lastStep = songs[0]->getUndoManager()->getLastUndoFrame();
+        application->setCurrentController((isInFront ? songs[0] : document)->getArrangementController());
+        writeMelody("Recordings/Take.wav", ZKSoundFileWAVE, {{0, 0.5, 50}, {0.5, isInFront ? 0.8 : 1, 54}});
+        answer("Redetect Sound File");
+        SXSourceWavePool::getSharedPool()->openSourceWave(nullptr, nullptr, pathOf("Recordings/Take.wav"));
+        ASSERT_THAT(takeQuestions(), SizeIs(1));
+        songs[0]->getUndoManager()->closeCurrentFrame();
+        EXPECT_EQ(songs[0]->getUndoManager()->getLastUndoFrame(), lastStep);
+    }
+}
+
 TEST_F(SXSharedSoundsTest, AreCopiedAnewWhereTheirCopyIsGone) {
     saveBoth();
     std::filesystem::remove(folder / "Gig.sar Audio/Take.wav");

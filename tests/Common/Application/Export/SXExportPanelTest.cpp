@@ -1035,6 +1035,29 @@ TEST_F(SXChangedSoundsTest, AreHeardAsFarAsTheyGoOnceTheirNewNotesAreTakenBack) 
     EXPECT_GT(getExportedLevel(1.6), 0.05) << "its end is back";
 }
 
+TEST_F(SXChangedSoundsTest, AreHeardAsFarAsTheyGoAlsoByStepsFromBeforeTheyWereShortened) {
+    const auto hearsBeginning = [this] {
+        confirmLater("Song.wav");
+        SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+        return getExportedLevel(0.7) > 0.05;
+    };
+    document->getUndoManager()->closeCurrentFrame();
+    melody->removeNoteRuns(ZKList::createWithObjects(melody->getMelodyNotes()->getLastObject()));
+    document->getUndoManager()->closeCurrentFrame();
+    writeOver(50, 1.2);
+    EXPECT_THAT(exportWith("Redetect Sound File"), question);
+    for (const int32_t noteCount : {3, 4}) {
+        document->undo();
+        EXPECT_EQ(melody->getMelodyNotes()->getCount(), noteCount);
+        EXPECT_TRUE(hearsBeginning()) << noteCount;
+    }
+    for (const int32_t noteCount : {3, 1}) {
+        document->redo();
+        EXPECT_EQ(melody->getMelodyNotes()->getCount(), noteCount);
+        EXPECT_TRUE(hearsBeginning()) << noteCount;
+    }
+}
+
 // The song is opened while only a part of the recording was copied.
 TEST_F(SXChangedSoundsTest, AreHeardToTheirEndOnceASongIsOpenedWithAWholeOne) {
     const std::string whole = folder.read("Lead.wav");
