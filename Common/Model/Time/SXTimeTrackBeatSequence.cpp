@@ -68,8 +68,9 @@ double SXTimeTrack::findBeatOfFirstTap(const SubBeatEntries& taps, double step) 
         const auto getDistance = [barOne](const SubBeatEntry& tap) { return std::abs(tap.time - barOne); };
         return -std::ranges::min_element(taps, {}, getDistance)->beat;
     }
-    const double grid = std::min(step, 1.0); // half notes may lie on 2 and 4
-    return SXGetQuarterNotesOfQuanta(getQuantaForTime(taps.front().time, ZKTruncate(grid * SXQuantaPerQuarterNote)));
+    const double grid = std::min(step, 1.0); // half notes may lie on 2 and 4, and a bar of 7/8 begins beside a quarter
+    const int32_t gridQuanta = ZKTruncate(grid * SXQuantaPerQuarterNote);
+    return SXGetQuarterNotesOfQuanta(getQuantaForTimeAdaptingGrid(taps.front().time, gridQuanta, true));
 }
 
 SubBeatEntries SXTimeTrack::getSubBeatEntriesFromBeatSequence(ZKList* events, bool derivesSongTimes) const {

@@ -223,6 +223,16 @@ TEST_F(SXTimeTrackTiming, TakesHalfNotesOnTwoAndFourAndLeavesWhatWasBefore) {
         EXPECT_NEAR(song->getTimeForQuarterNotes(quarterNotes), time, 1e-6) << quarterNotes;
 }
 
+TEST_F(SXTimeTrackTiming, LeavesBarsInTheirPlacesForWhoTapsTheBeatsOfTheSecondOne) {
+    const SampleTimeTrack song({{.signatureNum = 7, .signatureDenom = 8}});
+    Events events;
+    for (const double beat : {0.0, 1.0, 2.0, 3.0, 3.5, 4.5, 5.5, 6.5, 7.0})
+        events.addBeat(beat, -1, (3.5 + beat) * 0.5);
+    song->makeBarPositionsFromTimingEvents(events, SXTimingFromBeatSequence, 1, 1);
+    for (const double bar : {1, 2, 3, 8})
+        EXPECT_NEAR(song->getNearestBarTime(bar * 1.75 + 0.2), bar * 1.75, 1e-6) << bar;
+}
+
 TEST_F(SXTimeTrackTiming, RefusesSequencesThatDoNotRise) {
     for (const double second : {0.1, 0.0, -1.0}) {
         ZKPoolScope casePool;
