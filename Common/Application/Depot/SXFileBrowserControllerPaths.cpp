@@ -7,6 +7,7 @@
 #include "Common/Application/SoundLibrary/SXSoundbank.h"
 #include "Common/Application/SoundLibrary/SXSoundbankController.h"
 #include "Common/Model/SourceWaves/SXMidiFileFromSxdReader.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
@@ -140,8 +141,10 @@ void SXFileBrowserController::browserSelectionDidChange() {
         _preview.setPlayMode(SXDepotPreview::PlaysFolder); // the folder may be another one
     updatePathPullDown();
     ZKFilePath* path = getSingleSelectedPath();
-    if (path && path->isDirectory())
+    if (path && path->isDirectory()) {
         SXSoundFileOverView::cancelImageRequests();
+        _browser->setNeedsDisplay(); // a column that was scrolled to has asked for its own already
+    }
 }
 
 // -- Enclosing folders
@@ -242,9 +245,25 @@ void SXFileBrowserController::volumeDidComeOrGo(ZKFilePath* volume) {
         reselect(path);
 }
 
+namespace {
+
+/// A folder may have been renamed or deleted since it was selected. Its path remembers what it was, and a new one
+/// looks.
+ZKFilePath* findWhatIsLeft(ZKFilePath* path) {
+    const auto isGone = [](ZKFilePath* selected) {
+        ZKFilePath* present = ZKFilePath::createWithPosixPath(selected->getPosixPath());
+        return SXSourceWavePool::isOutsideFileArchive(selected) && !present->isDirectory() && !present->isFile();
+    };
+    while (path && isGone(path))
+        path = path->getDirectory();
+    return path;
+}
+
+} // namespace
+
 void SXFileBrowserController::rescanSelectedFolder() {
     refreshVolumes();
-    const ZKRef<ZKFilePath> path = getSingleSelectedPath();
+    const ZKRef<ZKFilePath> path = findWhatIsLeft(getSingleSelectedPath());
     if (!path)
         return;
     SXFolderContents::forgetDirectory(path->isDirectory() ? path.get() : path->getDirectory());

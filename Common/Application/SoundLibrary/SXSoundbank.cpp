@@ -135,18 +135,31 @@ void SXSoundbank::readStoredSoundbanks() {
     getSoundbanks()->setList(stored);
 }
 
+namespace {
+
+void tellOfSounds(SXSoundbank* soundbank) {
+    ZKNotificationCenter::getDefaultCenter()->postNotification(
+        "SXSoundbankRegisteredArchiveNotification"_zk, soundbank, nullptr, ZKPostWhenIdle,
+        ZKNotificationCoalescingOnName | ZKNotificationCoalescingOnSender);
+}
+
+} // namespace
+
 SXSoundbank* SXSoundbank::addSoundbankWithFilePath(ZKFilePath* path) {
     ZKString* identifier = getIdentifierIn(readInfoDictionary(path));
     if (!identifier)
         return nullptr;
     readStoredSoundbanks();
     ZKRef<SXSoundbank> soundbank = getSoundbankWithIdentifier(identifier);
-    if (!soundbank) {
+    const bool isNew = !soundbank;
+    if (isNew) {
         soundbank = makeSoundbank(identifier);
         getSoundbanks()->addObject(soundbank);
     }
     soundbank->setFilePath(path);
     soundbank->registerArchive();
+    if (isNew)
+        tellOfSounds(soundbank); // which may be open still, as it was removed a moment ago
     return soundbank;
 }
 
@@ -235,9 +248,7 @@ void SXSoundbank::setFilePathAndRegister(ZKFilePath* path) {
 
 void SXSoundbank::registerArchive() {
     if (hasFile() && getIdentifier() && openArchive())
-        ZKNotificationCenter::getDefaultCenter()->postNotification(
-            "SXSoundbankRegisteredArchiveNotification"_zk, this, nullptr, ZKPostWhenIdle,
-            ZKNotificationCoalescingOnName | ZKNotificationCoalescingOnSender);
+        tellOfSounds(this);
 }
 
 /// False when nothing is new: an open archive stays where it is as long as the library is there, too.

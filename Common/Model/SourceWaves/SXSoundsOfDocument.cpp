@@ -1,4 +1,5 @@
 #include "Common/Model/SXModelServices.h"
+#include "Common/Model/SourceWaves/SXFormerSound.h"
 #include "Common/Model/SourceWaves/SXOtherAnalysis.h"
 #include "Common/Model/SourceWaves/SXSoundChecksum.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
@@ -12,7 +13,6 @@
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
-#include "ZKFoundation/Files/ZKFileType.h"
 #include "ZKFoundation/Files/ZKSameFile.h"
 #include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
@@ -247,32 +247,22 @@ void SXSourceWavePool::checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictiona
 
 namespace {
 
-bool isSound(ZKFilePath* file, uint32_t checksum) {
-    const ZKRef<ZKSoundFile> sound = file && file->isFile() ? SXSourceWave::openSoundFileAtPath(file) : nullptr;
-    return sound && SXCalcSoundChecksum(sound) == checksum;
-}
-
-/// The sound that the document was saved with, if it lies beside the one that has its name now. Programs that keep
-/// folders alike rename one of two files that two people have written.
-ZKFilePath* findRenamedSound(ZKFilePath* soundFilePath, uint32_t checksum) {
-    for (ZKFilePath* file : ZKEach<ZKFilePath>(soundFilePath->getDirectory()->getDirectoryContent()))
-        if (file->getFileType()->isEqual(soundFilePath->getFileType()) && isSound(file, checksum))
-            return file;
-    return nullptr;
-}
-
 enum NotesOfOtherSound : int32_t { KeepNotes, TakeNewNotes, UseFormerSound };
 
 /// `former` may be null.
-NotesOfOtherSound askForNotesOfOtherSound(ZKString* message, ZKFilePath* former) {
+NotesOfOtherSound askForNotesOfOtherSound(ZKString* message, ZKFilePath* present, ZKFilePath* former) {
     ZKList* buttons = ZKList::createWithObjects(ZKLocalizedString("Keep Notes", "SourceWave"),
                                                 ZKLocalizedString("Take New Notes", "SourceWave"));
     if (former) {
         buttons->addObject(ZKLocalizedString("Use Former Sound", "SourceWave"));
+        ZKFilePath* folder = former->getDirectory();
+        ZKString* name = former->getLastPathComponent();
+        if (!folder->isEqual(present->getDirectory()))
+            name = folder->getLastPathComponent()->getStringByAppendingPathComponent(name);
         message = ZKString::createWithFormat(
             "%@ %@", message,
             ZKString::createWithFormatString(ZKLocalizedString("The former sound is called \"%@\" now.", "SourceWave"),
-                                             former->getLastPathComponent()));
+                                             name));
     }
     return static_cast<NotesOfOtherSound>(
         SXModelServices::get()->ask(ZKLocalizedString("Open Arrangement", "SourceWave"), message, buttons));
@@ -301,14 +291,16 @@ void SXSourceWavePool::askForNewNotes(SXSourceWave* sourceWave, ZKString* path, 
         ZKLocalizedString(format, "SourceWave"), soundFilePath->getLastPathComponent()));
     const auto ask = [this, file = ZKRef<ZKFilePath>(soundFilePath), stored = ZKRef<ZKString>(path), message,
                       formerChecksum = isChosen ? 0 : checksum] {
-        const ZKRef<ZKFilePath> former = formerChecksum != 0 ? findRenamedSound(file, formerChecksum) : nullptr;
-        const NotesOfOtherSound answer = askForNotesOfOtherSound(message, former);
+        const ZKRef<ZKFilePath> former = formerChecksum != 0 ? SXFindFormerSound(file, formerChecksum) : nullptr;
+        const NotesOfOtherSound answer = askForNotesOfOtherSound(message, file, former);
         if (answer == TakeNewNotes)
             _newSoundFiles->addObject(file);
         else if (answer == KeepNotes)
             _chosenSoundFilePaths->addObjectIfAbsent(stored); // which saving remembers
-        else
+        if (answer == UseFormerSound) {
+            SXBringAnalysisOfFormerSound(getSXDFilePath(former), formerChecksum);
             useOtherFile(former, file->getPosixPath());
+        }
         return answer;
     };
     // The message has only its name, which others have in other folders.
@@ -381,7 +373,7 @@ bool isSoundFolder(ZKFilePath* folder) {
 ZKFilePath* findSoundInFoldersBeside(ZKFilePath* folder, ZKString* name, uint32_t checksum) {
     for (ZKFilePath* other : ZKEach<ZKFilePath>(folder->getDirectory()->getDirectoryContent())) {
         ZKFilePath* file = isSoundFolder(other) ? other->getPathToFileWithName(name) : nullptr;
-        if (isSound(file, checksum))
+        if (file && SXIsSoundWithChecksum(file, checksum))
             return file;
     }
     return nullptr;

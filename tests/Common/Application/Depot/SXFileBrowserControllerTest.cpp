@@ -268,6 +268,18 @@ TEST_F(SXFileBrowserControllerTest, BringsNoLibraryBackThatTheUserHasRemoved) {
     EXPECT_EQ(SXSoundbank::getSoundbanks()->getCount(), 1) << "until he wants it again";
 }
 
+TEST_F(SXFileBrowserControllerTest, ShowsTheSoundsOfALibraryThatIsAddedAgain) {
+    const std::string sound = bytesOf(ZKData::createWithContentsOfFile(writeSound("Kick.wav", {{0, 0.2, 40}})));
+    SXSoundbank::addSoundbankWithFilePath(
+        writeLibrary(folder / "Sounds/Drums.sbl",
+                     {{"/Info.plist", "{ identifier = \"com.tarvinox.drums\"; }"}, {"/Snare.wav", sound}}));
+    SXSoundbank::removeSoundbanks(SXSoundbank::getSoundbanks());
+    openDepot();
+    click("Drums.sbl");
+    passTime(0.1);
+    EXPECT_EQ(describeColumns(), "Drums.sbl | Snare.wav");
+}
+
 TEST_F(SXFileBrowserControllerTest, KeepsFoldersOfTheUserAndOfInstallers) {
     makeFolder("Library");
     makeFolder("Sounds/Drums");
@@ -367,8 +379,7 @@ TEST_F(SXFileBrowserControllerTest, ShowsNewFilesWhenAskedTo) {
     pathOf("Sounds/Drums")->deleteDirectory();
     perform("SXFileBrowserRescanSelectedFolderAction");
     passTime(0.1);
-    EXPECT_EQ(getSelectedName(), "Drums"); // its own folder was not read again
-    EXPECT_EQ(describeColumns(), "Drums | ");
+    EXPECT_EQ(describeColumns(), "");
 }
 
 TEST_F(SXFileBrowserControllerTest, ShowsTheSoundsOfALibraryWhoseDiskHasComeBackElsewhere) {

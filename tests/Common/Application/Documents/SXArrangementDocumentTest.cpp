@@ -644,7 +644,8 @@ TEST_F(SXMissingSoundsTest, MayLieBesideOthersThatHaveTheirNames) {
     document = ZKNew<SXArrangementDocument>();
     ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));
     closeSong();
-    move("His/Bass.wav", "His/Bass (conflicted copy).wav");
+    std::filesystem::rename(folder / "His/Bass.wav", folder / "His/Bass (conflicted copy).wav");
+    std::filesystem::rename(folder / "His/Bass.wav.sxd", folder / "His/Bass.wav (conflicted copy).sxd");
     move("Bass.wav", "His/Bass.wav");
     EXPECT_THAT(open("Song.sar", useFormerSound), ElementsAre(HasSubstr("\"Bass (conflicted copy).wav\"")));
     EXPECT_EQ(countNotes(document), 2);
