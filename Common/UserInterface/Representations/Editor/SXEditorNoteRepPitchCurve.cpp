@@ -30,6 +30,7 @@ void SXEditorNoteRep::updatePitchCurve() {
     if (_pitchCurvePathIsValid)
         return;
     constexpr float leastEnergy = 0.000001F;
+    constexpr int32_t mostPoints = 100'000; // in a damaged song a note may last for hours
     SXWaveSegment* waveSegment = getNote()->getWaveSegment();
     const SXElements<float> pitches = waveSegment->lockPitchTable();
     const SXWaveSegment::SourceTable energies = waveSegment->lockSourcePeriodChecks();
@@ -37,12 +38,13 @@ void SXEditorNoteRep::updatePitchCurve() {
     const double secondsPerColumn = 1.0 / getEditorView()->getPixelsPerSecond();
     const float pixelsPerCent = getEditorView()->getPixelsPerCent();
     const int32_t columnCount = energies ? ZKTruncate(_bounds.width) : 0;
+    const int32_t step = 1 + columnCount / mostPoints;
 
     _pitchCurvePaths.clear();
     float top = 0;
     float bottom = 0;
     bool isInterrupted = true;
-    for (int32_t column = 0; column < columnCount; ++column) {
+    for (int32_t column = 0; column < columnCount; column += step) {
         const int32_t frame = waveSegment->getFrameIndexForPlayTime(start + column * secondsPerColumn);
         if (energies[frame] < leastEnergy) {
             isInterrupted = true;
@@ -80,8 +82,10 @@ void SXEditorNoteRep::drawPitchCurve(ZKGraphicsContext* context, bool isOnSelect
     context->saveGraphicsState();
     context->clipToRect({area.x, area.y, area.width - 1, area.height - 1});
     context->translate(_bounds.x, getEditorView()->getOriginY());
-    const ZKRef<ZKDrawPath> note = SXNoteShape({_bounds.width, _bounds.height}, _outline)
-                                       .createPath({0, _bounds.y - getEditorView()->getOriginY()});
+    const ZKRect visible = getEditorView()->getVisibleRect();
+    SXNoteShape shape({_bounds.width, _bounds.height}, _outline);
+    shape.limitToRect({visible.x - _bounds.x, visible.y - _bounds.y, visible.width, visible.height});
+    const ZKRef<ZKDrawPath> note = shape.createPath({0, _bounds.y - getEditorView()->getOriginY()});
     for (ZKDrawPath* path : _pitchCurvePaths)
         SXAppearance::getSharedAppearance()->strokeCurvePath(path, getEditorView()->showsPitchCenters(), note,
                                                              isOnSelectedNote);
