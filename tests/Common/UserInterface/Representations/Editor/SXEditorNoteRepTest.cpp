@@ -119,10 +119,10 @@ TEST_F(SXEditorNoteRepTest, LeavesNothingOfAPitchCurveThatHasChanged) {
 // As in a damaged song, where it may last for hours. Whoever makes a point for each of its pixels never comes to an end.
 TEST_F(SXEditorNoteRepTest, IsDrawnHoweverManyPixelsItHas) {
     recordPhrase();
-    show(SXSelectTool, {SXEditorNoteRepType});
-    setScales(0.2F, 30'000'000, 6350);
+    show(SXEditPitchTool, {SXEditorNoteRepType});
+    setScales(0.2F, 300'000'000, 6350);
     draw();
-    EXPECT_GT(getNoteRep(1)->getBounds().width, 10'000'000);
+    EXPECT_GT(getNoteRep(1)->getBounds().width, 100'000'000);
 }
 
 TEST_F(SXEditorNoteRepTest, IsStretchedWhileItIsDragged) {
