@@ -63,7 +63,8 @@ float ZKTextField::getFloatValue() { return getValueFormatter()->getFloatValueFo
 void ZKTextField::setTitle(ZKString* title) {
     if (_isDraggingValue)
         return;
-    if (_fieldEditor) {
+    // Who has put the caret somewhere goes on there where nothing has changed.
+    if (_fieldEditor && !(title && title->isEqual(_fieldEditor->getString()))) {
         _fieldEditor->setString(title);
         _fieldEditor->setSelectedRange(0, _fieldEditor->getString()->getLength());
     }

@@ -325,7 +325,7 @@ private:
     void defaultAudioDeviceDidChange();
 
     bool runScriptFile(ZKFilePath* path);
-    void giveUpScripts(ZKString* reason);
+    void giveUpScripts();
     void showHelpPage(ZKFilePath* path);
     void takeTempoFromHost(SXArrangementDocument* document);
 

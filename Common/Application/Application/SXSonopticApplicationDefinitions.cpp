@@ -137,25 +137,30 @@ bool isScript(ZKFilePath* path) { return path->getFileType()->isEqual(ZKApplicat
 
 } // namespace
 
+// A script may open others, which come first.
 void SXSonopticApplication::openFiles(ZKList* paths) {
-    _filesToOpen->addObjectsFromList(ZKSoundFile::takeEachSoundOnce(paths));
-    const ZKScopeExit end([this] { _filesToOpen->removeAllObjects(); });
+    const ZKRef<ZKList> laterFiles = std::exchange(_filesToOpen, ZKSoundFile::takeEachSoundOnce(paths));
+    const ZKScopeExit end([&] { _filesToOpen = laterFiles; });
+    ZKRef<ZKString> problem; // of the file for which the next scripts are meant
     while (const ZKRef<ZKFilePath> path = _filesToOpen->getFirstObject<ZKFilePath>()) {
         _filesToOpen->removeObjectAtIndex(0);
-        if (!openDocumentWithFilePath(path) && !isScript(path))
-            giveUpScripts(ZKString::createWithFormatString(textOf("%@ cannot be opened, and the script has not run."),
-                                                           path->getLastPathComponent()));
+        if (isScript(path) && problem)
+            ZKActionQueue::createForScript(path)->logFailure(problem);
+        else if (isScript(path))
+            openDocumentWithFilePath(path);
+        else if (openDocumentWithFilePath(path))
+            problem = nullptr;
+        else
+            problem = ZKString::createWithFormatString(textOf("%@ cannot be opened, and the script has not run."),
+                                                       path->getLastPathComponent());
     }
 }
 
-void SXSonopticApplication::giveUpScripts(ZKString* reason) {
-    const ZKRef<ZKList> files = std::exchange(_filesToOpen, ZKNew<ZKList>());
-    for (ZKFilePath* path : ZKEach<ZKFilePath>(files)) {
+void SXSonopticApplication::giveUpScripts() {
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(_filesToOpen))
         if (isScript(path))
-            ZKActionQueue::createForScript(path)->logFailure(reason);
-        else
-            _filesToOpen->addObject(path);
-    }
+            ZKActionQueue::createForScript(path)->logFailure(
+                textOf("The program was ended before the script could run."));
 }
 
 void SXSonopticApplication::closeUntouchedInitialDocument() {

@@ -64,7 +64,7 @@ const ZKNotificationTable<SXSonopticApplication>& SXSonopticApplication::getNoti
         {"CurrentMelodySelectionDidChangeNotification"_zk, updatePlayOffsets},
         {"ZKApplicationWillTerminateNotification"_zk,
          [](Self& self) {
-             self.giveUpScripts(textOf("The program was ended before the script could run."));
+             self.giveUpScripts();
              self.rememberWindows();
              self.closeReWireDevices();
          }},

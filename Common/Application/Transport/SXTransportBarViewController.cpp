@@ -76,8 +76,11 @@ void showFloat(ZKControl* control, double value) {
         control->setFloatValue(static_cast<float>(value));
 }
 
-void showUnlessTyping(ZKTextField* field, double value) {
-    if (field && !field->isEditing())
+/// While the song stands still, a field that was only clicked shows what has changed meanwhile.
+bool isUsed(ZKTextField* field) { return field->isTypedInto() || (field->isEditing() && getTransport()->isPlaying()); }
+
+void showUnlessUsed(ZKTextField* field, double value) {
+    if (field && !isUsed(field))
         showFloat(field, value);
 }
 
@@ -203,7 +206,7 @@ void SXTransportBarViewController::updateFromArrangement() {
         return showNoArrangement();
     _smpteFormatter->setSmpteFormat(getRecorder()->getSmpteType());
     updatePlayRange();
-    showUnlessTyping(_playPositionField, _arrangement->getArrCurrentPos());
+    showUnlessUsed(_playPositionField, _arrangement->getArrCurrentPos());
     show(_cycleButton, _arrangement->getArrLoopMode());
     updateClick();
     updateRecordButton();
@@ -218,8 +221,8 @@ void SXTransportBarViewController::updateFromArrangement() {
 void SXTransportBarViewController::updatePlayRange() {
     if (!_arrangement)
         return;
-    showUnlessTyping(_playStartField, _arrangement->getArrPlayRangeStartPos());
-    showUnlessTyping(_playEndField, _arrangement->getArrPlayRangeEndPos());
+    showUnlessUsed(_playStartField, _arrangement->getArrPlayRangeStartPos());
+    showUnlessUsed(_playEndField, _arrangement->getArrPlayRangeEndPos());
 }
 
 void SXTransportBarViewController::setTimeTrackOfFormatters() {
@@ -311,19 +314,17 @@ void SXTransportBarViewController::applyTimeDisplayMode() {
     updateFromArrangement();
 }
 
-// What the user is changing stays as it is, and so does the place that it is meant for. While the song stands still, a
-// field that he has only clicked shows what undo brings back.
+// What the user is changing stays as it is, and so does the place that it is meant for.
 void SXTransportBarViewController::updatePositionAndTempo() {
     const double position = getRecorder()->getCurrentPosition();
-    showUnlessTyping(_playPositionField, position);
+    showUnlessUsed(_playPositionField, position);
     SXBarTimeDefinition* bar =
         _arrangement ? _arrangement->getTimeTrack()->getShownBarPositionForTime(position) : nullptr;
     if (!bar)
         return;
     bool isEditing = false;
-    const auto isEdited = [&isEditing, isPlaying = getTransport()->isPlaying()](ZKTextField* field) {
-        const bool isOwnEdited =
-            field && (field->isTypedInto() || field->isDraggingValue() || (field->isEditing() && isPlaying));
+    const auto isEdited = [&isEditing](ZKTextField* field) {
+        const bool isOwnEdited = field && (isUsed(field) || field->isDraggingValue());
         isEditing = isEditing || isOwnEdited;
         return isOwnEdited;
     };

@@ -1174,6 +1174,10 @@ TEST_F(SXProgramTest, ShowsWhatUndoBringsBackInAFieldThatWasOnlyClicked) {
     song->undo();
     passTime(0.1);
     EXPECT_EQ(tempo->getTitle()->getUTF8String(), "120.0");
+    tempo->getFieldEditor()->setSelectedRange(3, 0);
+    song->getArrangement()->_setArrPortamentoTime(0.1F);
+    song->getUndoManager()->closeCurrentFrame(); // by another hand
+    EXPECT_EQ(tempo->getFieldEditor()->getSelectedRange().location, 3);
     desktop.pressKey(platform::Key::Escape, u"\x1B");
     EXPECT_EQ(tempo->getTitle()->getUTF8String(), "120.0");
 }

@@ -116,7 +116,8 @@ TEST_F(SXEditorNoteRepTest, LeavesNothingOfAPitchCurveThatHasChanged) {
     }
 }
 
-// As in a damaged song, where it may last for hours. Whoever makes a point for each of its pixels never comes to an end.
+// As in a damaged song, where it may last for hours. Whoever makes a point for each of its pixels never comes to an
+// end.
 TEST_F(SXEditorNoteRepTest, IsDrawnHoweverManyPixelsItHas) {
     recordPhrase();
     show(SXEditPitchTool, {SXEditorNoteRepType});
