@@ -10,11 +10,11 @@ void ZKApplication::runActionScript(ZKFilePath* filePath) {
     const ZKRef<ZKActionQueue> queue = ZKActionQueue::createForScript(filePath);
     try {
         queue->readScript(filePath);
+        queue->run();
     } catch (ZKException* exception) {
         queue->fail(exception->getReason());
         throw;
     }
-    queue->run();
 }
 
 void ZKApplication::openScript() {
@@ -43,7 +43,5 @@ bool ZKApplication::reportUnhandledScriptAction(ZKAction* action) {
     if (runAlertPanel(ZKLocalizedString("Scripting", "Application"), message,
                       ZKLocalizedString("Continue", "Application"), ZKLocalizedString("Stop", "Application")) == Stop)
         queue->fail(message);
-    else
-        queue->logFailure(message);
     return true;
 }

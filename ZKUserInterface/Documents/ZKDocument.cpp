@@ -10,6 +10,7 @@
 #include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Bindings/ZKDisplayGroup.h"
+#include "ZKUserInterface/Documents/ZKActionQueue.h"
 #include "ZKUserInterface/UIDocuments/ZKUIDLoader.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
@@ -458,12 +459,23 @@ void ZKDocument::breakResponderChain() {
         context->stopObserving();
 }
 
+namespace {
+
+/// A script would go on to close the document, and lose its changes.
+void failScriptUnless(bool isSaved) {
+    const ZKRef<ZKActionQueue> queue = ZKActionQueue::getRunningQueue();
+    if (!isSaved && queue && queue->isRunning() && !queue->isWaitingForUser())
+        queue->fail(ZKLocalizedString("The document has not been saved.", "Application"));
+}
+
+} // namespace
+
 const ZKActionTable<ZKDocument>& ZKDocument::getActions() {
     using Document = ZKDocument;
     static const ZKActionTable<Document> actions = {
-        {"ZKSaveDocument", &Document::save,
+        {"ZKSaveDocument", [](Document& document) { failScriptUnless(document.save()); },
          [](Document& document) { return !document._filePath || document.isDocumentEdited(); }},
-        {"ZKSaveDocumentAs", &Document::saveAs, ZKAlways},
+        {"ZKSaveDocumentAs", [](Document& document) { failScriptUnless(document.saveAs()); }, ZKAlways},
         {"ZKUndo", &Document::undo, &Document::canUndo},
         {"ZKRedo", &Document::redo, &Document::canRedo},
         {"performRevert", &Document::revert, &Document::canRevert},

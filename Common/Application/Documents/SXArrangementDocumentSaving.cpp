@@ -17,6 +17,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <algorithm>
+#include <map>
 
 namespace {
 
@@ -67,23 +68,29 @@ void SXArrangementDocument::forgetSteps() {
 
 namespace {
 
-/// Another song may have wanted the new notes of a sound that was written anew, and this one has still the former ones.
+/// Another song may have wanted the new notes of a sound that was written anew, while this one has only former ones.
 void referToSoundsOfNotes(SXArrangement* arrangement) {
-    for (const SXWaveSegment* segment : ZKEach<SXWaveSegment>(arrangement->getWaveSegmentsOfMelodiesWithNotes()))
-        if (segment->getSourceWave() && segment->getFormerSound() != 0)
-            segment->getSourceWave()->setFormerSoundOfDocument(segment->getFormerSound());
+    std::map<SXSourceWave*, SXSoundOfNotes> sounds;
+    for (const SXWaveSegment* segment : ZKEach<SXWaveSegment>(arrangement->getWaveSegmentsOfMelodiesWithNotes())) {
+        const auto [sound, isFirst] = sounds.try_emplace(segment->getSourceWave(), segment->getSoundOfNotes());
+        if (!isFirst && segment->getSoundOfNotes().checksum == 0)
+            sound->second = {};
+    }
+    for (const auto& [sourceWave, sound] : sounds)
+        if (sourceWave)
+            sourceWave->setSoundOfDocument(sound);
 }
 
 } // namespace
 
 bool SXArrangementDocument::writePhrase(ZKFilePath* path) {
-    referToSoundsOfNotes(_arrangement);
     const ZKScopeExit endOfWriting([this] {
         for (SXSourceWave* sound : ZKEach<SXSourceWave>(_arrangement->getSourceWaves()))
-            sound->setFormerSoundOfDocument(0);
+            sound->setSoundOfDocument({});
         SXArrangement::setCurrentArchivePath(nullptr);
         referToSoundCopies(nullptr, true);
     });
+    referToSoundsOfNotes(_arrangement);
     const ZKRef<ZKArchiver> archiver = ZKNew<ZKArchiver>();
     archiver->setWritesSecurely(true);
     SXArrangement::setCurrentArchivePath(path->getPosixPath());

@@ -24,7 +24,7 @@ ZKFilePath* findSound(ZKFilePath* folder, ZKFileType* type, uint32_t checksum) {
 }
 
 /// Also one that was renamed, as "Song.sar Audio (1)".
-bool isSoundFolder(ZKFilePath* folder) {
+bool mayBeSoundFolder(ZKFilePath* folder) {
     return folder->getLastPathComponent()->containsString(SXSourceWavePool::getSoundFolderOfDocument(""_zk)) &&
            folder->isDirectory();
 }
@@ -35,8 +35,9 @@ ZKFilePath* SXFindFormerSound(ZKFilePath* present, uint32_t checksum) {
     ZKFilePath* folder = present->getDirectory();
     if (ZKFilePath* sound = findSound(folder, present->getFileType(), checksum))
         return sound;
-    for (ZKFilePath* other : ZKEach<ZKFilePath>(folder->getDirectory()->getDirectoryContent()))
-        if (ZKFilePath* sound = isSoundFolder(other) ? findSound(other, present->getFileType(), checksum) : nullptr)
+    ZKFilePath* parent = folder->getDirectory();
+    for (ZKFilePath* other : ZKEach<ZKFilePath>(parent ? parent->getDirectoryContent() : nullptr))
+        if (ZKFilePath* sound = mayBeSoundFolder(other) ? findSound(other, present->getFileType(), checksum) : nullptr)
             return sound;
     return nullptr;
 }

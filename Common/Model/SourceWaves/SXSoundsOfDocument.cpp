@@ -89,9 +89,10 @@ void SXSourceWavePool::storeSoundsOfDocument(ZKDictionary* documentInfo, ZKList*
         if (!sourceWave->getReferencePath() || (identifier && !_isInteractive))
             continue;
         ZKString* path = getKeyOfSound(sourceWave->getReferencePath(), identifier);
-        if (sourceWave->_formerSoundOfDocument != 0) { // the user is asked for the new notes when he opens it
-            checksums->setObjectForKey(createNumber(sourceWave->_formerSoundOfDocument), path);
-            continue;
+        if (const SXSoundOfNotes sound = sourceWave->_soundOfDocument; sound.checksum != 0) {
+            sampleCounts->setObjectForKey(ZKNumber::createWithInt(sound.sampleCount), path);
+            checksums->setObjectForKey(createNumber(sound.checksum), path);
+            continue; // the user is asked for the new notes when he opens it
         }
         sampleCounts->setObjectForKey(ZKNumber::createWithInt(sourceWave->getSampleCount()), path);
         if (sourceWave->_soundChecksum != 0) // no sound is read for that
@@ -290,7 +291,7 @@ void SXSourceWavePool::askForNewNotes(SXSourceWave* sourceWave, ZKString* path, 
     const ZKRef<ZKString> message = tellWhatNewNotesLose(ZKString::createWithFormatString(
         ZKLocalizedString(format, "SourceWave"), soundFilePath->getLastPathComponent()));
     const auto ask = [this, file = ZKRef<ZKFilePath>(soundFilePath), stored = ZKRef<ZKString>(path), message,
-                      formerChecksum = isChosen ? 0 : checksum] {
+                      formerChecksum = isChosen || !isOutsideFileArchive(soundFilePath) ? 0 : checksum] {
         const ZKRef<ZKFilePath> former = formerChecksum != 0 ? SXFindFormerSound(file, formerChecksum) : nullptr;
         const NotesOfOtherSound answer = askForNotesOfOtherSound(message, file, former);
         if (answer == TakeNewNotes)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Common/Model/Melody/Segments/SXSoundOfNotes.h"
 #include "Common/Model/SourceWaves/SXSoundChecksum.h"
 #include "Platform/FileVersion.h"
 #include "ZKAudio/Processing/ZKAudioSampleRing.h"
@@ -312,9 +313,8 @@ public:
     /// While a document is written that has a copy of its own. Null afterwards. Where this analysis doesn't lie beside
     /// the copy, the document stores it.
     void setCopyOfDocument(ZKFilePath* copy, bool hasAnalysis);
-    /// While a document is written whose notes belong to a sound that lay here before, with this checksum. 0
-    /// afterwards.
-    void setFormerSoundOfDocument(uint32_t checksum) { _formerSoundOfDocument = checksum; }
+    /// While a document is written whose notes belong to a sound that lay here before. None afterwards.
+    void setSoundOfDocument(SXSoundOfNotes sound) { _soundOfDocument = sound; }
     /// True while the analysis file is missing or older than the analysis.
     bool needsSXDWrite() const { return _needsSXDWrite; }
     /// Where consecutive pitch periods start, in samples.
@@ -429,7 +429,7 @@ private:
     ZKRef<ZKFilePath> _soundFilePath;
     ZKRef<ZKFilePath> _copyOfDocument;
     bool _hasCopyAnalysis = false;
-    uint32_t _formerSoundOfDocument = 0;
+    SXSoundOfNotes _soundOfDocument;
     ZKRef<ZKString> _soundFilePosixPath; ///< as references store it
     ZKRef<ZKString> _fileArchiveIdentifier;
     int32_t _sampleCount = 0;

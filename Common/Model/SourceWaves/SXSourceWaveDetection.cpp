@@ -116,7 +116,7 @@ void SXSourceWave::detectAgain(SXDetectSoundfileParameters* parameters) {
 }
 
 void SXSourceWave::analyse() {
-    const uint32_t formerSound = _soundChecksum;
+    const SXSoundOfNotes former{_soundChecksum, _sampleCount};
     takePropertiesOfSoundFile();
     _isDetected = true;
     _isDetecting = true;
@@ -129,9 +129,9 @@ void SXSourceWave::analyse() {
     });
     postProgress(this, 0.97f);
     letSegmentsFollowPitch();
-    if (formerSound != _soundChecksum)
+    if (former.checksum != _soundChecksum)
         for (SXWaveSegment* segment : _waveSegments)
-            segment->keepFormerSound(formerSound);
+            segment->keepSoundOfNotes(former);
     _isDetecting = false;
     _analysisVersion = currentVersion;
     // Who knows the sound by one of them has other notes.

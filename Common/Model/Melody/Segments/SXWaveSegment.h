@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Common/Model/Melody/Segments/SXData.h"
+#include "Common/Model/Melody/Segments/SXSoundOfNotes.h"
 #include "Common/Model/Time/SXTakeTimes.h"
 #include "ZKFoundation/Collections/ZKListOf.h"
 #include "ZKFoundation/Model/ZKModelObject.h"
@@ -112,10 +113,10 @@ public:
     void reanalyseNotesInSourceRange(double start, double end);
     /// A shorter sound may have taken the place of the former one, or the former that of a shorter one.
     void followEndOfSourceWave();
-    /// For who goes on with his notes while another sound is detected in the place of theirs, which has this checksum.
-    void keepFormerSound(uint32_t checksum) { _formerSound = _formerSound != 0 ? _formerSound : checksum; }
-    /// 0 where the notes belong to the present sound.
-    uint32_t getFormerSound() const { return _formerSound; }
+    /// For who goes on with his notes while another sound is detected in the place of theirs.
+    void keepSoundOfNotes(SXSoundOfNotes sound) { _soundOfNotes = _soundOfNotes.checksum != 0 ? _soundOfNotes : sound; }
+    SXSoundOfNotes getSoundOfNotes() const { return _soundOfNotes; }
+    void _setSoundOfNotes(uint32_t checksum, int32_t sampleCount);
     /// Analyses only those anew whose pitch no longer fits, and keeps what was edited.
     void followPitchOfSourceWave(double start, double end);
     /// Those of the list that belong to the segment.
@@ -369,7 +370,7 @@ private:
     ZKRef<SXPlayAlgorithmParams> _playAlgorithm;
     ZKRef<SXTransformationFilter> _transformationFilter;
     int32_t _sourceWaveSaveCount = -1;
-    uint32_t _formerSound = 0; ///< the checksum of the one that its notes were made for
+    SXSoundOfNotes _soundOfNotes;
     ZKRef<SXPlaySegStruct> _playSegment;
 
     double _duration = 0;

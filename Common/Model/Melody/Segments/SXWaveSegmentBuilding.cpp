@@ -128,7 +128,7 @@ SXWaveSegment* SXWaveSegment::initWithCopiesOfNotes(ZKList* notes) {
     SXWaveSegment* waveSeg = notes->getFirstObject<SXMelodyNote>()->getWaveSegment();
     ZKAssert(waveSeg->_sourceWave);
     _setSourceWave(waveSeg->_sourceWave);
-    _formerSound = waveSeg->_formerSound;
+    _soundOfNotes = waveSeg->_soundOfNotes;
     takeFrameRate();
 
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
@@ -145,7 +145,7 @@ SXWaveSegment* SXWaveSegment::initTakingNotes(ZKList* notes) {
     const ZKRef<SXWaveSegment> waveSeg = notes->getFirstObject<SXMelodyNote>()->getWaveSegment();
     ZKAssert(waveSeg->_sourceWave);
     _setSourceWave(waveSeg->_sourceWave);
-    _formerSound = waveSeg->_formerSound;
+    _soundOfNotes = waveSeg->_soundOfNotes;
     _setMelody(waveSeg->_melody);
     takeFrameRate();
     updateTimeRange(notes, defaultMargin, waveSeg->_endMargin);

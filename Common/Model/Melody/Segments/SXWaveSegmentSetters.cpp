@@ -79,6 +79,13 @@ void SXWaveSegment::_setSourceWave(SXSourceWave* sourceWave) {
     didChangeWithKind(getChangeKind());
 }
 
+void SXWaveSegment::_setSoundOfNotes(uint32_t checksum, int32_t sampleCount) {
+    if (_soundOfNotes.checksum == checksum)
+        return;
+    registerUndo<&SXWaveSegment::_setSoundOfNotes>(_soundOfNotes.checksum, _soundOfNotes.sampleCount);
+    _soundOfNotes = {checksum, sampleCount};
+}
+
 // Without a melody the segment knows no undo manager, so the first one is asked for its own.
 void SXWaveSegment::_setMelody(SXMelody* melody) {
     if (_melody)

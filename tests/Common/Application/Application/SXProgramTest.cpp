@@ -453,6 +453,20 @@ TEST_F(SXProgramTest, TellsOfScriptsThatCannotRunOnWhatStandsBeforeThem) {
     }
 }
 
+// Otherwise it would go on to close the song, and lose what it has changed.
+TEST_F(SXProgramTest, EndsAScriptThatCannotSaveItsSong) {
+    setenv("HOME", folder.path().c_str(), 1);
+    folder.write("Batch.xml", "{ actions = ({ action = ZKNewDocument; }, { action = ZKSaveDocument; }, "
+                              "{ action = ZKTerminateApplication; }); }");
+    const auto runScript = [this] {
+        launch();
+        program->open({folder / "Batch.xml"}); // and nobody says where the song is to go
+        findMenuItem("File/Quit")->performAction();
+    };
+    EXPECT_EXIT(runScript(), ExitedWithCode(EXIT_FAILURE), "");
+    EXPECT_EQ(folder.read("Batch.log.txt"), "The document has not been saved.\n");
+}
+
 TEST_F(SXProgramTest, ProposesTheAudioDeviceThatWasChosenBefore) {
     set("ZKDefaultAudioDeviceName", "Desktop Sound"_zk); // it is shown by another name
     bool isAsked = false;

@@ -655,6 +655,27 @@ TEST_F(SXMissingSoundsTest, MayLieBesideOthersThatHaveTheirNames) {
     EXPECT_EQ(countNotes(document), 2);
 }
 
+// It was detected anew for one of two songs that were open. A longer one with its name lies beside them.
+TEST_F(SXMissingSoundsTest, AreNoNamesakesAlsoWhereAnotherSongHasTakenNewNotes) {
+    constexpr auto redetect = static_cast<Button>(1);
+    std::filesystem::create_directory(folder / "His");
+    ASSERT_TRUE(document->importSoundFile(writeMelody("His/Bass.wav")));
+    for (const char* song : {"Song.sar", "Other.sar"})
+        ASSERT_TRUE(document->writeToFile(pathOf(song)));
+    ZKRef<SXArrangementDocument> other = document;
+    writeMelody("His/Bass.wav", ZKSoundFileWAVE, {{0, 1, 50}, {1, 2, 53}});
+    open("Song.sar", redetect);
+    ASSERT_TRUE(other->writeToFile(pathOf("Other.sar")));
+    other->closeDocument();
+    other = nullptr;
+    closeSong();
+    std::filesystem::remove_all(folder / "His");
+    document = ZKNew<SXArrangementDocument>();
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav", ZKSoundFileWAVE, {{0, 1.5, 40}, {1.5, 3.5, 45}})));
+    closeSong();
+    EXPECT_THAT(open("Other.sar", Drop), ElementsAre("Cannot locate sound file Bass.wav."));
+}
+
 // As somebody delivers new stems, which he has sung anew.
 TEST_F(SXMissingSoundsTest, MayHaveBeenReplacedWithoutAnAnalysis) {
     ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));
