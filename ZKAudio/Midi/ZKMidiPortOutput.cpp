@@ -80,7 +80,8 @@ void ZKMidiPortOutput::run() noexcept {
 
 void ZKMidiPortOutput::send(std::span<const uint8_t> message) {
     const int error = _device->send(message);
-    if (const bool isNoteOn = message.size() == 3 && (message[0] & 0xF0) == 0x90; isNoteOn && error == 0)
+    if (const bool isNoteOn = message.size() == 3 && (message[0] & 0xF0) == 0x90 && message[2] > 0;
+        isNoteOn && error == 0)
         _playedKeys.set((message[0] & 0x0FU) * 128 + (message[1] & 0x7FU));
     // A device that has gone answers so each time.
     if (error != std::exchange(_lastError, error) && error != 0)

@@ -137,12 +137,14 @@ bool isScript(ZKFilePath* path) { return path->getFileType()->isEqual(ZKApplicat
 
 } // namespace
 
-// A script may open others, which come first.
+// A script may open others, which come before what waits.
 void SXSonopticApplication::openFiles(ZKList* paths) {
-    const ZKRef<ZKList> laterFiles = std::exchange(_filesToOpen, ZKSoundFile::takeEachSoundOnce(paths));
+    const ZKRef<ZKList> files = ZKSoundFile::takeEachSoundOnce(paths);
+    const ZKRef<ZKList> laterFiles = std::exchange(_filesToOpen, ZKList::createWithList(files));
+    _filesToOpen->addObjectsFromList(laterFiles);
     const ZKScopeExit end([&] { _filesToOpen = laterFiles; });
     ZKRef<ZKString> problem; // of the file for which the next scripts are meant
-    while (const ZKRef<ZKFilePath> path = _filesToOpen->getFirstObject<ZKFilePath>()) {
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(files)) {
         _filesToOpen->removeObjectAtIndex(0);
         if (isScript(path) && problem)
             ZKActionQueue::createForScript(path)->logFailure(problem);

@@ -17,7 +17,6 @@
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <algorithm>
-#include <map>
 
 namespace {
 
@@ -68,17 +67,11 @@ void SXArrangementDocument::forgetSteps() {
 
 namespace {
 
-/// Another song may have wanted the new notes of a sound that was written anew, while this one has only former ones.
+/// Another song may have wanted the new notes of a sound that was written anew, while this one has some former ones.
 void referToSoundsOfNotes(SXArrangement* arrangement) {
-    std::map<SXSourceWave*, SXSoundOfNotes> sounds;
-    for (const SXWaveSegment* segment : ZKEach<SXWaveSegment>(arrangement->getWaveSegmentsOfMelodiesWithNotes())) {
-        const auto [sound, isFirst] = sounds.try_emplace(segment->getSourceWave(), segment->getSoundOfNotes());
-        if (!isFirst && segment->getSoundOfNotes().checksum == 0)
-            sound->second = {};
-    }
-    for (const auto& [sourceWave, sound] : sounds)
-        if (sourceWave)
-            sourceWave->setSoundOfDocument(sound);
+    for (const SXWaveSegment* segment : ZKEach<SXWaveSegment>(arrangement->getWaveSegmentsOfMelodiesWithNotes()))
+        if (segment->getSourceWave() && segment->getSoundOfNotes().checksum != 0)
+            segment->getSourceWave()->setSoundOfDocument(segment->getSoundOfNotes());
 }
 
 } // namespace

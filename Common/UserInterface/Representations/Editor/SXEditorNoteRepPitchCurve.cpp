@@ -38,13 +38,13 @@ void SXEditorNoteRep::updatePitchCurve() {
     const double secondsPerColumn = 1.0 / getEditorView()->getPixelsPerSecond();
     const float pixelsPerCent = getEditorView()->getPixelsPerCent();
     const int32_t columnCount = energies ? ZKTruncate(_bounds.width) : 0;
-    const int32_t step = 1 + columnCount / mostPoints;
+    const int64_t step = 1 + columnCount / mostPoints;
 
     _pitchCurvePaths.clear();
     float top = 0;
     float bottom = 0;
     bool isInterrupted = true;
-    for (int32_t column = 0; column < columnCount; column += step) {
+    for (int64_t column = 0; column < columnCount; column += step) {
         const int32_t frame = waveSegment->getFrameIndexForPlayTime(start + column * secondsPerColumn);
         if (energies[frame] < leastEnergy) {
             isInterrupted = true;
@@ -79,12 +79,13 @@ ZKRect SXEditorNoteRep::getPitchCurveArea() {
 
 void SXEditorNoteRep::drawPitchCurve(ZKGraphicsContext* context, bool isOnSelectedNote) {
     const ZKRect area = getPitchCurveArea();
+    const ZKRect visible = getEditorView()->getVisibleRect();
+    SXNoteShape shape({_bounds.width, _bounds.height}, _outline);
+    if (!shape.limitToRect({visible.x - _bounds.x, visible.y - _bounds.y, visible.width, visible.height}))
+        return;
     context->saveGraphicsState();
     context->clipToRect({area.x, area.y, area.width - 1, area.height - 1});
     context->translate(_bounds.x, getEditorView()->getOriginY());
-    const ZKRect visible = getEditorView()->getVisibleRect();
-    SXNoteShape shape({_bounds.width, _bounds.height}, _outline);
-    shape.limitToRect({visible.x - _bounds.x, visible.y - _bounds.y, visible.width, visible.height});
     const ZKRef<ZKDrawPath> note = shape.createPath({0, _bounds.y - getEditorView()->getOriginY()});
     for (ZKDrawPath* path : _pitchCurvePaths)
         SXAppearance::getSharedAppearance()->strokeCurvePath(path, getEditorView()->showsPitchCenters(), note,
