@@ -60,8 +60,12 @@ private:
 
 class SXProgramTest : public Test, protected SampleProgram {
 protected:
-    /// Other tests may be killed meanwhile, and tell of their copies.
-    SXProgramTest() { setenv("XDG_RUNTIME_DIR", folder.path().c_str(), 1); }
+    /// Other tests may be killed meanwhile, and tell of their copies, also where the disk with the settings is full.
+    SXProgramTest() {
+        for (const char* name : {"XDG_RUNTIME_DIR", "TMPDIR"})
+            setenv(name, folder.path().c_str(), 1);
+    }
+    ~SXProgramTest() override { unsetenv("TMPDIR"); }
 
     /// At its first start, on a machine with these sound cards beside the loudspeakers.
     void launchWithCards(std::initializer_list<const char*> names) {
