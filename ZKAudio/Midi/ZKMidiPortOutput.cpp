@@ -4,7 +4,6 @@
 #include "ZKFoundation/Runtime/ZKEntry.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 
-#include <array>
 #include <limits>
 #include <utility>
 
@@ -25,7 +24,6 @@ void ZKMidiPortOutput::open(const std::string& deviceName) {
     _lastError = 0;
     _isClosing = false;
     _queue.clear(); // what was sent before is no longer meant
-    letGoOfKeys();
     _thread = platform::Thread::start([this] { run(); });
 }
 
@@ -35,18 +33,7 @@ void ZKMidiPortOutput::close() {
     if (_thread)
         _thread.join();
     _thread = platform::Thread();
-    if (isConnected())
-        _playedKeys.reset(); // whoever has played them has ended them, too
     _device.reset();
-}
-
-/// Of a device that was unplugged while they sounded: nobody has told it that they have ended.
-void ZKMidiPortOutput::letGoOfKeys() {
-    for (size_t index = 0; index < _playedKeys.size(); ++index)
-        if (_playedKeys[index])
-            _device->send(
-                std::array{static_cast<uint8_t>(0x80 | index / 128), static_cast<uint8_t>(index % 128), uint8_t{64}});
-    _playedKeys.reset();
 }
 
 void ZKMidiPortOutput::put(ZKMidiEventPacket* packet) noexcept {
@@ -80,9 +67,6 @@ void ZKMidiPortOutput::run() noexcept {
 
 void ZKMidiPortOutput::send(std::span<const uint8_t> message) {
     const int error = _device->send(message);
-    if (const bool isNoteOn = message.size() == 3 && (message[0] & 0xF0) == 0x90 && message[2] > 0;
-        isNoteOn && error == 0)
-        _playedKeys.set((message[0] & 0x0FU) * 128 + (message[1] & 0x7FU));
     // A device that has gone answers so each time.
     if (error != std::exchange(_lastError, error) && error != 0)
         ZKLog("Cannot send midi: %i %s", error, _system->errorText(error).c_str());

@@ -3,8 +3,6 @@
 #include "Platform/MidiSystem.h"
 #include "ZKAudio/Midi/ZKMidiOutputQueue.h"
 
-#include <bitset>
-
 /// Plays packets on a device, each when its time has come, on a thread of its own. It can be opened again and again.
 class ZKMidiPortOutput {
 public:
@@ -25,10 +23,8 @@ public:
 private:
     void run() noexcept;
     void send(std::span<const uint8_t> message);
-    void letGoOfKeys();
 
     ZKMidiOutputQueue _queue;
-    std::bitset<16 * 128> _playedKeys; ///< by channel and key, since the device was plugged in
     int _lastError = 0;
 
     std::atomic<bool> _isFlushing{false};

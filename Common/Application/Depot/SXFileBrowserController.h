@@ -41,7 +41,6 @@ public:
     // -- What is selected
 
     SXDepotPlaces* getPlaces() const { return _places; }
-    ZKFilePath* getRootPath() const { return _rootPath; }
     /// Null unless there is just one.
     ZKFilePath* getSingleSelectedPath();
     void selectRootPath(ZKFilePath* root);

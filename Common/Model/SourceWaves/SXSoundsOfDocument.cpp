@@ -294,13 +294,13 @@ void SXSourceWavePool::askForNewNotes(SXSourceWave* sourceWave, ZKString* path, 
                       formerChecksum = isChosen || !isOutsideFileArchive(soundFilePath) ? 0 : checksum] {
         const ZKRef<ZKFilePath> former = formerChecksum != 0 ? SXFindFormerSound(file, formerChecksum) : nullptr;
         const NotesOfOtherSound answer = askForNotesOfOtherSound(message, file, former);
-        if (answer == TakeNewNotes)
+        if (answer == TakeNewNotes) {
             _newSoundFiles->addObject(file);
-        else if (answer == KeepNotes)
-            _chosenSoundFilePaths->addObjectIfAbsent(stored); // which saving remembers
-        if (answer == UseFormerSound) {
+        } else if (answer == UseFormerSound) {
             SXBringAnalysisOfFormerSound(getSXDFilePath(former), formerChecksum);
             useOtherFile(former, file->getPosixPath());
+        } else {
+            _chosenSoundFilePaths->addObjectIfAbsent(stored); // which saving remembers
         }
         return answer;
     };

@@ -265,21 +265,6 @@ TEST_F(ZKMidiPortTest, LetsGoOfTheKeysOfADeviceThatIsUnplugged) {
     EXPECT_EQ(listener->_lastSource, keyboard);
 }
 
-TEST_F(ZKMidiPortTest, EndsWhatStillSoundsOnASynthesizerThatComesBack) {
-    ZKMidiConnection::connect(sender, synthesizer);
-    send(0, 60);
-    EXPECT_EQ(devices.takeMessages("Synthesizer", 1).size(), 1U);
-    devices.unplug("Synthesizer");
-    ZKMidiPort::getOutputPorts();
-    devices.plugInOutput("Synthesizer");
-    ZKMidiPort::getOutputPorts();
-    EXPECT_EQ(devices.takeMessages("Synthesizer", 1), (std::vector{Message{{0x80, 60, 64}, 0}}));
-    sender->disconnectAll();
-    ZKMidiConnection::connect(sender, synthesizer);
-    send(0, 61);
-    EXPECT_EQ(devices.takeMessages("Synthesizer", 1), std::vector{noteOn(61, 0)}) << "once";
-}
-
 TEST_F(ZKMidiPortTest, TellsWhichPortsAreTheDefault) {
     ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
     center->fireQueuedNotifications();

@@ -155,7 +155,8 @@ TEST_F(SXFileBrowserControllerTest, FindsTheWayUpAndBack) {
     EXPECT_EQ(getSelectedName(), "Drums");
 
     depot->selectSuperpath(1); // out of the user's own folder
-    EXPECT_EQ(depot->getRootPath()->getPosixPath()->getUTF8String(), "/");
+    const ZKList* roots = depot->getPlaces()->getAllRootPaths();
+    EXPECT_EQ(textOf(roots->getObjectAtIndex<ZKFilePath>(getRootTable()->getSelectedRow())), "/");
     EXPECT_TRUE(depot->getSingleSelectedPath()->isEqual(pathOf("")->getDirectory()))
         << depot->getSingleSelectedPath()->getPosixPath()->getUTF8String();
 }
@@ -379,6 +380,7 @@ TEST_F(SXFileBrowserControllerTest, ShowsNewFilesWhenAskedTo) {
     pathOf("Sounds/Drums")->deleteDirectory();
     perform("SXFileBrowserRescanSelectedFolderAction");
     passTime(0.1);
+    EXPECT_EQ(getSelectedName(), "Sounds") << "its folder is what is left";
     EXPECT_EQ(describeColumns(), "");
 }
 

@@ -513,7 +513,7 @@ TEST_F(SXRemoteMixerMackieTest, SendsEverythingToASurfaceThatComesBack) {
     devices.plugInInput("Desk");
     devices.plugInOutput("Desk");
     ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
-    EXPECT_THAT(takeSent(), AllOf(HasSubstr(identityRequest + "\ne0"), HasSubstr("10 7f"), HasSubstr("5b 00")))
+    EXPECT_THAT(takeSent(), AllOf(StartsWith(identityRequest + "\ne0"), HasSubstr("10 7f"), HasSubstr("5b 00")))
         << "it may have kept its lights";
     EXPECT_EQ(send({0x90, 16, 127}), "90 10 00");
 }
