@@ -114,6 +114,8 @@ public:
     bool mayHaveChangedSince(int32_t saveCount) const;
     /// What a document stores to ask that later. Corrections that may still be refused belong to no file.
     int32_t getSaveCountForDocuments() const;
+    /// While an editor corrects them. The recording's own notes follow when it saves them.
+    bool hasUnsavedPitches();
 
     double getFrameRate() const { return _frameRate; }
     /// The tables hold one value more.

@@ -230,6 +230,8 @@ int32_t SXSourceWave::getSaveCountForDocuments() const {
     return _savedAnalysis ? countOfNoFile : _saveCount;
 }
 
+bool SXSourceWave::hasUnsavedPitches() { return _savedAnalysis && !_savedAnalysis->hasSamePitches(this); }
+
 void SXSourceWave::savePitchValues() { _savedAnalysis = ZKNew<SXKeptAnalysis>(this); }
 
 void SXSourceWave::refreshSavedPitchValues() {

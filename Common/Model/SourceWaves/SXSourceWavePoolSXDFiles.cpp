@@ -409,6 +409,8 @@ void SXSourceWavePool::takeAnalysis(const AnalysisOfDocument& analysis) {
         sourceWave = readAnalysis(soundFilePath, decode);
     if (!sourceWave)
         return;
+    if (_firstDetectedFiles->containsObject(soundFilePath))
+        _firstDetectedFiles->removeObject(soundFilePath);
     sourceWave->_needsSXDWrite = true;
     if (isFileOfOthers)
         sourceWave->_sxdFileVersion = platform::FileVersion(); // not the one that this analysis was read from

@@ -255,6 +255,9 @@ SXSourceWaveReference SXSourceWavePool::findSourceWaveOnDisk(ZKCoder* coder, ZKS
     if (isSearched)
         _locatedFiles->setObjectForKey(soundFilePath, path);
     const bool isFirst = addSoundFileToUserInfo(coder, storedPath, soundFilePath);
+    // A question may have begun the reading anew since. About a sound that the user has chosen he was asked himself.
+    if (_firstDetectedFiles->containsObject(soundFilePath) && !_chosenSoundFilePaths->containsObject(path))
+        addToUserInfo(coder, "MissingSourceWaves"_zk, soundFilePath);
     if (SXSourceWave* held = findSourceWave(soundFilePath)) {
         if (isFirst && _readingQuestions.isReading())
             askIfSoundHasChanged(held, nullptr);

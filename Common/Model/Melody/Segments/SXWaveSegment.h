@@ -277,6 +277,7 @@ private:
     double findEndOfRoom(const SXTakeTimes& times);
     bool hasDetectedNotes() const;
     void takeDetectedNotesInRange(SourceRange range);
+    void letDetectedNotesFollowPitch();
     void giveNotesToMelody(bool changesOnlyNoteList);
     void takeCopyOfDetectedNote(SXMelodyNote* detectedNote);
     /// As the detection wants them.

@@ -86,6 +86,7 @@ SXWaveSegment* SXWaveSegment::initFromDetectedSourceWave(SXSourceWave* sourceWav
         endNotesAtRange(range);
     updateTimeRange(_notes, defaultMargin, defaultMargin);
     applyPlayAlgorithm(sourceWave->getPlayAlgorithmParams());
+    letDetectedNotesFollowPitch();
     if (isPart) {
         getFirstNote()->updateAnalysis();
         getLastNote()->updateAnalysis();

@@ -139,6 +139,14 @@ void SXWaveSegment::takeDetectedNotesInRange(SourceRange range) {
     setNoteTimeHandles();
     updateTimeRange(_notes, defaultMargin, defaultMargin);
     applyPlayAlgorithm(_sourceWave->getPlayAlgorithmParams());
+    letDetectedNotesFollowPitch();
+}
+
+void SXWaveSegment::letDetectedNotesFollowPitch() {
+    if (!_sourceWave->hasUnsavedPitches() || (_melody && _melody->isDefinitionMelody()))
+        return;
+    for (SXMelodyNote* note : _notes)
+        note->followAnalysedPitch();
 }
 
 // From the first note on, and no more of the sound than there is room for in the melody.

@@ -315,6 +315,25 @@ TEST_F(SXDetectionActionsTest, LeaveAnAnalysisAloneThatOthersHaveSavedMeanwhile)
     EXPECT_NEAR(getNote(getMelody(1), 2)->getOrigPitchCenter(), corrected, 5) << "for as long as the program runs";
 }
 
+TEST_F(SXDetectionActionsTest, GiveSongsTheNotesAsTheyAreBeingCorrectedElsewhere) {
+    constexpr int32_t corrected = 2;
+    const float heard = getNote(getMelody(0), corrected)->getOrigPitchCenter();
+    const ZKRef<SXDefArrangementDocument> definition = openDefinitionEditor();
+    ASSERT_TRUE(definition);
+    correctPitch(getNote(definition->getArrangement()->getMelodiesWithNotes()->getFirstObject<SXMelody>(), corrected),
+                 heard + 1200);
+    definition->getUndoManager()->closeCurrentFrame();
+    const ZKRef<SXArrangementDocument> newSong = openNewDocument();
+    ASSERT_TRUE(newSong->importSoundFile(pathOf("Lead.wav")));
+    SXMelody* melody = newSong->getArrangement()->getMelodiesWithNotes()->getFirstObject<SXMelody>();
+    EXPECT_NEAR(getNote(melody, corrected)->getOrigPitchCenter(), heard + 1200, 5);
+    melody->redetectNotes(getWave());
+    EXPECT_NEAR(getNote(melody, corrected)->getOrigPitchCenter(), heard + 1200, 5);
+    answer("Don't save");
+    definition->closeWindows();
+    EXPECT_NEAR(getNote(melody, corrected)->getOrigPitchCenter(), heard, 5);
+}
+
 // Here another program has saved the analysis, too: nobody is there to say whether that may be replaced.
 TEST_F(SXDetectionActionsTest, KeepWhatWasOnlyTriedBesideTheAnalysisInACrash) {
     const ZKRef<SXDefArrangementDocument> definition = openDefinitionEditor();

@@ -676,6 +676,19 @@ TEST_F(SXMissingSoundsTest, AreNoNamesakesAlsoWhereAnotherSongHasTakenNewNotes) 
     EXPECT_THAT(open("Other.sar", Drop), ElementsAre("Cannot locate sound file Bass.wav."));
 }
 
+// The reading begins anew behind each question.
+TEST_F(SXMissingSoundsTest, AreAskedForBesideThoseWhoseAnalysesAreMissing) {
+    for (const char* name : {"Lead.wav", "Bass.wav"})
+        ASSERT_TRUE(document->importSoundFile(writeMelody(name)));
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    closeSong();
+    std::filesystem::remove(folder / "Lead.wav.sxd");
+    move("Bass.wav", "Away.wav");
+    answer("OK");
+    EXPECT_THAT(open("Song.sar", Drop), ElementsAre("Cannot locate sound file Bass.wav."));
+    EXPECT_THAT(takeQuestions(), ElementsAre(StartsWith("The SXD file of Lead.wav was not found.")));
+}
+
 // As somebody delivers new stems, which he has sung anew.
 TEST_F(SXMissingSoundsTest, MayHaveBeenReplacedWithoutAnAnalysis) {
     ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));
