@@ -29,7 +29,7 @@ ZKString* findSentence(ZKString* stored) {
         return stored;
     const ZKRef<ZKFilePath> copy =
         ZKFilePath::createWithPosixPath(ZKString::createWithFormat("/%@", lines->getObjectAtIndex<ZKString>(1)));
-    const bool isTakenBack = !copy->isFile() && copy->getDirectory()->isDirectory();
+    const bool isTakenBack = !copy->isFile() && ZKIsFolderOfCopyThere(copy);
     return isTakenBack ? nullptr : lines->getObjectAtIndex<ZKString>(0);
 }
 
@@ -128,6 +128,12 @@ void forget(ZKList* sentences, int32_t place) {
 
 ZKString* ZKTieToCopy(ZKString* sentence, ZKFilePath* copy) {
     return copy ? ZKString::createWithFormat("%@\n%@", sentence, copy->getPosixPath()) : sentence;
+}
+
+bool ZKIsFolderOfCopyThere(ZKFilePath* copy) {
+    ZKString* place = copy->getDirectory()->getPosixPath(); // which itself takes for granted that it is a folder
+    ZKFilePath* folder = ZKFilePath::createWithPosixPath(place);
+    return folder->isDirectory() && folder->getDirectoryContent()->getCount() > 0;
 }
 
 void ZKTellNextStart(ZKString* sentence, ZKFilePath* copy) {

@@ -14,4 +14,6 @@ void ZKTellNextStart(ZKString* sentence, ZKFilePath* copy = nullptr);
 void ZKTellNextStartIfKilled(ZKList* sentences);
 /// Makes a sentence for that one which is only told as long as the copy is there.
 ZKString* ZKTieToCopy(ZKString* sentence, ZKFilePath* copy);
+/// False where the disk is away on which the copy lies, also if that leaves an empty folder.
+bool ZKIsFolderOfCopyThere(ZKFilePath* copy);
 void ZKTellOfKeptCopies(ZKApplication* application);

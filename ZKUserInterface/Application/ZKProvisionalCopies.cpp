@@ -110,7 +110,7 @@ bool ZKProvisionalCopies::Copy::isThere() const { return version && ZKGetFileVer
 
 /// One whose disk is away for a moment comes back with that.
 bool ZKProvisionalCopies::Copy::wasTidiedAway() const {
-    return path && !isThere() && path->getDirectory()->isDirectory();
+    return path && !isThere() && ZKIsFolderOfCopyThere(path);
 }
 
 /// Whether it has everything, also what has just happened and is no step yet.

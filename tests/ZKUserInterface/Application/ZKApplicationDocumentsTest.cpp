@@ -285,6 +285,27 @@ TEST_F(ZKApplicationDocumentsTest, TellsOfNoCopyThatTheUserHasTakenBack) {
     ZKTellOfKeptCopies(application); // there is nothing to tell
 }
 
+TEST_F(ZKApplicationDocumentsTest, TellsOfACopyWhoseDiskIsAway) {
+    const std::filesystem::path stick = product.folder / "Stick";
+    std::filesystem::create_directory(stick);
+    openEdited("Stick/First.sar");
+    const auto crash = [&] {
+        ZKKeepCopiesForNextStart(application, nullptr);
+        _exit(3);
+    };
+    for (const bool leavesEmptyFolder : {true, false}) {
+        SCOPED_TRACE(leavesEmptyFolder);
+        EXPECT_EXIT(crash(), ExitedWithCode(3), "");
+        std::filesystem::remove_all(stick);
+        if (leavesEmptyFolder)
+            std::filesystem::create_directory(stick);
+        EXPECT_THAT(answerAlert(desktop, "OK", [&] { ZKTellOfKeptCopies(application); }),
+                    HasSubstr("First (unsaved changes).sar"));
+        ZKPreferences::getDefaultPreferences()->save();
+        std::filesystem::create_directory(stick);
+    }
+}
+
 // The song, the home and the settings may lie on one disk.
 TEST_F(ZKApplicationDocumentsTest, KeepsCopiesAmongTheTemporaryFilesWhereNoOtherDiskHasRoom) {
     openEdited("no such folder/First.sar");
