@@ -60,9 +60,11 @@ void ZKApplication::terminate() {
     const int32_t answer = askQuit();
     if (answer != QuitAnyway && !(answer == ShowDocuments && reviewDocuments()))
         return;
-    if (ZKActionQueue* queue = ZKActionQueue::getRunningQueue();
-        queue && queue->isWaitingForUser() && queue->hasWorkLeft())
-        queue->failWithProgram();
+    if (ZKActionQueue* queue = ZKActionQueue::getRunningQueue()) {
+        if (queue->isWaitingForUser() && queue->hasWorkLeft())
+            queue->failWithProgram();
+        queue->failCallersWithProgram();
+    }
     prepareToTerminate();
     ZKTask::getCurrentTask()->exit();
 }
@@ -117,7 +119,10 @@ ZKList* ZKApplication::keepCopies(const TellOfCopy& tell) {
 // The log is written last, as a long one is thrown away before.
 void ZKApplication::terminateWithoutUser() {
     if (ZKActionQueue* queue = ZKActionQueue::getRunningQueue())
-        ZKCallWithoutRaising([queue] { queue->failWithProgram(); });
+        ZKCallWithoutRaising([queue] {
+            queue->failWithProgram();
+            queue->failCallersWithProgram();
+        });
     for (ZKDocument* document : ZKEach<ZKDocument>(ZKList::createWithList(_documents)))
         ZKCallWithoutRaising([document] { document->gatherChanges(); });
     const ZKRef<ZKList> report = keepCopies(ZKTellNextStart);

@@ -132,7 +132,8 @@ void ZKActionQueue::run() {
         if (!_hasLogged && _logFilePath && _logFilePath->isFile())
             _logFilePath->deleteFile(); // it tells of a former run, and this one may have nothing to tell
     }
-    runningQueue() = this;
+    if (runningQueue() != this)
+        _caller = std::exchange(runningQueue(), self);
     _isRunning = true;
     _isWaitingForModal = false;
     try {
@@ -147,16 +148,23 @@ void ZKActionQueue::run() {
         fail(message);
         ZKApplication::getApplication()->runAlertPanel(ZKLocalizedString("Scripting", "Scripting"), message);
     }
+    if (!_isRunning)
+        continueCaller();
+}
+
+// It waits only if this one has let the user do something; else it is about to go on by itself.
+void ZKActionQueue::continueCaller() {
+    if (const ZKRef<ZKActionQueue> caller = runningQueue(); caller && caller->isWaitingForUser())
+        caller->run();
 }
 
 void ZKActionQueue::runNextAction() {
-    if (!runningQueue())
-        runningQueue() = this; // the last action has run another script
     if (_currentIndex >= _actions->getCount() - 1)
         return stop();
     performNextAction();
     ZKAction* action = getCurrentAction();
-    _isWaitingForModal = action && action->getUserInfo()->containsKey(modalKey());
+    const bool isCallerOfWaiting = runningQueue() != this;
+    _isWaitingForModal = isCallerOfWaiting || (action && action->getUserInfo()->containsKey(modalKey()));
 }
 
 void ZKActionQueue::performNextAction() {
@@ -183,7 +191,7 @@ void ZKActionQueue::stop() {
     closeLogFile();
     if (runningQueue() != this)
         return;
-    runningQueue() = nullptr;
+    runningQueue() = std::exchange(_caller, nullptr);
     if (ZKApplication* application = ZKApplication::getApplication())
         application->scriptDidEnd();
 }
@@ -195,6 +203,12 @@ void ZKActionQueue::fail(ZKString* reason) {
 
 void ZKActionQueue::failWithProgram() {
     logFailure(ZKLocalizedString("The program was ended before the script had done all.", "Scripting"));
+}
+
+void ZKActionQueue::failCallersWithProgram() {
+    for (ZKActionQueue* caller = _caller; caller; caller = caller->_caller)
+        if (caller->hasWorkLeft())
+            caller->failWithProgram();
 }
 
 void ZKActionQueue::logFailure(ZKString* reason) {

@@ -8,7 +8,8 @@
 ///     <key>actions</key>  <array> <dict> <key>action</key> <string>ZKSaveDocument</string> </dict> ... </array>
 ///
 /// What else an entry holds goes into the user information of its action. What the entries of "defaults" hold goes into
-/// that of every action of their name, unless it says otherwise. One queue runs at a time.
+/// that of every action of their name, unless it says otherwise. One queue runs at a time: a script that has opened
+/// another one goes on when that has ended.
 class ZKActionQueue : public ZKObject {
     ZK_OBJECT(ZKActionQueue, ZKObject)
 public:
@@ -30,6 +31,8 @@ public:
     void logFailure(ZKString* reason);
     /// To be called when the program ends at once, by another hand than the script's.
     void failWithProgram();
+    /// To be called whenever the program ends: the script that does it may have been run by others, which go on later.
+    void failCallersWithProgram();
     bool isRunning() const { return _isRunning; }
     bool isWaitingForUser() const { return _isRunning && _isWaitingForModal; }
     /// Whether more follows the current action than the end of the program.
@@ -50,10 +53,12 @@ public:
 
 private:
     void runNextAction();
+    void continueCaller();
     void logText(ZKString* text);
     void openLogFile();
     void closeLogFile();
 
+    ZKRef<ZKActionQueue> _caller; ///< in the midst of the action that has run this one
     ZKRef<ZKList> _actions;
     int32_t _currentIndex = -1;
     bool _isRunning = false;

@@ -43,7 +43,7 @@ void waitForUser() {
 // The user may still decide against it, but nothing more happens by itself.
 void quit(SXSonopticApplication* application) {
     application->terminate();
-    if (const ZKRef<ZKActionQueue> queue = ZKActionQueue::getRunningQueue())
+    while (const ZKRef<ZKActionQueue> queue = ZKActionQueue::getRunningQueue())
         queue->stop();
 }
 

@@ -94,6 +94,17 @@ TEST_F(ZKActionQueueTest, GoesOnWhenAnActionHasRunAnotherScript) {
     EXPECT_EQ(application->endCount, 2);
 }
 
+TEST_F(ZKActionQueueTest, WaitsForTheUserOfAScriptThatItHasRun) {
+    application->otherScript = read("{ actions = ({ action = ask; }, { action = open; }); }");
+    const auto queue = read("{ actions = ({ action = run; }, { action = save; }); }");
+    queue->run();
+    EXPECT_EQ(application->take(), "run ask ");
+    EXPECT_EQ(ZKActionQueue::getRunningQueue(), application->otherScript);
+    ZKActionQueue::getRunningQueue()->run();
+    EXPECT_EQ(application->take(), "open save ");
+    EXPECT_EQ(ZKActionQueue::getRunningQueue(), nullptr);
+}
+
 TEST_F(ZKActionQueueTest, EndsWhenAnActionFails) {
     const auto queue = read("{ actions = ({ action = fail; }, { action = never; }); }");
     bool isTold = false;

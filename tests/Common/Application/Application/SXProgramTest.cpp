@@ -457,6 +457,23 @@ TEST_F(SXProgramTest, TellsOfScriptsThatCannotRunOnWhatStandsBeforeThem) {
     }
 }
 
+TEST_F(SXProgramTest, TellsOfAScriptThatHasOpenedTheOneWhichEndsTheProgram) {
+    setenv("HOME", folder.path().c_str(), 1);
+    folder.write("Quit.xml", "{ actions = ({ action = ZKTerminateApplication; }); }");
+    chooser.answer = {folder / "Quit.xml"};
+    const auto runScript = [this] {
+        launch();
+        program->open({folder / "Batch.xml"});
+    };
+    for (const auto& [rest, code] : {std::pair{"ZKNewDocument", EXIT_FAILURE}, {"ZKTerminateApplication", 0}}) {
+        folder.write("Batch.xml",
+                     std::string("{ actions = ({ action = ZKOpenScript; }, { action = ") + rest + "; }); }");
+        EXPECT_EXIT(runScript(), ExitedWithCode(code), "") << rest;
+        EXPECT_EQ(std::filesystem::remove(folder / "Batch.log.txt"), code != 0) << rest;
+        EXPECT_FALSE(std::filesystem::exists(folder / "Quit.log.txt")) << rest;
+    }
+}
+
 // Otherwise it would go on to close the song, and lose what it has changed.
 TEST_F(SXProgramTest, EndsAScriptThatCannotSaveItsSong) {
     setenv("HOME", folder.path().c_str(), 1);
