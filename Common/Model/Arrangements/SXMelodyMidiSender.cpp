@@ -3,8 +3,10 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyMidiOutput.h"
 #include "ZKAudio/Devices/ZKAudioDevice.h"
+#include "ZKAudio/Midi/ZKMidiConnection.h"
 #include "ZKAudio/Midi/ZKMidiEvent.h"
 #include "ZKAudio/Midi/ZKMidiEventPacket.h"
+#include "ZKAudio/Midi/ZKMidiPort.h"
 #include "ZKAudio/Processing/ZKAudioTimeEnvironment.h"
 #include "ZKAudio/Processing/ZKAudioTimeStamp.h"
 #include "ZKAudio/Time/ZKTransport.h"
@@ -33,6 +35,7 @@ constexpr double smallestJump = 0.1;
 constexpr double longestLead = 0.125; // a thirty-second note
 
 ZKString* getPlayRangeChangedName() { return "ZKAudioTimePlayRangeChangedNotification"_zk; }
+ZKString* getPortsChangedName() { return "ZKMidiPortConfigurationDidChangeNotification"_zk; }
 
 /// Where the transport is going to stop. The beat is that of the time stamp.
 double getEndBeat(const ZKAudioTimeManager& timeManager, const ZKAudioTimeStamp& timeStamp, double tempo) {
@@ -72,7 +75,8 @@ ZKRef<ZKMidiEventPacket> makePacket(int32_t status, int32_t channel, int32_t dat
 
 void SXMelodyMidiSender::initObject() {
     Inherited::initObject();
-    ZKNotificationCenter::getDefaultCenter()->addObserver(this, getPlayRangeChangedName());
+    for (ZKString* name : {getPlayRangeChangedName(), getPortsChangedName()})
+        ZKNotificationCenter::getDefaultCenter()->addObserver(this, name);
 }
 
 void SXMelodyMidiSender::releaseObjects() {
@@ -83,6 +87,8 @@ void SXMelodyMidiSender::releaseObjects() {
 void SXMelodyMidiSender::handleNotification(ZKNotification* notification) {
     if (notification->getName()->isEqual(getPlayRangeChangedName()))
         _isPositioned = false;
+    else if (notification->getName()->isEqual(getPortsChangedName()))
+        portsDidChange();
     Inherited::handleNotification(notification);
 }
 
@@ -161,6 +167,31 @@ void SXMelodyMidiSender::finish() {
     ZKAudioTimeManager::getDefaultTimeManager()->waitForBufferEnd();
     stopSending(_score.get());
     disconnectAll();
+}
+
+// -- Synthesizers that are unplugged
+
+bool SXMelodyMidiSender::isPortThere() {
+    for (const ZKMidiConnection* connection : ZKEach<ZKMidiConnection>(getOutgoingConnections()))
+        if (auto* port = ZKCast<ZKMidiPort>(connection->getDestination());
+            port && !ZKMidiPort::getOutputPorts()->containsObjectIdenticalTo(port))
+            return false;
+    return true;
+}
+
+/// One that has kept its power still plays what was switched off while its cable was out.
+void SXMelodyMidiSender::portsDidChange() {
+    const bool wasPortThere = std::exchange(_isPortThere, isPortThere());
+    if (wasPortThere || !_isPortThere || !_mayHaveLeftNotes.exchange(false))
+        return;
+    const Score& score = _score.get();
+    for (const Score::Channel& channel : score.channels) {
+        const Score::Channel own =
+            makeChannel(score.settings, channel.number); // the song may be playing with the other
+        sendPacket(own.allNotesOff);
+        for (ZKMidiEventPacket* reset : own.resets)
+            sendPacket(reset);
+    }
 }
 
 // -- Transport
@@ -277,6 +308,7 @@ void SXMelodyMidiSender::sendControllersSince(double beat, const Score& score, d
 void SXMelodyMidiSender::send(const Score::Message& message, double time) noexcept {
     sendAt(message.packet, time);
     _hasSentNotes = true;
+    _mayHaveLeftNotes = true;
     for (const ZKMidiEvent* event : ZKEach<ZKMidiEvent>(message.packet->getEvents())) {
         if (!event->isNoteOn() && !event->isNoteOff())
             continue;

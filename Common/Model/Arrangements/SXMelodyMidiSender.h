@@ -87,6 +87,9 @@ private:
     /// When the song has jumped, or the settings are others, it begins anew there.
     void goOn(const Score& score, const Buffer& buffer) noexcept;
 
+    bool isPortThere();
+    void portsDidChange();
+
     std::span<const Score::Note> findBegunNotes(const Score& score) const noexcept;
     void takeOver(const Score& score, double time) noexcept;
     void sendControllersSince(double beat, const Score& score, double time) noexcept;
@@ -101,6 +104,8 @@ private:
     std::atomic<bool> _isPositioned{false};
     std::atomic<bool> _awaitsFirstBeat{true}; ///< of this playback
     std::atomic<bool> _isForMachine{false};
+    std::atomic<bool> _mayHaveLeftNotes{false}; ///< on a synthesizer that was unplugged
+    bool _isPortThere = true;                   ///< for the main thread
 
     // The rest is for the thread of the transport.
     int64_t _scoreNumber = 0;

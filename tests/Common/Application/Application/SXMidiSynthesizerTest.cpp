@@ -113,6 +113,35 @@ TEST_F(SXMidiSynthesizerTest, IsLeftWithoutHangingNotesWhenItsChannelWasChangedW
     EXPECT_TRUE(takeHangingKeys("Keys").empty());
 }
 
+// Its power may come from elsewhere.
+TEST_F(SXMidiSynthesizerTest, IsSilencedOnceWhenItComesBackAfterTheSongWasStopped) {
+    const auto unplugAndPlugIn = [this](const std::function<void()>& actMeanwhile) {
+        devices.unplug("Keys");
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        actMeanwhile();
+        plugIn("Keys");
+    };
+    plugIn("Keys");
+    devices.setTime(1000);
+    output->takeShouldSendMidi(true);
+    output->rebuildMidiSendEvents();
+    perform("SXStartPlayingAction");
+    device->render(0.1);
+    EXPECT_EQ(takeHangingKeys("Keys"), (Keys{{0, 60}}));
+    plugIn("Desk");
+    EXPECT_TRUE(devices.takeMessages("Keys", 0).empty()) << "it plays on";
+    unplugAndPlugIn([this] { perform("SXStopPlayingAction"); });
+    const std::vector<uint8_t> noteOff = {0x80, 60, 0};
+    EXPECT_TRUE(std::ranges::any_of(devices.takeMessages("Keys", 128),
+                                    [&](const auto& message) { return message.bytes == noteOff; }));
+    unplugAndPlugIn([this] { application->setCurrentPosition(0); });
+    perform("SXStartPlayingAction");
+    device->render(0.1);
+    const auto messages = devices.takeMessages("Keys", 1);
+    ASSERT_FALSE(messages.empty());
+    EXPECT_EQ(messages[0].bytes[0], 0x90) << "and nothing before";
+}
+
 // Of a melody that is typed in by keys, each note is heard at once.
 TEST_F(SXMidiSynthesizerTest, PlaysANoteAsItWasEditedJustBeforeTheStart) {
     plugIn("Keys");
