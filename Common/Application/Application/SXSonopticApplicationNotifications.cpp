@@ -50,6 +50,23 @@ void tellOfSilence(SXSonopticApplication& application, ZKNotification* notificat
             file->getLastPathComponent(), userInfo->getObjectForKey<ZKString>("reason"_zk)));
 }
 
+ZKString* getPlayingIsOverName() { return "SXPlayingIsOverNotification"_zk; }
+
+// Who goes elsewhere in the song stops it for a moment, too.
+void postPlayingIsOver(SXSonopticApplication* application) {
+    ZKNotificationCenter::getDefaultCenter()->postNotification(getPlayingIsOverName(), application, nullptr,
+                                                               ZKPostWhenIdle);
+}
+
+// Whoever has passed to another song while one played, and goes on from a device, means the one in front.
+void goToSongInFront(SXSonopticApplication& application) {
+    if (ZKAudioTimeManager::getDefaultTimeManager()->isPlaying() || application.isRunningModally())
+        return;
+    for (ZKWindow* window : ZKEach<ZKWindow>(application.getWindows()))
+        if (window->isActive() && !window->isPanel())
+            return application.userDidGoTo(window);
+}
+
 } // namespace
 
 const ZKNotificationTable<SXSonopticApplication>& SXSonopticApplication::getNotifications() {
@@ -60,7 +77,9 @@ const ZKNotificationTable<SXSonopticApplication>& SXSonopticApplication::getNoti
          [](Self& self) {
              if (!self.isExporting())
                  self.finishPlaying();
+             postPlayingIsOver(&self);
          }},
+        {getPlayingIsOverName(), goToSongInFront},
         {"CurrentMelodySelectionDidChangeNotification"_zk, updatePlayOffsets},
         {"ZKApplicationWillTerminateNotification"_zk,
          [](Self& self) {

@@ -251,6 +251,26 @@ TEST_F(SXProgramTest, PlaysOnUntilAnotherSongIsUsed) {
     desktop.pressCloseButton(*second);
 }
 
+// Whoever plays from a device doesn't use the window to which he has passed.
+TEST_F(SXProgramTest, GoesOnWithTheSongInFrontOnceTheOtherOneIsStopped) {
+    SXSonopticApplication* application = launch();
+    platform::Window* first = openNewSong();
+    platform::Window* second = openNewSong();
+    first->takeKeyboard();
+    application->startPlaying();
+    second->takeKeyboard();
+    application->stopPlaying();
+    application->startPlaying();
+    passTime(1);
+    EXPECT_EQ(getMainWindow(), first) << "it has only gone elsewhere";
+    EXPECT_TRUE(application->isPlaying());
+    application->stopPlaying();
+    passTime(1);
+    EXPECT_EQ(getMainWindow(), second);
+    desktop.pressCloseButton(*first);
+    desktop.pressCloseButton(*second);
+}
+
 // As sound files are edited that were opened by themselves.
 TEST_F(SXProgramTest, PlaysOnWhenTheEditorOfAnotherSongIsClosed) {
     SXSonopticApplication* application = launch();
