@@ -5,6 +5,9 @@
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKFoundation/ZKFoundation.h"
 
+#include <algorithm>
+#include <array>
+
 const SXApplicationActions& SXGetApplicationActions() {
     static const SXApplicationActions actions = {&SXGetSettingActions(),
                                                  &SXGetMidiInputActions(),
@@ -27,7 +30,21 @@ SXArrangementDocument* findDocumentForAction(const SXCurrentWork* work, ZKString
     return SXArrangementDocument::hasAction(actionName) ? work->getCurrentDocument() : nullptr;
 }
 
+bool startsOrStopsSong(ZKAction* action) {
+    return std::ranges::any_of(std::array{"SXStartPlayingAction", "SXStopPlayingAction", "SXTogglePlayingAction"},
+                               [action](const char* name) { return action->getName()->isEqualToCString(name); });
+}
+
 } // namespace
+
+// From a device. A song may play on while the user is asked something, and only the rest has to wait for his answer.
+void SXSonopticApplication::sendAction(ZKAction* action) {
+    const bool isAsking = getModalWindow() && getModalWindow() == getActivityWindow();
+    if (isAsking && startsOrStopsSong(action))
+        performAction(action);
+    else
+        Inherited::sendAction(action);
+}
 
 // Commands are for the current song and its note view, whichever window has the keyboard.
 

@@ -113,6 +113,7 @@ public:
     // -- Events, actions and notifications
 
     void handleEvent(ZKEvent* event) override;
+    void sendAction(ZKAction* action) override;
     void performAction(ZKAction* action) override;
     bool validateAction(ZKString* actionName) override;
     void handleNotification(ZKNotification* notification) override;

@@ -277,6 +277,23 @@ TEST_F(SXRemoteMixerMackieTest, DoesNotPartAStepThatWaitsForAnAnswer) {
     EXPECT_EQ(undoManager->getUndoMenuItemTitles()->getCount(), 1);
 }
 
+TEST_F(SXRemoteMixerMackieTest, PlaysAndStopsByFreeKeysWhileAQuestionWaits) {
+    surface->setUserAction("SXTogglePlayingAction"_zk, 0);
+    surface->setUserAction("SXTakeLoopModeAction"_zk, 1);
+    desktop.later([this] {
+        for (const bool plays : {true, false}) {
+            send({0x90, 54, 127, 54, 0});
+            EXPECT_EQ(application->isPlaying(), plays);
+        }
+        send({0x90, 55, 127, 55, 0});
+        EXPECT_FALSE(application->getLoopMode());
+        answer("OK");
+    });
+    application->runAlertPanel("Tracks"_zk, "Shall the others be silent?"_zk);
+    send({0x90, 55, 127, 55, 0});
+    EXPECT_TRUE(application->getLoopMode());
+}
+
 // Whoever drags a note has the other hand free.
 TEST_F(SXRemoteMixerMackieTest, TakesBackWhatIsAskedForWhileANoteIsDragged) {
     surface->setUserAction("SXRemoveTrackAction"_zk, 0);
