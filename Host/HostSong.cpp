@@ -41,6 +41,12 @@ std::string_view takeChunk(std::string_view& file, std::string_view name) {
     return chunk;
 }
 
+/// What some programs and old disks put behind a file. Anything else may be music that a wrong length leaves out.
+bool isPadding(std::string_view bytes) {
+    constexpr char endOfFile = 0x1A;
+    return std::ranges::all_of(bytes, [](char byte) { return byte == 0 || byte == endOfFile; });
+}
+
 /// Each track as a file of its own, in which it ends at the latest where its length tells. None where the lengths or
 /// the number of the tracks are wrong.
 std::vector<std::string> splitTracks(std::string_view file) {
@@ -54,7 +60,7 @@ std::vector<std::string> splitTracks(std::string_view file) {
     for (std::string_view track; !(track = takeChunk(file, "MTrk")).empty();)
         tracks.push_back(newHeader + std::string(track) + "\0\xFF\x2F\0"s); // the end of a track
     const std::string foundCount{static_cast<char>(tracks.size() >> 8), static_cast<char>(tracks.size())};
-    return file.empty() && foundCount == trackCount ? tracks : std::vector<std::string>();
+    return isPadding(file) && foundCount == trackCount ? tracks : std::vector<std::string>();
 }
 
 } // namespace

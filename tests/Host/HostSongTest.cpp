@@ -97,15 +97,21 @@ TEST(HostSong, TakesTracksThatEndByTheirLengthsAlone) {
         return std::string("MTrk\0\0\0", 7) + static_cast<char>(events.size()) + events;
     };
     const std::string name("\0\xFF\3\4Bass", 8), first("\0\x90\x3C\x64", 4), second("\1\x90\x3E\x64", 4);
-    for (const std::string& end : {std::string(), endOfTrack + "padding"}) {
+    const auto read = [&](const std::string& end, const std::string& rest) {
         const TestFolder folder;
-        const HostSong song = HostSong::read(folder.write(
-            "song.mid", std::string("MThd\0\0\0\6\0\1\0\2\0\1", 14) + track(first + end) + track(name + second + end)));
+        return HostSong::read(folder.write("song.mid", std::string("MThd\0\0\0\6\0\1\0\2\0\1", 14) +
+                                                           track(first + end) + track(name + second + end) + rest));
+    };
+    for (const auto& [end, rest] : {std::pair{std::string(), std::string()},
+                                    {endOfTrack + "padding", std::string()},
+                                    {std::string(), std::string("\x1A\0\0", 3)}}) {
+        const HostSong song = read(end, rest);
         EXPECT_FALSE(song.isDamaged());
         ASSERT_EQ(song.getMessages().size(), 2);
         EXPECT_EQ(song.getMessages()[1].quarterNote, 1);
         EXPECT_EQ(song.getTrackName(song.getMessages()[1].track), "Bass");
     }
+    EXPECT_TRUE(read("", second).isDamaged()) << "a track may be longer than it says";
 }
 
 /// Writes its packets down, and puts a one where each message stands.
