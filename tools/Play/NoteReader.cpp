@@ -74,12 +74,31 @@ void NoteReader::beginNote(Channel& channel, const SongSound& sound, SongNote no
         held->second.isKeyDown = true;
         return;
     }
+    if (channel.isPedalDown && sound.fades())
+        leaveLoudNotesToPedal(channel, heldKey, note);
     endNote(channel, heldKey, note.start);
     if (sound.isDrums() && std::ranges::count(hiHat, note.key) > 0)
         for (const int32_t key : hiHat)
             endNote(channel, {"", key}, note.start);
     channel.heldNotes[heldKey] = {&notes, notes.size(), sound.isDrums(), true};
     notes.push_back(note);
+}
+
+/// On a piano they ring on when their key is struck softly. Those that the next one drowns end: a tremolo would take
+/// all parts of the instrument.
+void NoteReader::leaveLoudNotesToPedal(Channel& channel, const HeldKey& key, const SongNote& next) {
+    constexpr float leastRatio = 1.5F; // 3.5 dB
+    for (const auto& [heldKey, note] : std::map(channel.heldNotes)) {
+        if (heldKey.phrase != key.phrase || heldKey.key != key.key)
+            continue;
+        const int32_t velocity = (*note.notes)[note.index].velocity;
+        if (static_cast<float>(velocity) < leastRatio * static_cast<float>(next.velocity)) {
+            endNote(channel, heldKey, next.start);
+        } else if (heldKey == key) {
+            channel.heldNotes.erase(key);
+            channel.heldNotes[{key.phrase, key.key, velocity}] = {note.notes, note.index, false, false};
+        }
+    }
 }
 
 void NoteReader::releaseKey(Channel& channel, const HeldKey& key, double seconds) {
