@@ -179,17 +179,17 @@ bool SXMelodyMidiSender::isPortThere() {
     return true;
 }
 
-/// One that has kept its power still plays what was switched off while its cable was out.
+/// One that has kept its power still plays what was switched off while its cable was out. The packets are new ones, as
+/// the song may be playing with those of the score.
 void SXMelodyMidiSender::portsDidChange() {
     const bool wasPortThere = std::exchange(_isPortThere, isPortThere());
     if (wasPortThere || !_isPortThere || !_mayHaveLeftNotes.exchange(false))
         return;
     const Score& score = _score.get();
     for (const Score::Channel& channel : score.channels) {
-        const Score::Channel own =
-            makeChannel(score.settings, channel.number); // the song may be playing with the other
-        sendPacket(own.allNotesOff);
-        for (ZKMidiEventPacket* reset : own.resets)
+        const Score::Channel silence = makeChannel(score.settings, channel.number);
+        sendPacket(silence.allNotesOff);
+        for (ZKMidiEventPacket* reset : silence.resets)
             sendPacket(reset);
     }
 }
