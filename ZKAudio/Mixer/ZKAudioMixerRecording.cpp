@@ -6,11 +6,21 @@
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Text/ZKString.h"
 
 #include <algorithm>
+
+namespace {
+
+std::optional<platform::FileIdentity> identify(ZKFilePath* path) {
+    return platform::fileIdentity(path->getPosixPath()->getUTF8String());
+}
+
+} // namespace
 
 ZKAudioMixerRecording::ZKAudioMixerRecording(ZKAudioMixer* mixer, ZKFilePath* path, int32_t channelFormat,
                                              bool isOfInput)
@@ -22,6 +32,9 @@ ZKAudioMixerRecording::ZKAudioMixerRecording(ZKAudioMixer* mixer, ZKFilePath* pa
     _soundFile->openForWriting(path, mixer->getRecordingFileFormat(), channelFormat, device->getSampleRate(),
                                mixer->getRecordingSampleFormat(), mixer->getRecordingFileMode() == 1,
                                ZKNew<ZKDictionary>());
+    if (isOfInput) // what can be played again is written aside
+        for (const int32_t channel : {0, 1})
+            _identities[static_cast<size_t>(channel)] = identify(_soundFile->getFilePathOfChannel(channel));
     if (!_isWrittenAtOnce)
         _soundFile->openWriteBuffers(device->getDeviceBufferSize(), queuedSeconds);
     if (isOfInput && ZKAudioTimeManager::getDefaultTimeManager()->getSyncMode() == ZKAudioTimeManager::Synchronous)
@@ -87,7 +100,25 @@ void ZKAudioMixerRecording::noteBeat(double duration) noexcept {
 
 // -- Editing side
 
+/// Programs that keep folders alike rename a file when another one with its name arrives. While it is open, nothing
+/// else can be taken for it.
+void ZKAudioMixerRecording::lookForFile() {
+    for (const int32_t channel : {0, 1}) {
+        const std::optional<platform::FileIdentity> identity = _identities[static_cast<size_t>(channel)];
+        ZKFilePath* path = _soundFile->getFilePathOfChannel(channel);
+        const std::optional<platform::FileIdentity> present = identify(path);
+        if (!identity || present == identity)
+            continue;
+        ZKFilePath* folder = _soundFile->isSplitStereo() ? nullptr : path->getDirectory(); // its names tell the sides
+        for (ZKFilePath* file : ZKEach<ZKFilePath>(folder ? folder->getDirectoryContent() : nullptr))
+            if (identify(file) == identity)
+                _newPath = file;
+        _isReplaced = _isReplaced || (present && !_newPath);
+    }
+}
+
 void ZKAudioMixerRecording::close() {
+    lookForFile();
     if (_soundFile->getSampleCount() == 0 || ZKAudioTimeManager::getDefaultTimeManager()->isUnderrun())
         _soundFile->keepFormerFile(); // there is no sound, or no end of it
     attempt([this] { _soundFile->close(); });

@@ -1,11 +1,14 @@
 #pragma once
 
+#include "Platform/Files.h"
 #include "ZKAudio/Mixer/ZKAudioMeter.h"
 #include "ZKAudio/Mixer/ZKAudioRecordedBeats.h"
 #include "ZKAudio/Processing/ZKAudioTimeStamp.h"
 
+#include <array>
 #include <atomic>
 #include <memory>
+#include <optional>
 
 class ZKAudioMixer;
 class ZKSoundFile;
@@ -43,6 +46,10 @@ public:
     /// Writes what waits. The file is still open.
     void finish();
     void close();
+    /// Where the file lay when it was closed, if another program has renamed it in its folder; null otherwise.
+    ZKFilePath* getNewPath() const { return _newPath; }
+    /// Whether another file had its name then, and it could not be found under another one.
+    bool isReplaced() const { return _isReplaced; }
     /// Null when it has not begun.
     ZKAudioTimeStamp* getStart() const;
     /// How much of the sound, in seconds, had come in before the transport began.
@@ -53,8 +60,12 @@ public:
 private:
     template <class Step>
     void attempt(Step&& step);
+    void lookForFile();
 
     ZKRef<ZKSoundFile> _soundFile;
+    std::array<std::optional<platform::FileIdentity>, 2> _identities; ///< a stereo sound may be two files
+    ZKRef<ZKFilePath> _newPath;
+    bool _isReplaced = false;
     const int32_t _channelCount;
     ZKAudioMeter _meter;
     const bool _isWrittenAtOnce;

@@ -117,6 +117,10 @@ void ZKAudioMixerTrack::keepRecordedFile(const ZKAudioMixerRecording& recording)
         if (const ZKRef<ZKList> beats = recording.makeBeatTimeStamps())
             soundFile->getInfoDictionary()->setObjectForKey(beats, "recordingBeats"_zk);
     }
+    if (ZKFilePath* path = recording.getNewPath())
+        soundFile->getInfoDictionary()->setObjectForKey(path, "recordingPath"_zk);
+    if (recording.isReplaced())
+        soundFile->getInfoDictionary()->setObjectForKey(ZKNumber::createWithBool(true), "isRecordingReplaced"_zk);
     _recordedFiles.add(soundFile);
 }
 

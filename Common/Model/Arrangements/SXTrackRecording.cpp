@@ -50,6 +50,12 @@ void cutLeadIn(SXMelodyNote* firstNote, const ZKSoundFile* soundFile, int32_t gr
         firstNote->getMelody()->moveSegmentStart(firstNote, unwanted, gridQuanta);
 }
 
+/// Another program may have renamed it.
+ZKFilePath* getPathOfTake(const ZKSoundFile* soundFile) {
+    auto* path = soundFile->getInfoDictionary()->getObjectForKey<ZKFilePath>("recordingPath"_zk);
+    return path ? path : soundFile->getFilePath();
+}
+
 /// The take is whole, but on a disk that has gone, or in a folder that has another name now.
 void tellThatTakeIsAway(ZKFilePath* path) {
     ZKString* message = ZKString::createWithFormatString(
@@ -135,6 +141,9 @@ void SXTrack::insertRecordedFile(ZKSoundFile* soundFile, int32_t gridQuanta, boo
         ZKLog("Cannot insert audio file. No recording time stamp available.");
         return;
     }
+    ZKFilePath* path = getPathOfTake(soundFile);
+    if (soundFile->getInfoDictionary()->containsKey("isRecordingReplaced"_zk)) // by another one's take
+        return tellThatTakeIsAway(path);
     const SXTakeTimes times = findTimesOfRecording(soundFile, *playTime);
     Part part{0, soundFile->getDuration()};
     const ZKAudioMixer* mixer = getMixerTrack()->getMixer();
@@ -148,7 +157,7 @@ void SXTrack::insertRecordedFile(ZKSoundFile* soundFile, int32_t gridQuanta, boo
     const ZKScopeExit endOfProgress([] { SXModelServices::get()->endProgress(); });
     SXModelServices::get()->showProgress(
         ZKLocalizedString(isTransferred ? "Detecting Transferred File" : "Detecting Recorded File", "Arrangement"));
-    const ZKRef<ZKList> notes = insertTake(_melody, {.path = soundFile->getFilePath(),
+    const ZKRef<ZKList> notes = insertTake(_melody, {.path = path,
                                                      .playTime = times.getPlayTime(part.start),
                                                      .length = part.end - part.start,
                                                      .sourceStart = part.start,
@@ -162,7 +171,7 @@ void SXTrack::insertRecordedFile(ZKSoundFile* soundFile, int32_t gridQuanta, boo
         return;
     // At one speed, all of it comes into the song.
     if (!times.isAtOneSpeed() && hasSongGoneBack(soundFile, part))
-        tellThatSongWentBack(soundFile->getFilePath());
+        tellThatSongWentBack(path);
     cutLeadIn(firstNote, soundFile, gridQuanta);
     if (!SXPlaySettings::get().playsOriginal)
         _melody->takeGlobalPitchOffNotes(notes);

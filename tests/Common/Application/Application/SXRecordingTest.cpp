@@ -462,6 +462,30 @@ TEST_F(SXRecordingTest, MayLieInAFolderThatWasRenamedMeanwhile) {
     EXPECT_THAT(getNotes(1), SizeIs(3));
 }
 
+// As programs do that keep folders alike, when somebody else's take with its name arrives.
+TEST_F(SXRecordingTest, StaysInTheSongWhereAnotherTakeGetsItsName) {
+    for (const bool isFound : {true, false}) {
+        SCOPED_TRACE(isFound);
+        perform("SXToggleRecordingAction");
+        perform("SXStartPlayingAction");
+        pass(1.2);
+        const std::string take =
+            "Song.sar Audio/" +
+            track->getMixerTrack()->getRecordingSoundFile()->getFilePath()->getLastPathComponent()->getUTF8String();
+        const std::string newName = isFound ? "Song.sar Audio/Hers (conflicted copy).wav" : "Away.wav";
+        std::filesystem::rename(folder / take, folder / newName);
+        writeMelody(take, ZKSoundFileWAVE, {{0, 1, 50}});
+        stopAndConfirm();
+        if (isFound) {
+            EXPECT_THAT(takeQuestions(), IsEmpty());
+            EXPECT_TRUE(phrase->getSoundFilePaths()->containsObject(pathOf(newName)));
+        } else {
+            EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("is not in the song")));
+        }
+        EXPECT_THAT(getNotes(1), SizeIs(3));
+    }
+}
+
 TEST_F(SXRecordingTest, IsNamedTogetherWithOthersWhoseDiskHasGone) {
     phrase->addNewTrack();
     phrase->getTrackAtIndex(2)->getMixerTrack()->setIsRecording(true);
