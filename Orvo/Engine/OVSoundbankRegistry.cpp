@@ -167,6 +167,7 @@ int32_t OVSoundbankRegistry::getMountCount() const { return _mountCount + ZKLast
 
 void OVSoundbankRegistry::lookForSoundbanks() {
     const int32_t knownMountCount = _mountCount;
+    readStoredSoundbanks();
     mountSoundbanks();
     if (_mountCount != knownMountCount)
         ZKNotificationCenter::getDefaultCenter()->postNotification(getChangeNotificationName(), this);

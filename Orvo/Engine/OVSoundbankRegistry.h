@@ -27,7 +27,8 @@ public:
     void setUpSoundbanks();
     /// Lets phrases be read from every soundbank that can be opened.
     void mountSoundbanks();
-    /// The same for those whose disk has come since, and tells everybody when there are any.
+    /// The same for those whose disk has come since or that another program has added, and tells everybody when there
+    /// are any.
     void lookForSoundbanks();
     /// Of those that were not there before, or could not be read for a while: phrases may have sounds since that they
     /// have lacked.

@@ -36,6 +36,7 @@ public:
         OVSoundbankRegistry* registry = OVSoundbankRegistry::getSharedRegistry();
         registry->getSoundbanks()->removeAllObjects();
         registry->getSoundbanks()->addObject(OVSoundbank::createSoundbankWithPath(getSoundbankPath()));
+        registry->soundbanksDidChange(registry);
         registry->mountSoundbanks();
     }
 

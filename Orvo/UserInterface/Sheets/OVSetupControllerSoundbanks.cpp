@@ -114,6 +114,7 @@ void OVSetupController::addSoundbankFile(ZKFilePath* filePath) {
     OVProcessorController* panel = getProcessorController(); // it may have closed while the user was told
     if (!soundbank || !panel)
         return;
+    getRegistry()->readStoredSoundbanks();
     ZKList* pendingSoundbanks = panel->getAgreementController()->getPendingSoundbanks();
     if (getRegistry()->isRegistered(soundbank->getIdentifier()) ||
         containsIdentifier(pendingSoundbanks, soundbank->getIdentifier()))

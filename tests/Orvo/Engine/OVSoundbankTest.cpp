@@ -35,6 +35,14 @@ protected:
         archive->close();
         return path;
     }
+    static void addInOtherHost(ZKFilePath* path) {
+        const ZKRef<ZKPreferences> otherHost = ZKNew<ZKPreferences>();
+        const ZKRef<ZKList> entries =
+            ZKList::createWithList(ZKCast<ZKList>(otherHost->getObjectForKey("registeredSoundbanks"_zk)));
+        entries->addObject(ZKDictionary::createWithObjectsAndKeys(path->getPosixPath(), "path"_zk));
+        otherHost->setObjectForKey(entries, "registeredSoundbanks"_zk);
+        ASSERT_TRUE(otherHost->save());
+    }
     std::string readRegistry() {
         std::string text;
         ZKList* entries = ZKCast<ZKList>(preferences()->getObjectForKey("registeredSoundbanks"_zk));
@@ -83,14 +91,7 @@ TEST_F(OVSoundbankTest, KeepsWhatAnotherHostHasRegistered) {
         registry->addSoundbank(OVSoundbank::createSoundbankWithPath(writeSoundbank(name, nullptr)));
     };
     add("One.vaspen");
-    const ZKRef<ZKPreferences> otherHost = ZKNew<ZKPreferences>();
-    const ZKRef<ZKList> entries =
-        ZKList::createWithList(ZKCast<ZKList>(otherHost->getObjectForKey("registeredSoundbanks"_zk)));
-    ASSERT_EQ(entries->getCount(), 1);
-    entries->addObject(
-        ZKDictionary::createWithObjectsAndKeys(writeSoundbank("Two.vaspen", nullptr)->getPosixPath(), "path"_zk));
-    otherHost->setObjectForKey(entries, "registeredSoundbanks"_zk);
-    ASSERT_TRUE(otherHost->save());
+    addInOtherHost(writeSoundbank("Two.vaspen", nullptr));
     add("Three.vaspen");
     EXPECT_THAT(readRegistry(), AllOf(HasSubstr("One.vaspen"), HasSubstr("Two.vaspen"), HasSubstr("Three.vaspen")));
 }
@@ -249,6 +250,14 @@ protected:
         instrument->updateWhileIdle();
         ZKAutoreleasePool::getCurrentPool()->drain();
     }
+    /// The host is idle while the key is held.
+    static void press(SampleInstrument& instrument, int32_t key) {
+        instrument.noteOn(key);
+        instrument.play(512);
+        instrument->updateWhileIdle();
+        instrument.noteOff(key);
+        instrument.play(512);
+    }
     static std::vector<float> play(SampleInstrument& instrument, int32_t key) {
         instrument->updateWhileIdle();
         instrument.noteOn(key);
@@ -337,15 +346,30 @@ TEST_F(OVReplacedSoundbankTest, IsHeardOnceAKeyIsPlayedWhereAnotherOneOrNoneWasA
         EXPECT_THAT(play(instrument, 60), Each(0));
 
         comeBack();
-        instrument.noteOn(60);
-        instrument.play(512);
-        instrument->updateWhileIdle();
-        instrument.noteOff(60);
-        instrument.play(512);
+        press(instrument, 60);
         EXPECT_TRUE(play(instrument, 60) == sound);
         EXPECT_EQ(textOf(registry->getSoundbanks()->getFirstObject<OVSoundbank>()->getTitle()), "Beats");
         EXPECT_TRUE(bytesOf(instrument->getParameterState()) == bytesOf(song));
     }
+}
+
+TEST_F(OVReplacedSoundbankTest, IsHeardOnceAKeyIsPlayedWhenAnotherHostHasAddedIt) {
+    SampleInstrument instrument;
+    const ZKRef<ZKData> emptySong = instrument->getParameterState();
+    instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(pathInSoundbank("/Low.wav")), 60);
+    const ZKRef<ZKData> song = instrument->getParameterState();
+    const std::vector<float> sound = play(instrument, 60);
+    open(instrument, emptySong);
+    registry->getSoundbanks()->removeAllObjects();
+    registry->writeSoundbankRegistry();
+    SXSourceWavePool::getSharedPool()->resetArchiveEntry(ZKNew<ZKFileArchive>(), "org.beats"_zk);
+    open(instrument, song);
+    EXPECT_THAT(play(instrument, 60), Each(0));
+
+    addInOtherHost(pathOf(folder / "Beats.vaspen"));
+    press(instrument, 60);
+    EXPECT_TRUE(play(instrument, 60) == sound);
+    EXPECT_EQ(registry->getSoundbanks()->getCount(), 1);
 }
 
 /// A disk that comes back while a song is read.

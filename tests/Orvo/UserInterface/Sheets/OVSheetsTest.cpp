@@ -240,6 +240,18 @@ TEST_F(OVSheetsTest, KeepsSoundbanksThatAnotherProgramHasAddedWhenAFileIsRefused
     EXPECT_EQ(readNames(), "Free.vaspen ");
 }
 
+TEST_F(OVSheetsTest, AddsNoSoundbankThatAnotherProgramHasAdded) {
+    showSetup();
+    const std::string path = writeSoundbank("Free");
+    add({path});
+    registry()->getSoundbanks()->removeAllObjects(); // as in a program that was started before
+    answerLater({"OK"});
+    add({path});
+    EXPECT_THAT(questions, ElementsAre("The soundbank '" + path + "' is already registered !"));
+    EXPECT_EQ(readNames(), "Free.vaspen ");
+    EXPECT_EQ(getNames(), "Free.vaspen ");
+}
+
 TEST_F(OVSheetsTest, TakesSoundbanksFromOtherPrograms) {
     showSetup();
     const auto drop = [&](const std::vector<std::string>& paths) {
