@@ -72,7 +72,11 @@ void OVInstrument::unprepare() {
 
 void OVInstrument::setOffline(bool isOffline) {
     Inherited::setOffline(isOffline);
-    _isRenderingOffline = isOffline;
+    if (_isRenderingOffline.exchange(isOffline) || !isOffline)
+        return;
+    allNotesOff(nullptr, 0);
+    for (ZKPolyMidiInstrumentVoice* voice : getVoices())
+        voice->kill();
 }
 
 // -- What it is

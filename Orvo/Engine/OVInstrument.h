@@ -41,7 +41,8 @@ public:
     void releaseObjects() override;
     void prepare() override;
     void unprepare() override;
-    /// It then renders at its best, and waits for the disk. Others, which may play live, don't.
+    /// It then renders at its best, and waits for the disk. Others, which may play live, don't. What sounds until then,
+    /// and what the user auditions meanwhile, goes into no file.
     void setOffline(bool isOffline) override;
 
     bool supportsChannelFormats(int32_t input, int32_t output) override;

@@ -108,7 +108,8 @@ void OVInstrument::process(float** in, float** out, int32_t frames) {
     Inherited::process(in, out, frames);
     if (!isRunning())
         return;
-    _auditionVoice->process(in, out, frames);
+    if (!_isRenderingOffline)
+        _auditionVoice->process(in, out, frames);
     if (hasSound() || _auditionVoice->hasSound())
         limitOutputs(out, frames, (*readProgram())->getGain());
 }

@@ -87,6 +87,23 @@ TEST_F(OVAuxVoiceTest, PlaysTwoPhrasesByTurns) {
     EXPECT_FALSE(voice->isSounding());
 }
 
+TEST_F(OVAuxVoiceTest, IsHeardInNoFile) {
+    instrument.getProgram()->setPhraseForKey(high, 60);
+    voice->startAudition(low);
+    EXPECT_EQ(playBeats(2), "ll");
+    instrument.noteOn(60); // as the editor does
+    playBeats(1);
+    instrument->setOffline(true);
+    EXPECT_THAT(instrument.playLeft(framesPerSecond), Each(0));
+    EXPECT_FALSE(instrument->isAnyKeyDown());
+    instrument.noteOn(60);
+    EXPECT_EQ(playBeats(2), "hh");
+    instrument.noteOff(60);
+    playBeats(1);
+    instrument->setOffline(false);
+    EXPECT_EQ(playBeats(2), "ll");
+}
+
 TEST_F(OVAuxVoiceTest, LeavesNotesAsTheyAre) {
     instrument.getProgram()->setPhraseForKey(high, 60);
     voice->setLoopsPhrase(false);
