@@ -1,6 +1,7 @@
 #include "AudioPlugins/RTAS/CTemplateProcessRTAS.h"
 
 #include "AudioPlugins/RTAS/CTemplateGroup.h"
+#include "AudioPlugins/RTAS/ZKEditingLock.h"
 #include "AudioPlugins/RTAS/ZKPlugInProduct.h"
 #include "Platform/UserInterface/WindowSystem.h"
 #include "ZKAudio/Processing/ZKAudioProcessor.h"
@@ -33,6 +34,12 @@ int32_t readSize(const std::byte* chunk) {
     return static_cast<int32_t>(size);
 }
 
+template <class Work>
+auto enterToEdit(Work&& work) {
+    const std::lock_guard turn(ZKEditingLock);
+    return ZKEnter(work);
+}
+
 } // namespace
 
 CTemplateProcessRTAS::CTemplateProcessRTAS(PlugInHost* host, int32_t channelCount)
@@ -43,12 +50,12 @@ int32_t CTemplateProcessRTAS::initialize() {
     const double sampleRate = _host->getSampleRate();
     if (!std::isfinite(sampleRate) || sampleRate <= 0)
         return unusableSampleRate;
-    ZKEnter([&] { _wrapper.createProcessor(_channelCount, sampleRate); });
+    enterToEdit([&] { _wrapper.createProcessor(_channelCount, sampleRate); });
     return _wrapper.getProcessor() && _wrapper.getProcessor()->isRunning() ? done : CTemplateGroup::outOfMemory;
 }
 
 void CTemplateProcessRTAS::destroy() {
-    ZKEnter([this] {
+    enterToEdit([this] {
         _editor->close();
         delete this;
     });
@@ -122,7 +129,7 @@ void CTemplateProcessRTAS::getControlText(int32_t control, double value, char* t
 int32_t CTemplateProcessRTAS::getChunkSize(uint32_t id, int32_t* size) {
     if (id != CTemplateGroup::productId)
         return unknownChunk;
-    _state = ZKEnter([this] { return _wrapper.getState(); });
+    _state = enterToEdit([this] { return _wrapper.getState(); });
     if (!_state)
         return noState;
     *size = chunkHeaderSize + _state->getLength();
@@ -134,7 +141,7 @@ int32_t CTemplateProcessRTAS::getChunk(uint32_t id, void* chunk, int32_t size) {
     if (id != CTemplateGroup::productId)
         return unknownChunk;
     const auto fits = [=](ZKData* state) { return state && state->getLength() <= size - chunkHeaderSize; };
-    ZKRef<ZKData> state = ZKEnter([this] { return _wrapper.getState(); });
+    ZKRef<ZKData> state = enterToEdit([this] { return _wrapper.getState(); });
     if (!fits(state))
         state = _state;
     if (!fits(state))
@@ -157,9 +164,9 @@ int32_t CTemplateProcessRTAS::setChunk(uint32_t id, const void* chunk, int32_t s
         return done;
     const int32_t told = readSize(bytes);
     if (told < chunkHeaderSize)
-        ZKEnter([&] { _wrapper.setState(bytes, size); });
+        enterToEdit([&] { _wrapper.setState(bytes, size); });
     else
-        ZKEnter([&] { _wrapper.setState(bytes + chunkHeaderSize, std::min(told, size) - chunkHeaderSize); });
+        enterToEdit([&] { _wrapper.setState(bytes + chunkHeaderSize, std::min(told, size) - chunkHeaderSize); });
     return done;
 }
 
@@ -167,7 +174,7 @@ int32_t CTemplateProcessRTAS::setChunk(uint32_t id, const void* chunk, int32_t s
 
 // The host may take this instance away while the editor waits for the user.
 void CTemplateProcessRTAS::idle() {
-    ZKEnter([this] {
+    enterToEdit([this] {
         const std::shared_ptr<ZKRTASEditor> editor = _editor;
         ZKPlugInProduct::getProduct()->idle(_wrapper.getProcessor());
         ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
@@ -176,7 +183,7 @@ void CTemplateProcessRTAS::idle() {
 }
 
 void CTemplateProcessRTAS::getEditorSize(int32_t* width, int32_t* height) {
-    const ZKSize size = ZKEnter([this] { return _editor->getSize(); });
+    const ZKSize size = enterToEdit([this] { return _editor->getSize(); });
     const platform::PixelPoint dots = platform::WindowSystem::currentScale().toDots(
         platform::PixelPoint{static_cast<int>(size.width), static_cast<int>(size.height)});
     *width = dots.x;
@@ -184,11 +191,11 @@ void CTemplateProcessRTAS::getEditorSize(int32_t* width, int32_t* height) {
 }
 
 bool CTemplateProcessRTAS::openEditor(uintptr_t window) {
-    return ZKEnter([&] { return _editor->isOpen() || _editor->open(window); });
+    return enterToEdit([&] { return _editor->isOpen() || _editor->open(window); });
 }
 
 void CTemplateProcessRTAS::closeEditor() {
-    ZKEnter([this] { _editor->close(); });
+    enterToEdit([this] { _editor->close(); });
 }
 
 void CTemplateProcessRTAS::redrawEditor(int32_t left, int32_t top, int32_t right, int32_t bottom) {
@@ -196,7 +203,7 @@ void CTemplateProcessRTAS::redrawEditor(int32_t left, int32_t top, int32_t right
     const platform::PixelPoint first = scale.toPixels(platform::PixelPoint{left, top});
     const platform::PixelPoint last = scale.toPixels(platform::PixelPoint{right - 1, bottom - 1});
     const auto toFloat = [](int value) { return static_cast<float>(value); };
-    ZKEnter([&] {
+    enterToEdit([&] {
         _editor->displayRect(
             {toFloat(first.x), toFloat(first.y), toFloat(last.x - first.x + 1), toFloat(last.y - first.y + 1)});
     });

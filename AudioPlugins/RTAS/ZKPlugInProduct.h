@@ -7,7 +7,7 @@
 class ZKAudioProcessor;
 
 /// What a plug-in's library is about. The product installs itself when the library is loaded, before a host has called
-/// anything; all calls come on the thread of the user interface.
+/// anything; all calls but one come on the thread of the user interface.
 class ZKPlugInProduct {
 public:
     virtual ~ZKPlugInProduct() = default;
@@ -24,4 +24,7 @@ public:
     virtual ZKRef<ZKAudioProcessor> createProcessor() = 0;
     /// The host has nothing else to do.
     virtual void idle(ZKAudioProcessor* processor) {}
+    /// The next buffer goes into a file, where the idle time would come too late. On the thread that renders it, while
+    /// nobody edits.
+    virtual void prepareForFile(ZKAudioProcessor* processor) {}
 };

@@ -1,5 +1,6 @@
 #include "AudioPlugins/RTAS/ZKRTASWrapper.h"
 
+#include "AudioPlugins/RTAS/ZKEditingLock.h"
 #include "AudioPlugins/RTAS/ZKPlugInProduct.h"
 #include "Platform/Clock.h"
 #include "Platform/FlushToZero.h"
@@ -10,6 +11,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <utility>
 
@@ -99,6 +101,8 @@ void ZKRTASWrapper::renderPart(const PlugInTransport& transport, const float* co
     _processor->setCurrentEventList(_events.takeEvents());
     _processor->setTimeEnvironment(_timeEnvironment);
     _processor->setTimeStamp(_timeStamp);
+    if (transport.isOffline)
+        prepareForFile();
     _processor->applyQueuedEvents();
     if (!_processor->isBypassed() || _processor->needsDriving()) {
         float* in[mostChannels];
@@ -131,6 +135,15 @@ void ZKRTASWrapper::tellTime(const PlugInTransport& transport, int32_t start) {
     _timeStamp->setBeat(beat);
     _timeStamp->setSystemTime(platform::monotonicSeconds());
     _timeStamp->setSampleIndex(_samplePosition);
+}
+
+// There is time to wait for whoever edits, but not until the user has answered a question.
+void ZKRTASWrapper::prepareForFile() {
+    constexpr std::chrono::seconds longestWait(1);
+    std::unique_lock turn(ZKEditingLock, std::defer_lock);
+    _isEditingLong = !(_isEditingLong ? turn.try_lock() : turn.try_lock_for(longestWait));
+    if (!_isEditingLong)
+        ZKEnter([this] { ZKPlugInProduct::getProduct()->prepareForFile(_processor); });
 }
 
 // -- Parameters

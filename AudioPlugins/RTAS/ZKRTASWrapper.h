@@ -55,6 +55,7 @@ private:
     void renderPart(const PlugInTransport& transport, const float* const* inputs, float* const* outputs, int32_t start,
                     int32_t frames, int32_t frameCount);
     void tellTime(const PlugInTransport& transport, int32_t start);
+    void prepareForFile();
 
     PlugInHost* _host;
     ZKRef<ZKAudioProcessor> _processor;
@@ -69,4 +70,5 @@ private:
     int64_t _samplePosition = 0;
     bool _wasPlaying = false;
     bool _wasOffline = false;
+    bool _isEditingLong = false; ///< as somebody does who waits for the user
 };

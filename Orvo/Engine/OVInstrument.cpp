@@ -185,6 +185,11 @@ void OVInstrument::updateWhileIdle() {
     OVPhrasePlayer::collect();
 }
 
+void OVInstrument::timeNotesForFile() {
+    followHostTempo();
+    getProgram()->setTempoForKeyMappings(_hostTempo);
+}
+
 void OVInstrument::reviveSilentKeys() {
     _knownMountCount = OVSoundbankRegistry::getSharedRegistry()->getMountCount();
     if (getProgram()->reviveSilentKeys())

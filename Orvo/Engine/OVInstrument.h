@@ -83,6 +83,9 @@ public:
     /// Lets the melodies follow the host's tempo and keys play sounds that were found, and frees what nobody plays any
     /// more. Call it again and again, with an editor or without; it costs nothing while nothing has changed.
     void updateWhileIdle();
+    /// Lets the melodies follow the host's tempo before the next buffer sounds, which is rendered into a file. On the
+    /// thread that renders it, while nobody edits.
+    void timeNotesForFile();
     /// Lets keys whose sounds were missing play, if these are there now.
     void reviveSilentKeys();
 

@@ -36,3 +36,8 @@ void OVPlugInProduct::idle(ZKAudioProcessor* processor) {
         instrument->updateWhileIdle();
     ZKEventLoop::getMainLoop().processWaiting(); // last: the host may take the instrument away meanwhile
 }
+
+void OVPlugInProduct::prepareForFile(ZKAudioProcessor* processor) {
+    if (auto* instrument = ZKCast<OVInstrument>(processor))
+        instrument->timeNotesForFile();
+}

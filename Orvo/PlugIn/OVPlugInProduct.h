@@ -14,6 +14,7 @@ public:
     void shutDown() override;
     ZKRef<ZKAudioProcessor> createProcessor() override;
     void idle(ZKAudioProcessor* processor) override;
+    void prepareForFile(ZKAudioProcessor* processor) override;
 
 private:
     ZKRef<OVApplication> _application;

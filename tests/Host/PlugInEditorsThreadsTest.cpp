@@ -62,8 +62,9 @@ protected:
         platform::WindowSystem::install(&desktop);
         SampleInstrument instrument;
         ZKFilePath* beats = recordings.writeBeats("beats.wav", 100);
+        ZKFilePath* melody = recordings.write("melody.wav", {45, 48, 50, 45, 52, 47, 50, 43});
         for (const int32_t key : {60, 61, 62}) {
-            instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(beats), key);
+            instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(key == 61 ? melody : beats), key);
             states.push_back(makeSessionState(instrument));
         }
         CTemplateGroup::open();
@@ -116,6 +117,7 @@ protected:
         case 4: states[static_cast<size_t>(pick(2))] = instance.getState(); break;
         case 5: instance.getProcess().setControlValue(2 + pick(8), pick(100) / 99.0); break;
         case 6: track.busy.instrument->setProgram(ZKNew<OVProgram>()); break;
+        case 7: instance.setOffline(pick(3) == 0); break;
         default: instance.getProcess().idle(); break;
         }
     }
@@ -183,6 +185,8 @@ protected:
 TEST_F(PlugInEditorsThreadsTest, LetTheHostAndTheUserDoAnythingMeanwhile) {
     for (int32_t step = 0; step < 150 && !HasFatalFailure(); ++step) {
         const ZKPoolScope stepPool;
+        std::this_thread::sleep_for(std::chrono::milliseconds(1)); // tracks that are offline have their turn
+        const std::lock_guard turn(ZKEditingLock); // the user's hands reach the editor while the host is idle
         waitCount = 0;
         if (pick(3) == 0)
             useHost();

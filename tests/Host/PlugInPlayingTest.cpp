@@ -92,6 +92,37 @@ TEST_F(PlugInPlayingTest, BeginsOnTheBeatWhenTheTransportHasJumpedByLessThanABea
     }
 }
 
+// Hosts may be idle before and after, but need not be meanwhile.
+TEST_F(PlugInPlayingTest, RendersMelodiesIntoAFileAsItDoesOnceItKnowsTheTempo) {
+    SampleInstrument instrument;
+    ZKFilePath* path = recordings.write("melody.wav", {45, 48, 50, 45, 52, 47, 50, 43});
+    instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(path), 60);
+    const std::vector<std::byte> melody = makeSessionState(instrument);
+    for (const std::vector<double>& tempos : {std::vector<double>{60}, {150, 75}}) {
+        SampleSong written;
+        for (size_t bar = 0; bar < tempos.size(); ++bar) {
+            written.addTempo(4 * static_cast<double>(bar), tempos[bar]);
+            written.addNote(4 * static_cast<double>(bar), 3.5, 60);
+        }
+        const HostSong song = written.read();
+        const int32_t end = findFrame(song, 4 * static_cast<double>(tempos.size()));
+        SampleTrack track(plugIn);
+        track->setOffline(true);
+        ASSERT_TRUE(track->setState(melody));
+        const auto renderFile = [&] {
+            SampleSound sound(2, std::vector<float>(static_cast<size_t>(end)));
+            float* const channels[] = {sound[0].data(), sound[1].data()};
+            track->play(song, 0, channels, end);
+            return sound[0];
+        };
+        const std::vector<float> first = renderFile();
+        track.getProcess().idle();
+        const std::vector<float> second = renderFile();
+        EXPECT_GT(std::ranges::max(first), 0.1f);
+        EXPECT_THAT(first, Pointwise(FloatNear(0.001f), second));
+    }
+}
+
 TEST_F(PlugInPlayingTest, RendersWithoutAskingForMemory) {
     SampleSong written;
     for (int32_t quarterNote = 0; quarterNote < 16; ++quarterNote) {

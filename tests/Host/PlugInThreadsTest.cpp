@@ -13,8 +13,9 @@ protected:
     PlugInThreadsTest() {
         SampleInstrument instrument;
         ZKFilePath* beats = recordings.writeBeats("beats.wav", 100);
+        ZKFilePath* melody = recordings.write("melody.wav", {45, 48, 50, 45, 52, 47, 50, 43});
         for (const int32_t key : {60, 61, 62}) {
-            instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(beats), key);
+            instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(key == 61 ? melody : beats), key);
             states.push_back(makeSessionState(instrument));
         }
         CTemplateGroup::open();
@@ -106,6 +107,8 @@ TEST_F(PlugInThreadsTest, SoundsOnWhileSeveralInstancesAreUsed) {
         track->start();
     for (int32_t change = 0; change < 400; ++change) {
         const ZKPoolScope changePool;
+        std::this_thread::sleep_for(std::chrono::milliseconds(1)); // tracks that are offline have their turn
+        const std::lock_guard turn(ZKEditingLock);
         const auto index = static_cast<size_t>(pick(3));
         OVInstrument* instrument = tracks[index]->instrument;
         OVKeyMapping* mapping = instrument->getProgram()->getKeyMapping(60 + pick(4));
