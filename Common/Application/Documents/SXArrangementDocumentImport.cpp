@@ -3,6 +3,7 @@
 #include "Common/Application/Application/SXCurrentWork.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Transport/SXSongTransport.h"
+#include "Common/Application/Windows/SXEditorController.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
@@ -16,6 +17,7 @@
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXMusicalTime.h"
 #include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
@@ -247,6 +249,9 @@ void SXArrangementDocument::addMelody(SXMelody* melody) {
     track->setMelody(melody);
     if (wasEmpty)
         setPlayRangeToBarsOfNotes();
+    for (SXEditorController* editor : ZKEach<SXEditorController>(getWindowControllers()))
+        if (wasEmpty || (emptyTrack && editor->getEditorView()->getCurrentMelody() == emptyTrack->getMelody()))
+            editor->goOnWithTrack(index);
 }
 
 // A note that hangs a little over a bar line does not make the range a bar longer.

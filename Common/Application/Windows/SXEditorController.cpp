@@ -205,6 +205,12 @@ void SXEditorController::phraseDidChange() {
     updateInspectors(true);
 }
 
+// The empty track that was edited may be gone, and comes back when the user takes the new notes back.
+void SXEditorController::goOnWithTrack(int32_t index) {
+    phraseDidChange();
+    getEditorView()->showMelodyOfTrack(index);
+}
+
 void SXEditorController::removeMelodies(ZKList* melodies) {
     const SXMelody* edited = _zoroView->getCurrentMelody(); // none where the user has removed its track
     for (SXMelody* melody : ZKEach<SXMelody>(melodies))

@@ -27,6 +27,8 @@ public:
     void showPhraseOfDocument() override;
     /// Of what a document without a file is to become.
     void setTitleOfResult(ZKString* title);
+    /// Notes have come where none were.
+    void goOnWithTrack(int32_t index);
 
     // -- The strip of score notes above the note view
 

@@ -27,6 +27,10 @@ double getSpan(ZKList* notes) {
     return notes->getLastObject<SXMelodyNote>()->getEndTime() - notes->getFirstObject<SXMelodyNote>()->getStartTime();
 }
 
+bool haveNotes(ZKList* melodies) {
+    return std::ranges::any_of(ZKEach<SXMelody>(melodies), [](SXMelody* melody) { return melody->getFirstNote(); });
+}
+
 ZKRef<ZTDisplayRep> makeRepresentation(const char* classname) {
     const ZKClassTable* table = ZKClassTable::find(classname);
     ZKAssert(table && table->isSubclassOf(*ZKTableOfClass<ZTDisplayRep>));
@@ -53,12 +57,14 @@ void SXEditorView::addRepresentationForMelody(SXMelody* melody) {
     updateToolInspector();
 }
 
+// An editor that was opened for an empty track shows the first notes as one that is opened for them.
 void SXEditorView::createRepresentationsForMelodies(ZKList* melodies) {
+    const bool isFirstTime = _needsInitialFit && !haveNotes(getShownMelodies());
     for (SXMelody* melody : ZKEach<SXMelody>(melodies))
         showMelody(melody);
     invalidateRepresentations(ZTDisplayRep::Everything, ZTDisplayRep::All);
     updateAmplitudeScale();
-    const bool isFirstTime = std::exchange(_needsInitialFit, false);
+    _needsInitialFit = isFirstTime && !haveNotes(melodies);
     if (isFirstTime) {
         toneScaleDidChange();
         fitTimeToView(melodies);

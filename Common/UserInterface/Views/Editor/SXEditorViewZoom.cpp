@@ -9,6 +9,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Views/ZKRulerView.h"
+#include "ZKUserInterface/Views/ZKScrollView.h"
 
 #include <algorithm>
 #include <cmath>
@@ -186,7 +187,7 @@ void SXEditorView::updateLayout() {
     ZKClipView* clipView = getEnclosingClipView();
     const float height = clipView ? clipView->getBounds().height : 0;
     const float formerHeight = std::exchange(_seenHeight, height);
-    if (_needsInitialFit || height == formerHeight || !(height > 0))
+    if (_representations.isEmpty() || height == formerHeight || !(height > 0))
         return updateFrameToContent();
     const float position = clipView->getScrollPosition().y;
     if (position != _layoutPosition) // it was scrolled since
@@ -248,7 +249,11 @@ void SXEditorView::fitPitchRangeToView() {
     updateRepresentationBounds();
     const float middleCents = -(_representationBounds.y + _representationBounds.height / 2) / _pixelsPerCent;
 
-    const float visibleHeight = getBounds().height - (showsScore ? scoreHeight : 0);
+    float visibleHeight = getBounds().height;
+    if (ZKScrollView* scrollView = getEnclosingScrollView()) // an empty melody that was shown has made the frame higher
+        visibleHeight = std::min(visibleHeight, scrollView->getFrame().height);
+    if (showsScore)
+        visibleHeight -= scoreHeight;
     _pixelsPerCent *= visibleHeight / (getNotesHeight() + 2 * centsSeenAroundNotes * _pixelsPerCent);
     alignPitchScale();
     storeScales();

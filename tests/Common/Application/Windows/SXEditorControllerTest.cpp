@@ -407,6 +407,40 @@ TEST_F(SXEditorControllerTest, ForgetsMelodiesWhoseTrackIsRemoved) {
     EXPECT_EQ(document->getArrangement()->getTrackAtIndex(0)->getName()->getUTF8String(), "Lead");
 }
 
+// As a beginner does who looks into it first.
+TEST_F(SXEditorControllerTest, ShowsTheNotesThatComeWhereItWasOpenedForAnEmptyTrack) {
+    SXArrangementDocument* song = openNewDocument();
+    idle();
+    perform(song, "SXShowEditorWindowAction");
+    idle();
+    const ZKRef<SXEditorController> editor = song->getEditorController();
+    SXEditorView* view = editor->getEditorView();
+    const auto getMelody = [song](int32_t track) {
+        return song->getArrangement()->getTrackAtIndex(track)->getMelody();
+    };
+    const auto importInto = [&](int32_t track, const char* name) {
+        song->getUndoManager()->closeCurrentFrame();
+        song->importSoundFile(writeMelody(name, ZKSoundFileWAVE, {{0, 0.5, 90}, {0.5, 1, 94}, {1, 3, 92}}));
+        song->getUndoManager()->closeCurrentFrame();
+        idle();
+        EXPECT_EQ(view->getCurrentMelody(), getMelody(track));
+    };
+    ASSERT_EQ(view->getCurrentMelody(), getMelody(0));
+    importInto(0, "Whistling.wav");
+    EXPECT_TRUE(ZKRectContainsRect(view->getVisibleRect(), view->getCurrentRepresentation()->getBounds()));
+    const SXEditorView* fresh = song->createEditorController(ZKList::createWithObjects(getMelody(0)))->getEditorView();
+    EXPECT_NEAR(view->getPixelsPerCent(), fresh->getPixelsPerCent(), 0.01);
+    EXPECT_EQ(view->getPixelsPerSecond(), fresh->getPixelsPerSecond());
+
+    view->showMelodyOfTrack(1);
+    const float pixelsPerCent = view->getPixelsPerCent();
+    importInto(1, "Second voice.wav");
+    EXPECT_EQ(view->getPixelsPerCent(), pixelsPerCent) << "the user has seen notes, and may have zoomed";
+    song->undo();
+    idle();
+    EXPECT_TRUE(view->isShowingMelody(getMelody(1))) << "the empty one";
+}
+
 TEST_F(SXEditorControllerTest, ShowsTheTrackInTheArrangementThatIsToBeRemovedOrGetsNeighbours) {
     SXZoroView* arrangementView = document->getArrangementController()->getZoroView();
     SXEditorController* editor = openEditor();
