@@ -92,10 +92,8 @@ bool SXSonopticApplication::openDocumentWithFilePath(ZKFilePath* path) {
     const bool mayReplaceFirst = documents->getCount() == 1 && !getDocumentForFilePath(path);
     const ZKRef<SXArrangementDocument> startupDocument =
         mayReplaceFirst ? findUntouchedStartupDocument(documents) : nullptr;
-    const ZKRef<ZKList> formerWindows = ZKList::createWithList(ZKWindow::getOpenWindows());
     if (!Inherited::openDocumentWithFilePath(findSongItself(path)))
         return false;
-    keepHelpReadable(formerWindows);
     if (startupDocument)
         startupDocument->closeWindows();
     return true;
@@ -112,9 +110,7 @@ bool SXSonopticApplication::isOnlyStartupDocumentOpen() {
 }
 
 void SXSonopticApplication::newDocument() {
-    const ZKRef<ZKList> formerWindows = ZKList::createWithList(ZKWindow::getOpenWindows());
     Inherited::newDocument();
-    keepHelpReadable(formerWindows);
     if (auto* document = getArrangementDocuments()->getLastObject<SXArrangementDocument>())
         takeTempoFromHost(document);
 }

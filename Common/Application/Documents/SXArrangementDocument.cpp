@@ -132,6 +132,13 @@ void SXArrangementDocument::makeWindowControllers() {
         createArrangementController();
 }
 
+// Whoever asks for a window may have read in the tour that he should.
+void SXArrangementDocument::addWindowControllerAndOpen(ZKViewController* windowController) {
+    const ZKRef<ZKList> formerWindows = ZKList::createWithList(ZKWindow::getOpenWindows());
+    Inherited::addWindowControllerAndOpen(windowController);
+    SXSonopticApplication::getApplication()->keepHelpReadable(formerWindows);
+}
+
 SXEditorController* SXArrangementDocument::createEditorController(ZKList* melodies) {
     const ZKRef<ZKList> shown = melodies ? melodies : ZKNew<ZKList>().get();
     const ZKRef<SXEditorController> controller = ZKNew<SXEditorController>();

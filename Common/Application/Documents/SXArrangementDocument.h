@@ -85,6 +85,7 @@ public:
     // -- Windows
 
     void makeWindowControllers() override;
+    void addWindowControllerAndOpen(ZKViewController* windowController) override;
     /// The first one, or null.
     virtual SXEditorController* getEditorController();
     virtual SXArrangementController* getArrangementController();

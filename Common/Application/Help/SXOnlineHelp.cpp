@@ -206,9 +206,7 @@ void SXOnlineHelp::changePhrase(SXSonopticApplication& application, ZKDictionary
     withNumber(parameters, "selectTrack"_zk,
                [&](double track) { application.selectTrackInArrangementWindow(ZKTruncate(track) - 1); });
     withNumber(parameters, "openEditorForTrack"_zk, [&](double track) {
-        const ZKRef<ZKList> formerWindows = ZKList::createWithList(ZKWindow::getOpenWindows());
         application.openEditorForTrack(ZKTruncate(track) - 1, getText(parameters, "displayPosition"_zk));
-        application.keepHelpReadable(formerWindows);
     });
     withNumber(parameters, "globalPitchCent"_zk, [&](double cents) {
         application.setArrangementPitch(getRatio(cents));

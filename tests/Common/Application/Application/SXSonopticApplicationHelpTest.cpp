@@ -3,6 +3,7 @@
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Views/ZKMenuBar.h"
+#include "ZKUserInterface/Windows/ZKWindowPlace.h"
 #include "tests/ZKUserInterface/Pictures.h"
 #include "tests/ZKUserInterface/ProductLook.h"
 
@@ -26,6 +27,12 @@ protected:
     void write(const std::string& name, const std::string& content = "<p>Hello") {
         std::filesystem::create_directories(std::filesystem::path(folder / name).parent_path());
         folder.write(name, content);
+    }
+    static int64_t countWindowsOverTour() {
+        const ZKWindow* tour = SXOnlineHelp::getSharedOnlineHelp()->getWindow();
+        return std::ranges::count_if(ZKEach<ZKWindow>(ZKWindow::getOpenWindows()), [tour](const ZKWindow* window) {
+            return window != tour && ZKRectsIntersect(window->getFrame(), tour->getFrame());
+        });
     }
     std::string findIndex(const char* name) {
         ZKFilePath* index = application->getLocalizedIndexFile(pathOf(name));
@@ -259,20 +266,15 @@ TEST_F(SXSonopticApplicationHelpTest, LetsTheTourBeReadBesideTheFirstSong) {
     application->showOnlineHelp();
     application->newDocument();
     SXOnlineHelp* help = SXOnlineHelp::getSharedOnlineHelp();
-    const auto countCoveringWindows = [help] {
-        return std::ranges::count_if(ZKEach<ZKWindow>(ZKWindow::getOpenWindows()), [help](const ZKWindow* window) {
-            return window != help->getWindow() && ZKRectsIntersect(window->getFrame(), help->getWindow()->getFrame());
-        });
-    };
-    const auto formerCount = countCoveringWindows();
+    const auto formerCount = countWindowsOverTour();
     EXPECT_GT(formerCount, 0);
     ASSERT_TRUE(application->openDocumentWithFilePath(writeMelody("Song.wav")));
     const ZKPoint formerPlace = application->getCurrentController()->getWindow()->getFrameOrigin();
     ASSERT_TRUE(application->openDocumentWithFilePath(writeMelody("Next Song.wav")));
     EXPECT_FALSE(application->getCurrentController()->getWindow()->getFrameOrigin() == formerPlace);
-    EXPECT_EQ(countCoveringWindows(), formerCount) << "beside it, and what the user has left there stays";
+    EXPECT_EQ(countWindowsOverTour(), formerCount) << "beside it, and what the user has left there stays";
     application->keepHelpReadable(ZKSharedList());
-    EXPECT_EQ(countCoveringWindows(), 0);
+    EXPECT_EQ(countWindowsOverTour(), 0);
 
     // Later it may stand where it would without the tour, unless the user has moved it.
     ZKWindow* song = document->getArrangementController()->getWindow();
@@ -286,6 +288,29 @@ TEST_F(SXSonopticApplicationHelpTest, LetsTheTourBeReadBesideTheFirstSong) {
     EXPECT_EQ(getStoredX(), -1);
     song->setFrameOrigin({500, 90});
     EXPECT_EQ(getStoredX(), 500);
+    help->closeWindow();
+    help->setWindow(nullptr); // it was one of this desktop
+}
+
+// In the editor of a recording, a further one to be imported needs the window of the song.
+TEST_F(SXSonopticApplicationHelpTest, LetsTheTourBeReadBesideTheWindowsThatItTellsOf) {
+    write("Tour/index.html");
+    application->showOnlineHelp();
+    application->keepHelpReadable(ZKSharedList());
+    SXOnlineHelp* help = SXOnlineHelp::getSharedOnlineHelp();
+    const auto follow = [this](const char* step) {
+        SCOPED_TRACE(step);
+        const int32_t windowCount = ZKWindow::getOpenWindows()->getCount();
+        SampleApplication::perform(application->getCurrentDocument(), step);
+        EXPECT_EQ(ZKWindow::getOpenWindows()->getCount(), windowCount + 1);
+        EXPECT_EQ(countWindowsOverTour(), 0);
+        ZKWindow* window = application->getCurrentController()->getWindow();
+        window->saveGeometry();
+        EXPECT_FALSE(ZKIsWindowPlacedByUser(window)) << "it stands there at the next start, too";
+    };
+    follow("SXShowEditorWindowAction");
+    ASSERT_TRUE(application->openDocumentWithFilePath(writeMelody("Whistling.wav")));
+    follow("SXShowArrangementWindowAction");
     help->closeWindow();
     help->setWindow(nullptr); // it was one of this desktop
 }
