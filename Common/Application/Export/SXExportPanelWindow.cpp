@@ -334,5 +334,6 @@ void SXExportPanel::buildBottomRow() {
     _controls->removeObject(_cancelButton);
     const ZKRef<ZKButton> save = addControl<ZKButton>({controlX + 414, y, 84, 20}, "performOK");
     save->setTitle(ZKLocalizedString("Save As ...", "Export"));
+    save->setIsEnabled(getSelectedTracks()->getCount() > 0);
     getWindow()->setContentSize({windowWidth, y + 32});
 }

@@ -376,6 +376,24 @@ TEST_F(SXExportPanelTest, WritesWhatTheUserHears) {
     EXPECT_EQ(ZKAudioDevice::getCurrentDefaultDevice(), phrase()->getAudioMixer()->getDevice());
 }
 
+TEST_F(SXExportPanelTest, CanOnlySaveTracksThatAreChosen) {
+    std::vector<bool> canSave;
+    const auto look = [&] {
+        const ZKWindow* panel = SXExportPanel::getSharedPanel()->getWindow();
+        canSave.push_back(findControl(panel->getRootView(), "performOK"_zk)->getIsEnabled());
+    };
+    desktop.later([&] {
+        look();
+        for (int32_t time = 0; time < 2; ++time) {
+            pressButton(desktop, "Lead");
+            look();
+        }
+        pressButton(desktop, "Cancel");
+    });
+    SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+    EXPECT_THAT(canSave, ElementsAre(true, false, true));
+}
+
 TEST_F(SXExportPanelTest, LeavesTheTransportAsItWas) {
     auto* bar = SXTransportBarController::getSharedController();
     const auto isEnabled = [bar](const char* action) {
