@@ -256,11 +256,12 @@ void ZKTextView::mouseDown(ZKPoint point, int32_t, int32_t clickCount) {
     _trackingClickCount = clickCount;
     _trackingAnchorIndex = index;
     _trackingInitialRange = {index, 0};
-    if (clickCount == 2 && _textLayout->getCharacterIndexAtPoint(place) == -1)
-        _trackingInitialRange = {0, getLength()};
-    else if (clickCount == 2)
+    if (clickCount == 2) {
         _trackingInitialRange = getWordRangeAtPoint(point);
-    else if (clickCount == 3 && _lastClickedLine != -1)
+        const bool isBesideText = _trackingInitialRange.location == ZKInvalidCharacterRangeLocation;
+        if (isBesideText || (_isFieldEditor && _trackingInitialRange.length == 0)) // such as dashes for no value
+            _trackingInitialRange = {0, getLength()};
+    } else if (clickCount == 3 && _lastClickedLine != -1)
         _trackingInitialRange = _textLayout->getLineRange(_lastClickedLine);
     setSelectedRange(_trackingInitialRange.location, _trackingInitialRange.length);
     _changes.closeChange();

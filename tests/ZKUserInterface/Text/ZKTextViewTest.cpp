@@ -197,6 +197,13 @@ TEST_F(ZKTextViewTest, ANumberIsOneWord) {
     }
 }
 
+TEST_F(ZKTextViewTest, AFieldWithoutAWordIsSelectedAsAWhole) {
+    view->setIsFieldEditor(true);
+    set(u"|---");
+    desktop.click(getPlace(1), platform::PointerButton::Left, 2);
+    EXPECT_EQ(get(), u"[---]");
+}
+
 TEST_F(ZKTextViewTest, AWrappedLineShowsTheInsertionPointWhereItWasClicked) {
     set(u"|iiii iiii");
     view->setFrameSize({25, 100});
