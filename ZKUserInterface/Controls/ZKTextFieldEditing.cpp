@@ -17,6 +17,7 @@
 namespace {
 
 constexpr std::u16string_view escapeKey = u"\x1B";
+constexpr int32_t shortestDrag = 3; // pixels: a hand is never quite still
 
 ZKString* getWillSaveName() { return "ZKDocumentWillSaveNotification"_zk; }
 ZKString* getWillRevertName() { return "ZKDocumentWillRevertNotification"_zk; }
@@ -263,7 +264,7 @@ void ZKTextField::dragValue(ZKPoint start) {
         if (event->getType() == ZKEvent::MouseUp || !getRootView())
             break;
         const int32_t distance = ZKTruncate(start.y - convertPointFromScreen(event->getMouseLocation()).y);
-        if (event->getType() != ZKEvent::MouseMoved || (distance == 0 && !isDragged))
+        if (event->getType() != ZKEvent::MouseMoved || (std::abs(distance) < shortestDrag && !isDragged))
             continue;
         isDragged = true;
         setTitleByDragging(startText, distance);

@@ -288,23 +288,26 @@ TEST_F(ZKTextFieldTest, DraggingBeginsWithTheTextThatWasThere) {
     const auto field = add(10, "10");
     field->setDragAndEditEnabled(true);
     field->setIsContinuous(true);
-    desktop.later([&] { desktop.movePointer({320, 210}); });
+    desktop.later([&] { desktop.movePointer({320, 217}); });
     desktop.later([&] { field->setTitle("0"_zk); });
-    desktop.later([&] { desktop.movePointer({320, 214}); });
-    desktop.later([&] { desktop.release({320, 214}); });
+    desktop.later([&] { desktop.movePointer({320, 219}); });
+    desktop.later([&] { desktop.release({320, 219}); });
     desktop.press({320, 220});
-    EXPECT_THAT(reader->texts, ElementsAre("20", "16", "16"));
+    EXPECT_THAT(reader->texts, ElementsAre("13", "11", "11"));
     EXPECT_FALSE(field->isEditing());
 }
 
 TEST_F(ZKTextFieldTest, IsTypedIntoAfterOneClickOrTwoAlsoWhereItCanBeDragged) {
     const auto field = add(10, "84.5");
     field->setDragAndEditEnabled(true);
-    desktop.later([&] { desktop.movePointer({324, 220}); }); // a hand is never quite still
-    desktop.later([&] { desktop.release({324, 220}); });
-    desktop.press({320, 220});
-    EXPECT_TRUE(field->isEditing());
-    field->endEditing(false);
+    for (const platform::PixelPoint slip : {platform::PixelPoint{324, 220}, {320, 218}, {321, 222}}) {
+        desktop.later([&] { desktop.movePointer(slip); });
+        desktop.later([&] { desktop.release(slip); });
+        desktop.press({320, 220});
+        EXPECT_TRUE(field->isEditing()) << slip.x << ", " << slip.y;
+        EXPECT_EQ(textOf(field), "84.5");
+        field->endEditing(false);
+    }
     for (const int lastClick : {1, 2}) {
         for (int count = 1; count <= lastClick; ++count)
             desktop.click({320, 220}, platform::PointerButton::Left, count);
