@@ -21,6 +21,9 @@ namespace platform {
 inline constexpr xcb_window_t noWindow = 0;
 inline constexpr xcb_atom_t noAtom = 0;
 inline constexpr xcb_cursor_t noCursor = 0;
+/// In what is told of the pointer. The others are the wheel, or go through pages.
+inline constexpr uint16_t heldButtons =
+    XCB_KEY_BUT_MASK_BUTTON_1 | XCB_KEY_BUT_MASK_BUTTON_2 | XCB_KEY_BUT_MASK_BUTTON_3;
 
 struct Freed {
     void operator()(void* memory) const { std::free(memory); }

@@ -92,6 +92,23 @@ void XDragSource::sendPosition(xcb_timestamp_t time) {
          _system.dragActionOf(_allowedOperations));
 }
 
+// Nothing comes any more once the window is out of sight, as on another workspace, and the drag goes on there.
+void XDragSource::askForPointer() {
+    const XReply<xcb_query_pointer_reply_t> reply(
+        xcb_query_pointer_reply(_connection, xcb_query_pointer(_connection, _connection.root()), nullptr));
+    if (reply)
+        follow({reply->root_x, reply->root_y}, reply->mask, _system.lastEventTime());
+}
+
+void XDragSource::follow(PixelPoint position, uint16_t state, xcb_timestamp_t time) {
+    if (_isReleased)
+        return;
+    if (position != _position)
+        move(position, time);
+    if (!(state & heldButtons))
+        release(time);
+}
+
 void XDragSource::move(PixelPoint position, xcb_timestamp_t time) {
     _position = position;
     const PixelPoint pointer = _connection.scale().toPixels(position);
@@ -155,8 +172,7 @@ bool XDragSource::handleEvent(const xcb_generic_event_t& event) {
     case XCB_CLIENT_MESSAGE: return handleMessage(reinterpret_cast<const xcb_client_message_event_t&>(event));
     case XCB_MOTION_NOTIFY: {
         const auto& motion = reinterpret_cast<const xcb_motion_notify_event_t&>(event);
-        if (!_isReleased)
-            move({motion.root_x, motion.root_y}, motion.time);
+        follow({motion.root_x, motion.root_y}, motion.state, motion.time);
         return true;
     }
     case XCB_BUTTON_PRESS: { // by a slip, while the first one is held; a wheel scrolls
@@ -181,6 +197,7 @@ bool XDragSource::handleEvent(const xcb_generic_event_t& event) {
         }
         return true;
     case 0: // nothing came for a while
+        askForPointer();
         if (_isReleased && _system.now() > _latestEnd) {
             if (!_isDropped)
                 tell("XdndLeave");

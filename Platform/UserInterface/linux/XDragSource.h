@@ -33,6 +33,8 @@ private:
     };
 
     void letWindowGo();
+    void askForPointer();
+    void follow(PixelPoint position, uint16_t state, xcb_timestamp_t time);
     void move(PixelPoint position, xcb_timestamp_t time);
     void release(xcb_timestamp_t time);
     void drop();

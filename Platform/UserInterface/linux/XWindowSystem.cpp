@@ -314,10 +314,14 @@ void XWindowSystem::handle(const xcb_generic_event_t& event) {
         if (XWindow* window = find(reinterpret_cast<const xcb_map_notify_event_t&>(event).window))
             window->didAppear();
         break;
-    case XCB_UNMAP_NOTIFY:
-        if (XWindow* window = find(reinterpret_cast<const xcb_unmap_notify_event_t&>(event).window))
+    case XCB_UNMAP_NOTIFY: {
+        const xcb_window_t id = reinterpret_cast<const xcb_unmap_notify_event_t&>(event).window;
+        if (isPressedIn(id))
+            losePressedWindow();
+        if (XWindow* window = find(id))
             window->didDisappear();
         break;
+    }
     case XCB_PROPERTY_NOTIFY: {
         const auto& change = reinterpret_cast<const xcb_property_notify_event_t&>(event);
         if (change.atom == _connection.atom("_NET_CURRENT_DESKTOP") ||
@@ -403,9 +407,21 @@ void XWindowSystem::notePress(const xcb_button_press_event_t& event) {
     if (others != 0)
         return;
     const bool isDown = (event.response_type & 0x7F) == XCB_BUTTON_PRESS;
-    if (!isDown && _pressedWindow != noWindow && _pointerHolder == _pressedWindow)
+    if (isDown)
+        losePressedWindow();
+    else if (_pressedWindow != noWindow && _pointerHolder == _pressedWindow)
         _pointerHolder = noWindow;
     _pressedWindow = isDown && _pointerHolder == noWindow ? event.event : noWindow;
+}
+
+// The server takes the pointer from a window that goes out of sight, as with its workspace, and doesn't tell it when
+// the button is let go. Where only the frame around the window goes, as in i3, the next move or press shows it.
+void XWindowSystem::losePressedWindow() {
+    XWindow* window = find(std::exchange(_pressedWindow, noWindow));
+    if (!window || !window->holdsPointer())
+        return;
+    _pointerHolder = noWindow;
+    window->handler().pointerWasLost();
 }
 
 void XWindowSystem::handleButton(const xcb_button_press_event_t& event) {
@@ -447,6 +463,8 @@ void XWindowSystem::handleMotion(const xcb_motion_notify_event_t& event) {
         _eventAhead = nullptr;
     }
     _lastEventTime = last.time;
+    if (!(last.state & heldButtons))
+        losePressedWindow();
     InputEvent input = makeInput(last, _connection.scale());
     input.kind = InputEvent::Kind::PointerMoved;
     if (XWindow* window = find(last.event))
@@ -533,10 +551,9 @@ PixelPoint XWindowSystem::pointerPosition() const {
 }
 
 bool XWindowSystem::isPressedWithin(xcb_window_t window) {
-    constexpr int buttons = XCB_KEY_BUT_MASK_BUTTON_1 | XCB_KEY_BUT_MASK_BUTTON_2 | XCB_KEY_BUT_MASK_BUTTON_3;
     const XReply<xcb_query_pointer_reply_t> reply(
         xcb_query_pointer_reply(_connection, xcb_query_pointer(_connection, _connection.root()), nullptr));
-    const bool isHeld = reply && (reply->mask & buttons);
+    const bool isHeld = reply && (reply->mask & heldButtons);
     if (isHeld && !_isButtonHeld)
         _pressedAround = findWindowAroundPress(reply->child);
     _isButtonHeld = isHeld;

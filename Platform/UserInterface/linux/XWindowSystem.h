@@ -125,6 +125,7 @@ private:
     void handleFrame(const xcb_generic_event_t& event);
     void handleButton(const xcb_button_press_event_t& event);
     void notePress(const xcb_button_press_event_t& event);
+    void losePressedWindow();
     void handleMotion(const xcb_motion_notify_event_t& event);
     void handleKey(const xcb_key_press_event_t& event);
     void handleMessage(const xcb_client_message_event_t& message);

@@ -23,6 +23,7 @@ public:
     }
     void windowDidResize() override { ++resizeCount; }
     void seenWindowsDidChange() override { areOthersSeen = true; }
+    void pointerWasLost() override { hasLostPointer = true; }
     uint8_t dragDidMove(const Drag& drag) override { return drag.allowedOperations & CopyDragOperation; }
     uint8_t drop(const Drag& drag) override {
         dropped = drag.data->text();
@@ -43,6 +44,7 @@ public:
     PixelPoint dropPlace;
     int resizeCount = 0;
     bool areOthersSeen = false;
+    bool hasLostPointer = false;
     bool isEverythingTaken = true;
 };
 
@@ -702,6 +704,42 @@ TEST_F(XWindowSystemTest, DragsFromOneWindowToAnother) {
     }
 }
 
+void handWhileWaiting(std::vector<std::string> arguments) {
+    Process process = Process::start({.program = "xdotool", .arguments = std::move(arguments)});
+    while (process.isRunning())
+        sleepFor(Milliseconds(1));
+}
+
+TEST_F(XWindowSystemTest, DragsOnToAnotherWorkspace) {
+    Stranger fileManager({200, 0, 100, 100});
+    fileManager.takeDrops();
+    const uint32_t copy = fileManager.connection.atom("XdndActionCopy");
+    SlowWindowManager manager;
+    const auto source = open({0, 0, 100, 100}, handler);
+    manager.work();
+    const auto id = static_cast<xcb_window_t>(source->handle());
+    DragOperation result = NoDragOperation;
+    handler.onInput = [&](const InputEvent& event) {
+        if (event.kind != InputEvent::Kind::ButtonDown)
+            return;
+        manager.takeAway(id);
+        bool isAsked = false;
+        int turns = 0;
+        result = desktop.system->drag(*source, std::make_shared<TransferData>(), CopyDragOperation, nullptr, {}, [&] {
+            if (++turns == 5)
+                handWhileWaiting({"mousemove", "250", "50", "sleep", "0.1", "mouseup", "1"});
+            if (turns == 200)
+                desktop.system->endDrag();
+            if (isAsked && !fileManager.heard("XdndDrop").empty())
+                fileManager.tell(id, "XdndFinished", {fileManager.id, 1, copy, 0, 0});
+            if (!isAsked && (isAsked = !fileManager.heard("XdndPosition").empty()))
+                fileManager.tell(id, "XdndStatus", {fileManager.id, 1, 0, 0, copy});
+        });
+    };
+    hand({"mousemove", "50", "50", "mousedown", "1"});
+    EXPECT_EQ(result, CopyDragOperation);
+}
+
 // As for a question, which may come from what the drop does or from a timer.
 TEST_F(XWindowSystemTest, GivesPointerAndKeysBackWhenADragIsEnded) {
     Recorder othersHandler;
@@ -720,12 +758,6 @@ TEST_F(XWindowSystemTest, GivesPointerAndKeysBackWhenADragIsEnded) {
     desktop.run("xdotool", {"mousemove", "50", "50", "mousedown", "1"});
     EXPECT_TRUE(othersHandler.last(InputEvent::Kind::ButtonDown));
     EXPECT_EQ(othersHandler.dropped, "");
-}
-
-void handWhileWaiting(std::vector<std::string> arguments) {
-    Process process = Process::start({.program = "xdotool", .arguments = std::move(arguments)});
-    while (process.isRunning())
-        sleepFor(Milliseconds(1));
 }
 
 // Such as an effect that asks something while a fader is held, and keeps us waiting for the answer.
@@ -752,6 +784,45 @@ TEST_F(XWindowSystemTest, LeavesThePointerToAQuestionThatItWaitsForOnceTheButton
     window->letPointerGo();
     desktop.settle();
     EXPECT_TRUE(question.canTakePointer());
+}
+
+// As with its workspace, where the button is let go unseen.
+TEST_F(XWindowSystemTest, LosesThePointerWhenThePressedWindowGoesOutOfSight) {
+    SlowWindowManager manager;
+    const auto window = open({0, 0, 100, 100}, handler);
+    manager.work();
+    const uintptr_t frame = manager.putIntoFrame(window->handle(), 100, 141);
+    desktop.settle();
+    handler.onInput = [&](const InputEvent& event) {
+        if (event.kind == InputEvent::Kind::ButtonDown)
+            window->holdPointer();
+    };
+    const struct {
+        uintptr_t hidden;
+        std::vector<std::string> next;
+        const char* description;
+    } rows[] = {{window->handle(), {}, "at once"},
+                {frame, {"mousemove", "60", "90"}, "when the pointer moves without a button"},
+                {frame, {"mousedown", "1"}, "when a button is pressed anew"}};
+    for (const auto& [hidden, next, description] : rows) {
+        hand({"mousemove", "50", "80", "mousedown", "1", "mousedown", "3", "mouseup", "3", "mousemove", "55", "85"});
+        ASSERT_TRUE(window->holdsPointer()) << description;
+        EXPECT_FALSE(std::exchange(handler.hasLostPointer, false)) << description;
+        manager.takeAway(hidden);
+        desktop.settle();
+        if (!next.empty()) {
+            handWhileWaiting({"mouseup", "1"});
+            xcb_map_window(desktop.system->connection(), static_cast<xcb_window_t>(hidden));
+            desktop.settle();
+            manager.work();
+            hand(next);
+        }
+        EXPECT_TRUE(std::exchange(handler.hasLostPointer, false)) << description;
+        hand({"mouseup", "1"});
+        EXPECT_FALSE(window->holdsPointer()) << description;
+        xcb_map_window(desktop.system->connection(), static_cast<xcb_window_t>(hidden));
+        desktop.settle();
+    }
 }
 
 // As when a large song is drawn meanwhile, and the user is faster.
