@@ -97,6 +97,10 @@ public:
     bool toneScaleChangesWillChangeAllNotes() const { return _toneScaleChangesWillChangeAllNotes; }
     /// After a change of the tone scale. False where the notes stay, as they do for another tuning.
     bool bringNotesIntoKey(bool keepsChromaticNotes);
+    /// A note editor has a tone scale of its own, which no file keeps. Undo of a step that has moved notes into its key
+    /// gives it the former one back.
+    void registerKeyOfEditorUndo(ZTToneScale* toneScale, ZTToneScale* former);
+    void _setKeyOfEditor(ZTToneScale* toneScale, ZTToneScale* key);
 
     // -- Tracks
 

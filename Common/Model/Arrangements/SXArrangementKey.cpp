@@ -55,6 +55,15 @@ void SXArrangement::setToneScaleChangesWillChangeAllNotes(bool changeAll) {
     _keyOfNotes = _toneScale->copy();
 }
 
+void SXArrangement::registerKeyOfEditorUndo(ZTToneScale* toneScale, ZTToneScale* former) {
+    registerUndo<&SXArrangement::_setKeyOfEditor>(toneScale, former);
+}
+
+void SXArrangement::_setKeyOfEditor(ZTToneScale* toneScale, ZTToneScale* key) {
+    registerKeyOfEditorUndo(toneScale, toneScale->copy());
+    toneScale->takeValuesFromToneScale(key);
+}
+
 bool SXArrangement::bringNotesIntoKey(bool keepsChromaticNotes) {
     if (_toneScaleMovesNotes && _keyOfNotes && _keyOfNotes->hasSameKeyUsedNotes(_toneScale) &&
         _keyOfNotes->isTunedApartFrom(_toneScale))

@@ -230,6 +230,9 @@ protected:
     /// A copy, to move notes from when the scale changes.
     ZTToneScale* copyEditorToneScale();
     void resnapNotesToToneScale(ZTToneScale* previousScale);
+    /// False where there are none that follow it.
+    bool moveSelectedNotesToToneScale(ZTToneScale* previousScale);
+    void finishMoveToToneScale();
 
     ZKRef<ZTToneScale> _toneScale;
     float _pixelsPerCent = 0.1F;

@@ -73,17 +73,22 @@ void SXEditorView::toneScaleDidChange() {
 }
 
 void SXEditorView::resnapNotesToToneScale(ZTToneScale* previousScale) {
+    if (moveSelectedNotesToToneScale(previousScale))
+        finishMoveToToneScale();
+}
+
+bool SXEditorView::moveSelectedNotesToToneScale(ZTToneScale* previousScale) {
     SXMelody* melody = getCurrentMelody();
-    if (!melody || _pitchSnapMode == SXPitchModeFree)
-        return;
-    ZKList* notes = getSelectedNotes();
-    if (notes->getCount() == 0)
-        return;
-    {
-        const Edit edit(this);
-        melody->applyToneScaleToNotes(getSnapToneScale(), notes, _pitchSnapMode, false, 0, keepsChromaticNotes(),
-                                      findScaleOfNotes(notes, previousScale), 0);
-    }
+    ZKList* notes = melody && _pitchSnapMode != SXPitchModeFree ? getSelectedNotes() : nullptr;
+    if (!notes || notes->getCount() == 0)
+        return false;
+    const Edit edit(this);
+    melody->applyToneScaleToNotes(getSnapToneScale(), notes, _pitchSnapMode, false, 0, keepsChromaticNotes(),
+                                  findScaleOfNotes(notes, previousScale), 0);
+    return true;
+}
+
+void SXEditorView::finishMoveToToneScale() {
     setUndoActionName(ZKLocalizedString("Changing Note Pitch", "EditorWindow"), true);
     selectionDidChange(false);
 }
@@ -97,8 +102,12 @@ void SXEditorView::takeKeyFromRuler(int32_t keyBaseNote, bool relativeKey) {
         _toneScale->_setDefinitionState(ZTToneScaleIsFromUser);
         SXTransportServices::get()->refreshToneScaleControls();
     }
-    if (!_isDefinitionView)
-        resnapNotesToToneScale(previousScale);
+    if (_isDefinitionView || !moveSelectedNotesToToneScale(previousScale))
+        return;
+    ZKUndoManager* undoManager = getCurrentMelody()->getUndoManager();
+    if (undoManager && undoManager->getCurrentFrameInvocationCount() > 0)
+        getArrangement()->registerKeyOfEditorUndo(_toneScale, previousScale); // else the notes would stand beside it
+    finishMoveToToneScale();
 }
 
 // -- Another tuning or other notes of the key

@@ -276,6 +276,11 @@ TEST_F(SXEditorViewTest, MovesSelectedNotesIntoAnotherKey) {
     view->takeKeyFromRuler(3, false);
     endUserAction();
     EXPECT_THAT(getPitches(), ElementsAre(6000, 6100, 6200, _, 6400, 6500, 6600, _));
+    EXPECT_EQ(view->getEditorToneScale()->getKeyBaseNote(), 3);
+    sample.phrase->getUndoManager()->undo();
+    EXPECT_EQ(view->getEditorToneScale()->getKeyBaseNote(), 0);
+    sample.phrase->getUndoManager()->redo();
+    EXPECT_EQ(view->getEditorToneScale()->getKeyBaseNote(), 3);
     sample.phrase->getUndoManager()->undo();
 }
 
