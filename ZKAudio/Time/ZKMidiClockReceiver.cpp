@@ -2,6 +2,7 @@
 
 #include "ZKAudio/Midi/ZKMidiEvent.h"
 #include "ZKAudio/Midi/ZKMidiEventPacket.h"
+#include "ZKAudio/Time/ZKMTCReceiver.h"
 #include "ZKAudio/Time/ZKTransport.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
@@ -67,11 +68,34 @@ bool ZKMidiClockReceiver::isNewClock(int32_t waitingClockCount, double time) {
     return false;
 }
 
+namespace {
+
+// Of two machines the one leads that has started the transport. The place of the other one is only kept in mind.
+bool isLedByTimeCode() {
+    const auto setup = ZKGetTransport()->readSetup();
+    return setup->mtcReceiver && setup->mtcReceiver->isFollowing();
+}
+
+void requestStop() {
+    if (!isLedByTimeCode())
+        ZKGetTransport()->enqueueStop();
+}
+
+void requestPlayRange(double beat) {
+    if (isLedByTimeCode())
+        return;
+    const ZKRef<ZKAudioTimeStamp> start = ZKNew<ZKAudioTimeStamp>();
+    start->setBeat(beat);
+    ZKGetTransport()->enqueueSetPlayRange(start, nullptr);
+}
+
+} // namespace
+
 void ZKMidiClockReceiver::receiveCommand(const ZKMidiEvent* event, double time) {
     switch (event->getStatus()) {
     case ZKMidiEvent::SongPosition:
         if (ZKGetTransport()->isPlaying())
-            ZKGetTransport()->enqueueStop();
+            requestStop();
         return locate(event->getSongPosition());
     case ZKMidiEvent::Start: locate(0); return start(time);
     case ZKMidiEvent::Continue: return start(time);
@@ -85,9 +109,7 @@ void ZKMidiClockReceiver::locate(double beat) {
     _estimate.startBeat = beat;
     ++_estimate.locateCount;
     publish();
-    const ZKRef<ZKAudioTimeStamp> start = ZKNew<ZKAudioTimeStamp>();
-    start->setBeat(beat);
-    ZKGetTransport()->enqueueSetPlayRange(start, nullptr);
+    requestPlayRange(beat);
 }
 
 void ZKMidiClockReceiver::start(double time) {
@@ -107,7 +129,7 @@ void ZKMidiClockReceiver::start(double time) {
 // The machine goes on from here when it continues.
 void ZKMidiClockReceiver::stop() {
     _isRunning = false;
-    ZKGetTransport()->enqueueStop();
+    requestStop();
     _estimate.startBeat += (_estimate.clock + 1) * beatsPerClock;
     _estimate.clock = -1;
     publish();

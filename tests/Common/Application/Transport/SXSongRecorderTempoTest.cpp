@@ -329,41 +329,105 @@ TEST_F(SXSongRecorderTempoTest, SendsMachinesToThePlaceThatTheClockShows) {
     application->setSyncMaster(false);
 }
 
-// A port for MIDI clock is chosen, too, but no clock runs there.
-TEST_F(SXSongRecorderTempoTest, FollowsTheMachineThatHasStartedTheSong) {
-    SampleMidiDevices devices;
-    devices.plugInInput("Tape");
-    SXSonopticApplication::storePreference("SXMidiClockMaster"_zk, "Tape"_zk);
-    SXSonopticApplication::storePreference("SXMTCMaster"_zk, "Tape"_zk);
-    application->setSyncSlave(true);
-    ASSERT_TRUE(timeManager->getMidiClockReceiver());
-    ASSERT_TRUE(timeManager->getMTCReceiver());
-
-    constexpr double songTime = 1;
-    constexpr double quarterFrame = 0.01; // 25 frames a second
-    const double start = ZKAudioTimeManager::getCurrentSystemTime() + 1000;
-    ZKSmpteTime frame;
-    for (int32_t number = 0; number < 80; ++number) {
-        device->now = start + number * quarterFrame;
-        if (number % 8 == 0)
-            ZKAudioSecondsToSmpte(&frame, songTime + number * quarterFrame, ZKSmpte25);
-        std::vector<uint8_t> bytes(2);
-        ZKMidiMakeQuarterFrame(bytes.data(), number % 8, frame);
-        devices.setTime(device->now);
-        devices.play("Tape", bytes);
+/// A film and a drum machine, each of which can lead the song.
+class SXSongRecorderMachines : public SXSongRecorderTempoTest {
+protected:
+    SXSongRecorderMachines() {
+        devices.plugInInput("Film");
+        devices.plugInInput("Drums");
+        SXSonopticApplication::storePreference("SXMTCMaster"_zk, "Film"_zk);
+        SXSonopticApplication::storePreference("SXMidiClockMaster"_zk, "Drums"_zk);
         ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
-        if (timeManager->isPlaying())
-            device->renderNextBuffer();
+        application->setSyncSlave(true);
+        device->now = ZKAudioTimeManager::getCurrentSystemTime() - 100;
     }
+    ~SXSongRecorderMachines() override { application->setSyncSlave(false); }
+
+    void send(const char* machine, const std::vector<uint8_t>& bytes) {
+        devices.setTime(device->now);
+        devices.play(machine, bytes);
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    }
+    void run(double seconds, bool filmRuns, bool drumsRun) {
+        constexpr double quarterFrame = 0.01; // 25 frames a second
+        for (const double end = device->now + seconds - 1e-6; device->now < end;) {
+            if (filmRuns)
+                sendQuarterFrame(quarterFrame);
+            if (drumsRun)
+                send("Drums", {0xF8});
+            if (!timeManager->isPlaying())
+                device->now += quarterFrame;
+            else
+                device->renderNextBuffer();
+            if (timeManager->isStopNeeded())
+                timeManager->stop();
+        }
+    }
+
+    SampleMidiDevices devices;
+    double filmTime = 10;
+
+private:
+    void sendQuarterFrame(double duration) {
+        if (piece == 0)
+            ZKAudioSecondsToSmpte(&frame, filmTime, ZKSmpte25);
+        std::vector<uint8_t> bytes(2);
+        ZKMidiMakeQuarterFrame(bytes.data(), piece, frame);
+        piece = (piece + 1) % 8;
+        filmTime += duration;
+        send("Film", bytes);
+    }
+
+    ZKSmpteTime frame;
+    int32_t piece = 0;
+};
+
+TEST_F(SXSongRecorderMachines, LeadTheSongWhoeverFollowsIt) {
+    run(0.8, true, false);
     ASSERT_TRUE(timeManager->isPlaying());
-    EXPECT_NEAR(application->getPlayingSongTime(), songTime + 79 * quarterFrame, 0.03);
+    EXPECT_NEAR(application->getPlayingSongTime(), filmTime, 0.03);
     const ZKRef<ZKMTCReceiver> receiver = timeManager->getMTCReceiver();
     application->setSyncMaster(true);
     SXSonopticApplication::storePreference("SXMTCSlave"_zk, "All"_zk);
     application->setSyncMaster(false);
-    EXPECT_TRUE(timeManager->isPlaying()) << "it still follows, whoever follows it";
+    EXPECT_TRUE(timeManager->isPlaying());
     EXPECT_EQ(timeManager->getMTCReceiver(), receiver);
     application->setSyncSlave(false);
+    EXPECT_FALSE(timeManager->isPlaying());
+}
+
+TEST_F(SXSongRecorderMachines, LeaveTheSongToTheFilmThatHasStartedIt) {
+    run(0.5, true, false);
+    ASSERT_TRUE(timeManager->isPlaying());
+    const double start = timeManager->getPlayRangeStart()->getSongTime();
+    const std::vector<uint8_t> songPosition = {0xF2, 24, 0}, begin = {0xFA}, stop = {0xFC}, goOn = {0xFB};
+    for (const std::vector<uint8_t>& message : {songPosition, begin, stop, songPosition, goOn}) {
+        SCOPED_TRACE(PrintToString(message));
+        send("Drums", message);
+        EXPECT_TRUE(timeManager->isPlaying());
+        EXPECT_EQ(timeManager->getPlayRangeStart()->getSongTime(), start);
+        run(0.2, true, message != stop);
+        EXPECT_NEAR(application->getPlayingSongTime(), filmTime, 0.03);
+    }
+    run(0.3, false, true);
+    EXPECT_FALSE(timeManager->isPlaying()) << "the drum machine has started nothing";
+    send("Drums", begin);
+    run(0.3, false, true);
+    EXPECT_TRUE(timeManager->isPlaying());
+    EXPECT_LT(application->getPlayingSongTime(), 1);
+    send("Drums", stop);
+    EXPECT_FALSE(timeManager->isPlaying());
+}
+
+TEST_F(SXSongRecorderMachines, LeaveTheSongToTheDrumsThatHaveStartedIt) {
+    send("Drums", {0xFA});
+    run(0.3, false, true);
+    send("Film", {0xF0, 0x7F, 0x7F, 0x01, 0x01, 0x20, 0x00, 0x1E, 0x00, 0xF7}); // to 30 seconds
+    run(0.5, true, true);
+    run(0.3, false, true);
+    EXPECT_TRUE(timeManager->isPlaying());
+    EXPECT_LT(application->getPlayingSongTime(), 5);
+    send("Drums", {0xFC});
     EXPECT_FALSE(timeManager->isPlaying());
 }
 
