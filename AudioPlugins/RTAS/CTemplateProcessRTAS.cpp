@@ -36,7 +36,7 @@ int32_t readSize(const std::byte* chunk) {
 
 template <class Work>
 auto enterToEdit(Work&& work) {
-    const std::lock_guard turn(ZKEditingLock);
+    const std::lock_guard turn(ZKGetEditingLock());
     return ZKEnter(work);
 }
 

@@ -139,10 +139,11 @@ void ZKRTASWrapper::tellTime(const PlugInTransport& transport, int32_t start) {
 
 // There is time to wait for whoever edits, but not until the user has answered a question.
 void ZKRTASWrapper::prepareForFile() {
-    constexpr std::chrono::seconds longestWait(1);
-    std::unique_lock turn(ZKEditingLock, std::defer_lock);
-    _isEditingLong = !(_isEditingLong ? turn.try_lock() : turn.try_lock_for(longestWait));
-    if (!_isEditingLong)
+    const std::chrono::seconds longestWait(_hasWaitedInVain ? 0 : 1);
+    // The thread sanitizer doesn't see a lock that is waited for by any other clock.
+    const std::unique_lock turn(ZKGetEditingLock(), std::chrono::system_clock::now() + longestWait);
+    _hasWaitedInVain = !turn;
+    if (!_hasWaitedInVain)
         ZKEnter([this] { ZKPlugInProduct::getProduct()->prepareForFile(_processor); });
 }
 

@@ -70,5 +70,5 @@ private:
     int64_t _samplePosition = 0;
     bool _wasPlaying = false;
     bool _wasOffline = false;
-    bool _isEditingLong = false; ///< as somebody does who waits for the user
+    bool _hasWaitedInVain = false; ///< for somebody who edits, and waits for the user himself
 };

@@ -72,7 +72,7 @@ void OVInstrument::unprepare() {
 
 void OVInstrument::setOffline(bool isOffline) {
     Inherited::setOffline(isOffline);
-    if (_isRenderingOffline.exchange(isOffline) || !isOffline)
+    if (_isRenderingOffline.exchange(isOffline) || !isOffline || _isSongPlaying)
         return;
     allNotesOff(nullptr, 0);
     for (ZKPolyMidiInstrumentVoice* voice : getVoices())

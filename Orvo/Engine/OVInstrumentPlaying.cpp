@@ -98,7 +98,9 @@ float OVInstrument::computeFormantFactor(int32_t key) const noexcept {
     return computeOctaveFactor(OVParameterMapping::Formant, key);
 }
 
-float OVInstrument::getAuditionFactor() const noexcept { return _isAuditioning ? OVAuxVoice::getAuditionLevel() : 1; }
+float OVInstrument::getAuditionFactor() const noexcept {
+    return _isAuditioning && !_isRenderingOffline ? OVAuxVoice::getAuditionLevel() : 1;
+}
 
 // -- Sound
 

@@ -186,7 +186,7 @@ TEST_F(PlugInEditorsThreadsTest, LetTheHostAndTheUserDoAnythingMeanwhile) {
     for (int32_t step = 0; step < 150 && !HasFatalFailure(); ++step) {
         const ZKPoolScope stepPool;
         std::this_thread::sleep_for(std::chrono::milliseconds(1)); // tracks that are offline have their turn
-        const std::lock_guard turn(ZKEditingLock); // the user's hands reach the editor while the host is idle
+        const std::lock_guard turn(ZKGetEditingLock()); // the user's hands reach the editor while the host is idle
         waitCount = 0;
         if (pick(3) == 0)
             useHost();

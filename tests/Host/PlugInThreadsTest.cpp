@@ -108,7 +108,7 @@ TEST_F(PlugInThreadsTest, SoundsOnWhileSeveralInstancesAreUsed) {
     for (int32_t change = 0; change < 400; ++change) {
         const ZKPoolScope changePool;
         std::this_thread::sleep_for(std::chrono::milliseconds(1)); // tracks that are offline have their turn
-        const std::lock_guard turn(ZKEditingLock);
+        const std::lock_guard turn(ZKGetEditingLock());
         const auto index = static_cast<size_t>(pick(3));
         OVInstrument* instrument = tracks[index]->instrument;
         OVKeyMapping* mapping = instrument->getProgram()->getKeyMapping(60 + pick(4));

@@ -53,6 +53,7 @@ void OVAgreementController::answer(bool isAccepted) {
 // Another panel may have registered it meanwhile.
 void OVAgreementController::registerSoundbank(OVSoundbank* soundbank) {
     OVSoundbankRegistry* registry = OVSoundbankRegistry::getSharedRegistry();
+    registry->readStoredSoundbanks();
     if (registry->isRegistered(soundbank->getIdentifier()))
         return;
     registry->addSoundbank(soundbank);

@@ -252,6 +252,21 @@ TEST_F(OVSheetsTest, AddsNoSoundbankThatAnotherProgramHasAdded) {
     EXPECT_EQ(getNames(), "Free.vaspen ");
 }
 
+TEST_F(OVSheetsTest, AddsNoSoundbankWhoseAgreementAnotherProgramHasAccepted) {
+    showSetup();
+    const std::string path = writeSoundbank("Bound", "Be quiet.");
+    add({path});
+    ASSERT_TRUE(ZKCast<OVAgreementController>(getSheet()));
+    const ZKRef<ZKPreferences> otherHost = ZKNew<ZKPreferences>(); // where it is accepted first
+    const ZKRef<ZKList> entries = ZKNew<ZKList>();
+    entries->addObject(ZKDictionary::createWithObjectsAndKeys(pathOf(path)->getPosixPath(), "path"_zk));
+    otherHost->setObjectForKey(entries, "registeredSoundbanks"_zk);
+    ASSERT_TRUE(otherHost->save());
+    press("Accept");
+    EXPECT_EQ(readNames(), "Bound.vaspen ");
+    EXPECT_EQ(getNames(), "Bound.vaspen ");
+}
+
 TEST_F(OVSheetsTest, TakesSoundbanksFromOtherPrograms) {
     showSetup();
     const auto drop = [&](const std::vector<std::string>& paths) {
