@@ -32,9 +32,11 @@ ZKAudioMixerRecording::ZKAudioMixerRecording(ZKAudioMixer* mixer, ZKFilePath* pa
     _soundFile->openForWriting(path, mixer->getRecordingFileFormat(), channelFormat, device->getSampleRate(),
                                mixer->getRecordingSampleFormat(), mixer->getRecordingFileMode() == 1,
                                ZKNew<ZKDictionary>());
-    if (isOfInput) // what can be played again is written aside
-        for (const int32_t channel : {0, 1})
-            _identities[static_cast<size_t>(channel)] = identify(_soundFile->getFilePathOfChannel(channel));
+    const int32_t fileCount = _soundFile->isSplitStereo() ? 2 : 1;
+    for (int32_t side = 0; isOfInput && side < fileCount; ++side) { // what can be played again is written aside
+        ZKFilePath* sidePath = _soundFile->getFilePathOfChannel(side);
+        _inputFiles.push_back({sidePath, identify(sidePath)});
+    }
     if (!_isWrittenAtOnce)
         _soundFile->openWriteBuffers(device->getDeviceBufferSize(), queuedSeconds);
     if (isOfInput && ZKAudioTimeManager::getDefaultTimeManager()->getSyncMode() == ZKAudioTimeManager::Synchronous)
@@ -102,26 +104,43 @@ void ZKAudioMixerRecording::noteBeat(double duration) noexcept {
 
 /// Programs that keep folders alike rename a file when another one with its name arrives. While it is open, nothing
 /// else can be taken for it.
-void ZKAudioMixerRecording::lookForFile() {
-    for (const int32_t channel : {0, 1}) {
-        const std::optional<platform::FileIdentity> identity = _identities[static_cast<size_t>(channel)];
-        ZKFilePath* path = _soundFile->getFilePathOfChannel(channel);
-        const std::optional<platform::FileIdentity> present = identify(path);
-        if (!identity || present == identity)
+ZKFilePath* ZKAudioMixerRecording::find(const WrittenFile& file) {
+    if (!file.identity || identify(file.path) == file.identity)
+        return file.path;
+    ZKFilePath* folder = file.path->getDirectory();
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(folder ? folder->getDirectoryContent() : nullptr))
+        if (identify(path) == file.identity)
+            return path;
+    return nullptr;
+}
+
+void ZKAudioMixerRecording::lookForFiles() {
+    for (WrittenFile& file : _inputFiles) {
+        ZKFilePath* path = find(file);
+        if (path == file.path)
             continue;
-        ZKFilePath* folder = _soundFile->isSplitStereo() ? nullptr : path->getDirectory(); // its names tell the sides
-        for (ZKFilePath* file : ZKEach<ZKFilePath>(folder ? folder->getDirectoryContent() : nullptr))
-            if (identify(file) == identity)
-                _newPath = file;
-        _isReplaced = _isReplaced || (present && !_newPath);
+        if (!_soundFile->isSplitStereo()) // whose names tell the sides
+            _newPath = path;
+        _isReplaced = _isReplaced || (!_newPath && identify(file.path));
+        file.path = path;
     }
 }
 
 void ZKAudioMixerRecording::close() {
-    lookForFile();
+    lookForFiles();
     if (_soundFile->getSampleCount() == 0 || ZKAudioTimeManager::getDefaultTimeManager()->isUnderrun())
         _soundFile->keepFormerFile(); // there is no sound, or no end of it
     attempt([this] { _soundFile->close(); });
+}
+
+void ZKAudioMixerRecording::deleteFiles() {
+    if (_soundFile->hasKeptFormerFile())
+        return;
+    if (_inputFiles.empty())
+        _soundFile->deleteFiles();
+    for (const WrittenFile& file : _inputFiles)
+        if (file.path)
+            file.path->deleteFile();
 }
 
 void ZKAudioMixerRecording::finish() {

@@ -5,10 +5,10 @@
 #include "ZKAudio/Mixer/ZKAudioRecordedBeats.h"
 #include "ZKAudio/Processing/ZKAudioTimeStamp.h"
 
-#include <array>
 #include <atomic>
 #include <memory>
 #include <optional>
+#include <vector>
 
 class ZKAudioMixer;
 class ZKSoundFile;
@@ -46,6 +46,8 @@ public:
     /// Writes what waits. The file is still open.
     void finish();
     void close();
+    /// Of a take without sound. What was there before stays, and so does what another program has put in its place.
+    void deleteFiles();
     /// Where the file lay when it was closed, if another program has renamed it in its folder; null otherwise.
     ZKFilePath* getNewPath() const { return _newPath; }
     /// Whether another file had its name then, and it could not be found under another one.
@@ -58,12 +60,18 @@ public:
     ZKRef<ZKList> makeBeatTimeStamps() const { return _beats ? _beats->makeTimeStamps() : nullptr; }
 
 private:
+    struct WrittenFile {
+        ZKRef<ZKFilePath> path; ///< null when it was closed and could not be found
+        std::optional<platform::FileIdentity> identity;
+    };
+
     template <class Step>
     void attempt(Step&& step);
-    void lookForFile();
+    void lookForFiles();
+    static ZKFilePath* find(const WrittenFile& file);
 
     ZKRef<ZKSoundFile> _soundFile;
-    std::array<std::optional<platform::FileIdentity>, 2> _identities; ///< a stereo sound may be two files
+    std::vector<WrittenFile> _inputFiles; ///< a stereo sound may be two
     ZKRef<ZKFilePath> _newPath;
     bool _isReplaced = false;
     const int32_t _channelCount;

@@ -98,14 +98,14 @@ void ZKAudioMixerTrack::closeRecordingFile() {
     if (ZKAudioMixerDelegate* delegate = _mixer ? _mixer->getDelegate() : nullptr)
         delegate->mixerTrackDidFinishRecording(_mixer, this, recording->getSoundFile());
     recording->close();
+    if (recording->getSoundFile()->getSampleCount() == 0)
+        recording->deleteFiles();
     keepRecordedFile(*recording);
 }
 
 void ZKAudioMixerTrack::keepRecordedFile(const ZKAudioMixerRecording& recording) {
     ZKSoundFile* soundFile = recording.getSoundFile();
     if (soundFile->getSampleCount() == 0) {
-        if (!soundFile->hasKeptFormerFile()) // or what was there before has stayed
-            soundFile->deleteFiles();
         if (!_recordingFilePath)
             _recordedFiles.add(soundFile); // a take without a time, which only tells that the track was armed
         return;

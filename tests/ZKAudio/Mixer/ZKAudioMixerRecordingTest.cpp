@@ -229,6 +229,29 @@ TEST_F(ZKAudioMixerRecordingTest, LeavesNoFileOfATakeThatBeganBehindThePunchRang
     }
 }
 
+// Programs that keep folders alike rename the one that is there when another one with its name arrives.
+TEST_F(ZKAudioMixerRecordingTest, LeavesSomebodyElsesFileThatGotTheNameOfATakeWithoutSound) {
+    runDevice(ZKNew<InputDevice>());
+    ZKAudioMixerTrack* track = addTrack("Guitar", nullptr);
+    track->setInChannels(0, 2);
+    track->setIsRecording(true);
+    for (const bool isSplit : {false, true}) {
+        SCOPED_TRACE(isSplit);
+        mixer->setRecordingFileMode(isSplit);
+        mixer->setRecordingMode(ZKAudioMixer::PunchRecording);
+        transport->play(ZKAudioTimeManager::Asynchronous);
+        ZKSoundFile* take = track->getRecordingSoundFile();
+        ASSERT_TRUE(take);
+        const std::string name = take->getFilePathOfChannel(0)->getLastPathComponent()->getUTF8String();
+        std::filesystem::rename(folder / name, folder / "Conflict.wav");
+        folder.write(name, "somebody else's");
+        transport->stop();
+        EXPECT_EQ(folder.read(name), "somebody else's");
+        EXPECT_EQ(folder.count(), 1);
+        std::filesystem::remove(folder / name);
+    }
+}
+
 TEST_F(ZKAudioMixerRecordingTest, KeepsWhatWasPlayedBeforeTheDiskWasFull) {
     constexpr size_t headerLength = 44;
     constexpr size_t freeLength = 10000;
