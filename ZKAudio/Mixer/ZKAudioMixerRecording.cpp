@@ -8,6 +8,7 @@
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Files/ZKSameFile.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Text/ZKString.h"
@@ -101,6 +102,12 @@ void ZKAudioMixerRecording::noteBeat(double duration) noexcept {
 }
 
 // -- Editing side
+
+bool ZKAudioMixerRecording::isWrittenTo(ZKFilePath* path) const {
+    const std::optional<platform::FileIdentity> identity = identify(path);
+    const auto isThere = [&](const WrittenFile& file) { return identity && identity == file.identity; };
+    return std::ranges::any_of(_inputFiles, isThere) || ZKIsSameFile(_soundFile->getFilePath(), path);
+}
 
 /// Programs that keep folders alike rename a file when another one with its name arrives. While it is open, nothing
 /// else can be taken for it.

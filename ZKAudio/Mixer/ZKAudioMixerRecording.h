@@ -23,6 +23,8 @@ public:
     ZKAudioMixerRecording(ZKAudioMixer* mixer, ZKFilePath* path, int32_t channelFormat, bool isOfInput);
 
     ZKSoundFile* getSoundFile() const { return _soundFile; }
+    /// Whether the path leads to it, by its own name or by one that another program has given it meanwhile.
+    bool isWrittenTo(ZKFilePath* path) const;
     /// The greatest level that was written since the last call, whatever the mixer's meters show. Beyond 1 it clips.
     float takePeakLevel() noexcept { return _meter.takePeak(); }
 

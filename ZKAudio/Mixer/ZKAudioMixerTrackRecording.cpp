@@ -133,8 +133,11 @@ float ZKAudioMixerTrack::takeRecordedPeakLevel() { return _recording ? _recordin
 bool ZKAudioMixerTrack::hasRecordedSoundFiles() const { return _recordedFiles.getCount() > 0; }
 
 bool ZKAudioMixerTrack::keepsRecording(ZKFilePath* path) const {
-    const auto isThere = [path](const ZKSoundFile* file) { return file && ZKIsSameFile(file->getFilePath(), path); };
-    return isThere(getRecordingSoundFile()) || std::ranges::any_of(_recordedFiles, isThere);
+    const auto isThere = [path](const ZKSoundFile* file) {
+        auto* newPath = file->getInfoDictionary()->getObjectForKey<ZKFilePath>("recordingPath"_zk);
+        return ZKIsSameFile(newPath ? newPath : file->getFilePath(), path);
+    };
+    return (_recording && _recording->isWrittenTo(path)) || std::ranges::any_of(_recordedFiles, isThere);
 }
 
 ZKSoundFile* ZKAudioMixerTrack::takeRecordedSoundFile() {

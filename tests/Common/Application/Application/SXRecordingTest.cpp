@@ -222,14 +222,19 @@ TEST_F(SXRecordingTest, IsNoUnusedFileWhileItRuns) {
     perform("SXToggleRecordingAction");
     perform("SXStartPlayingAction");
     pass(0.5);
-    perform("SXShowSourceWavePoolAction");
-    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
-    SXAudioFolderPanel* panel = SXAudioFolderPanel::getSharedPanel();
-    auto* files = ZKCast<ZKDisplayGroup>(panel->getValueForKey("audioFolderDisplayGroup"_zk));
-    ASSERT_EQ(files->getDisplayedObjects()->getCount(), 1);
-    files->setSelectedObjects(files->getDisplayedObjects());
-    EXPECT_FALSE(canPerform(panel, "SXDeleteUnusedFilesFromAudioFolderAction"));
-    panel->closeAndDetach();
+    for (const bool isRenamed : {false, true}) {
+        SCOPED_TRACE(isRenamed);
+        if (isRenamed) // by another program
+            std::filesystem::rename(folder / "Song.sar Audio/Track 2_1.wav", folder / "Song.sar Audio/Hers.wav");
+        perform("SXShowSourceWavePoolAction");
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        SXAudioFolderPanel* panel = SXAudioFolderPanel::getSharedPanel();
+        auto* files = ZKCast<ZKDisplayGroup>(panel->getValueForKey("audioFolderDisplayGroup"_zk));
+        ASSERT_EQ(files->getDisplayedObjects()->getCount(), 1);
+        files->setSelectedObjects(files->getDisplayedObjects());
+        EXPECT_FALSE(canPerform(panel, "SXDeleteUnusedFilesFromAudioFolderAction"));
+        panel->closeAndDetach();
+    }
 }
 
 TEST_F(SXRecordingTest, LooksLikeSilenceWhereTheMicrophoneIsOff) {
