@@ -71,6 +71,21 @@ void tellThatTakeIsAway(ZKFilePath* path) {
         path);
 }
 
+void tellThatTakeIsReplaced(ZKFilePath* path) {
+    ZKString* folder = path->getDirectory()->getPosixPath();
+    ZKString* message = ZKString::createWithFormatString(
+        ZKLocalizedString("The recording \"%@\" is not in the song, as another one has this name now. Another program "
+                          "may have moved yours, or given it another name. You can import it once it is found. It was "
+                          "recorded in:\n\n%@",
+                          "Arrangement"),
+        path->getLastPathComponent(), folder);
+    ZKString* sharedMessage = ZKLocalizedString("These recordings are not in the song, as others have their names now. "
+                                                "Another program may have moved yours, or "
+                                                "given them other names. You can import them once they are found: %@",
+                                                "Arrangement");
+    ZKRecordingProblem{message, sharedMessage, path->getLastPathComponent(), folder}.post(path);
+}
+
 /// Without clocks the song plays on, and once they come again it goes back to the machine that leads it. What is played
 /// until it is there again has no room in it.
 bool hasSongGoneBack(const ZKSoundFile* soundFile, const Part& part) {
@@ -142,8 +157,8 @@ void SXTrack::insertRecordedFile(ZKSoundFile* soundFile, int32_t gridQuanta, boo
         return;
     }
     ZKFilePath* path = getPathOfTake(soundFile);
-    if (soundFile->getInfoDictionary()->containsKey("isRecordingReplaced"_zk)) // by another one's take
-        return tellThatTakeIsAway(path);
+    if (soundFile->getInfoDictionary()->containsKey("isRecordingReplaced"_zk))
+        return tellThatTakeIsReplaced(path);
     const SXTakeTimes times = findTimesOfRecording(soundFile, *playTime);
     Part part{0, soundFile->getDuration()};
     const ZKAudioMixer* mixer = getMixerTrack()->getMixer();

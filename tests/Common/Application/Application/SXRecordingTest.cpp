@@ -485,7 +485,9 @@ TEST_F(SXRecordingTest, StaysInTheSongWhereAnotherTakeGetsItsName) {
             EXPECT_THAT(takeQuestions(), IsEmpty());
             EXPECT_TRUE(phrase->getSoundFilePaths()->containsObject(pathOf(newName)));
         } else {
-            EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("is not in the song")));
+            EXPECT_THAT(takeQuestions(),
+                        ElementsAre(AllOf(HasSubstr("is not in the song, as another one has this name"),
+                                          Not(HasSubstr(folder / take)))));
         }
         EXPECT_THAT(getNotes(1), SizeIs(3));
     }
