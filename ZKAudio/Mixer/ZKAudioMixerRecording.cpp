@@ -8,6 +8,7 @@
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Files/ZKFileVersion.h"
 #include "ZKFoundation/Files/ZKSameFile.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
@@ -36,7 +37,8 @@ ZKAudioMixerRecording::ZKAudioMixerRecording(ZKAudioMixer* mixer, ZKFilePath* pa
     const int32_t fileCount = _soundFile->isSplitStereo() ? 2 : 1;
     for (int32_t side = 0; isOfInput && side < fileCount; ++side) { // what can be played again is written aside
         ZKFilePath* sidePath = _soundFile->getFilePathOfChannel(side);
-        _inputFiles.push_back({sidePath, identify(sidePath)});
+        _inputFiles.push_back(
+            {sidePath, identify(sidePath), platform::File::open(sidePath->getPosixPath()->getUTF8String())});
     }
     if (!_isWrittenAtOnce)
         _soundFile->openWriteBuffers(device->getDeviceBufferSize(), queuedSeconds);
@@ -109,10 +111,17 @@ bool ZKAudioMixerRecording::isWrittenTo(ZKFilePath* path) const {
     return std::ranges::any_of(_inputFiles, isThere) || ZKIsSameFile(_soundFile->getFilePath(), path);
 }
 
+/// Some volumes give a file a new number whenever they like. What has come into it tells then that it is the same one.
+bool ZKAudioMixerRecording::isAtItsPlace(const WrittenFile& file) {
+    const std::optional<platform::FileVersion> version = ZKGetFileVersion(file.path);
+    return identify(file.path) == file.identity ||
+           (version && version == platform::fileVersion(file.openFile.handle()));
+}
+
 /// Programs that keep folders alike rename a file when another one with its name arrives. While it is open, nothing
 /// else can be taken for it.
 ZKFilePath* ZKAudioMixerRecording::find(const WrittenFile& file) {
-    if (!file.identity || identify(file.path) == file.identity)
+    if (!file.identity || isAtItsPlace(file))
         return file.path;
     ZKFilePath* folder = file.path->getDirectory();
     for (ZKFilePath* path : ZKEach<ZKFilePath>(folder ? folder->getDirectoryContent() : nullptr))
@@ -124,6 +133,7 @@ ZKFilePath* ZKAudioMixerRecording::find(const WrittenFile& file) {
 void ZKAudioMixerRecording::lookForFiles() {
     for (WrittenFile& file : _inputFiles) {
         ZKFilePath* path = find(file);
+        file.openFile.close();
         if (path == file.path)
             continue;
         if (!_soundFile->isSplitStereo()) // whose names tell the sides

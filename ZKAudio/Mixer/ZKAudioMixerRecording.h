@@ -65,11 +65,13 @@ private:
     struct WrittenFile {
         ZKRef<ZKFilePath> path; ///< null when it was closed and could not be found
         std::optional<platform::FileIdentity> identity;
+        platform::File openFile; ///< until it is closed: tells of itself, wherever it lies
     };
 
     template <class Step>
     void attempt(Step&& step);
     void lookForFiles();
+    static bool isAtItsPlace(const WrittenFile& file);
     static ZKFilePath* find(const WrittenFile& file);
 
     ZKRef<ZKSoundFile> _soundFile;

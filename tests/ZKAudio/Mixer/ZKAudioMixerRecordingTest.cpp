@@ -6,6 +6,8 @@
 
 #include <gmock/gmock.h>
 
+#include <functional>
+
 using namespace testing;
 
 namespace {
@@ -34,9 +36,12 @@ public:
     void mixerTrackDidFinishRecording(ZKAudioMixer*, ZKAudioMixerTrack* track, ZKSoundFile* soundFile) override {
         _heard +=
             std::string(track->getTitle()->getCString()) + " " + std::to_string(soundFile->getSampleCount()) + " ";
+        if (_whenFinished)
+            _whenFinished();
     }
 
     std::string _heard;
+    std::function<void()> _whenFinished;
 };
 ZK_DESCRIBE(Delegate);
 
@@ -249,6 +254,33 @@ TEST_F(ZKAudioMixerRecordingTest, LeavesSomebodyElsesFileThatGotTheNameOfATakeWi
         EXPECT_EQ(folder.read(name), "somebody else's");
         EXPECT_EQ(folder.count(), 1);
         std::filesystem::remove(folder / name);
+    }
+}
+
+// As some network disks do, also while it is open.
+TEST_F(ZKAudioMixerRecordingTest, KnowsItsFileWhereTheDiskGivesItAnotherNumber) {
+    runDevice(ZKNew<InputDevice>());
+    ZKAudioMixerTrack* track = addTrack("Guitar", nullptr);
+    track->setIsRecording(true);
+    for (const bool isSame : {true, false}) {
+        SCOPED_TRACE(isSame);
+        mixer->setRecordingMode(ZKAudioMixer::PunchRecording);
+        transport->play(ZKAudioTimeManager::Asynchronous);
+        render(50);
+        const std::filesystem::path path =
+            track->getRecordingSoundFile()->getFilePath()->getPosixPath()->getUTF8String();
+        delegate->_whenFinished = [&] {
+            const TestFolder elsewhere;
+            const std::filesystem::path former = elsewhere / "Former.wav";
+            const auto time = std::filesystem::last_write_time(path);
+            std::filesystem::rename(path, former);
+            std::filesystem::copy_file(former, path);
+            std::filesystem::last_write_time(path, isSame ? time : time - std::chrono::seconds(1));
+        };
+        transport->stop();
+        ZKSoundFile* take = track->takeRecordedSoundFile();
+        ASSERT_TRUE(take);
+        EXPECT_EQ(take->getInfoDictionary()->containsKey("isRecordingReplaced"_zk), !isSame);
     }
 }
 
