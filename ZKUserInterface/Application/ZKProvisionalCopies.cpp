@@ -109,9 +109,7 @@ void ZKProvisionalCopies::Copy::write(ZKDocument* document) {
 bool ZKProvisionalCopies::Copy::isThere() const { return version && ZKGetFileVersion(path) == version; }
 
 /// One whose disk is away for a moment comes back with that.
-bool ZKProvisionalCopies::Copy::wasTidiedAway() const {
-    return path && !isThere() && ZKIsFolderOfCopyThere(path);
-}
+bool ZKProvisionalCopies::Copy::wasTidiedAway() const { return path && !isThere() && ZKIsFolderOfCopyThere(path); }
 
 /// Whether it has everything, also what has just happened and is no step yet.
 bool ZKProvisionalCopies::Copy::isPresent(ZKDocument* document) const {

@@ -180,6 +180,7 @@ void ZKButton::trackPointer(ZKEvent* event) {
         sendAction();
     }
     bool wasPressed = false;
+    bool isLetGo = _type == PressAndRelease; // who has heard of its press hears of its end
     HeldButton held(this);
     for (ZKRef<ZKEvent> next = event; next && getRootView(); next = held.waitForNextEvent()) {
         const ZKPoint point = convertPointFromScreen(next->getMouseLocation());
@@ -190,10 +191,14 @@ void ZKButton::trackPointer(ZKEvent* event) {
                 storeIntValue(getIntValue() == 0);
             setNeedsDisplay();
         }
-        if (next->getType() == ZKEvent::MouseUp)
+        if (next->getType() == ZKEvent::MouseUp) {
+            isLetGo = true;
             break;
+        }
     }
-    if (getIsPressed() && !held.hasRepeated())
+    if (!isLetGo && wasPressed && getToggleValueOnSendingAction()) // the window has gone out of sight, say
+        storeIntValue(getIntValue() == 0);
+    if (isLetGo && getIsPressed() && !held.hasRepeated())
         sendAction();
     setIsPressed(false);
 }

@@ -260,8 +260,10 @@ void ZKTextField::dragValue(ZKPoint start) {
     _isDraggingValue = true;
     const ZKScopeExit end([this] { _isDraggingValue = false; });
     bool isDragged = false;
+    bool isLetGo = false; // not so where the window goes out of sight
     while (const ZKRef<ZKEvent> event = getRootView() ? waitForNextEvent() : nullptr) {
-        if (event->getType() == ZKEvent::MouseUp || !getRootView())
+        isLetGo = event->getType() == ZKEvent::MouseUp;
+        if (isLetGo || !getRootView())
             break;
         const int32_t distance = ZKTruncate(start.y - convertPointFromScreen(event->getMouseLocation()).y);
         if (event->getType() != ZKEvent::MouseMoved || (std::abs(distance) < shortestDrag && !isDragged))
@@ -275,7 +277,7 @@ void ZKTextField::dragValue(ZKPoint start) {
     _isDraggingValue = false;
     if (isDragged)
         sendAction();
-    else
+    else if (isLetGo)
         editAfterClick();
 }
 

@@ -120,12 +120,13 @@ void ZKTriangle::handleEvent(ZKEvent* event) {
         return Inherited::handleEvent(event);
     if (!getIsEnabled())
         return;
-    for (ZKRef<ZKEvent> next = event; next && next->getType() != ZKEvent::MouseUp && getRootView();
-         next = getRootView()->getNextEvent(-1))
+    ZKRef<ZKEvent> next = event;
+    for (; next && next->getType() != ZKEvent::MouseUp && getRootView(); next = getRootView()->getNextEvent(-1))
         setIsPressed(ZKPointInRect(convertPointFromScreen(next->getMouseLocation()), getBounds()));
-    if (!getIsPressed())
-        return;
+    const bool isClicked = next && getIsPressed(); // otherwise the window has gone out of sight, say
     setIsPressed(false);
+    if (!isClicked)
+        return;
     if (getIntValue() == 0)
         openTriangle();
     else

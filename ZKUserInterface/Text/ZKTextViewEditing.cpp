@@ -259,7 +259,8 @@ void ZKTextView::mouseDown(ZKPoint point, int32_t, int32_t clickCount) {
     if (clickCount == 2) {
         _trackingInitialRange = getWordRangeAtPoint(point);
         const bool isBesideText = _trackingInitialRange.location == ZKInvalidCharacterRangeLocation;
-        if (isBesideText || (_isFieldEditor && _trackingInitialRange.length == 0)) // such as dashes for no value
+        const bool hasNoWord = std::ranges::all_of(getString()->getUniCharsView(), isSeparator); // dashes for no value
+        if (isBesideText || (_isFieldEditor && hasNoWord))
             _trackingInitialRange = {0, getLength()};
     } else if (clickCount == 3 && _lastClickedLine != -1)
         _trackingInitialRange = _textLayout->getLineRange(_lastClickedLine);

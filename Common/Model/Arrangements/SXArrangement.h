@@ -99,8 +99,8 @@ public:
     bool bringNotesIntoKey(bool keepsChromaticNotes);
     /// A note editor has a tone scale of its own, which no file keeps. Undo of a step that has moved notes into its key
     /// gives it the former one back.
-    void registerKeyOfEditorUndo(ZTToneScale* toneScale, ZTToneScale* former);
-    void _setKeyOfEditor(ZTToneScale* toneScale, ZTToneScale* key);
+    void registerKeyOfEditorUndo(ZTToneScale* toneScale, ZTToneScale* former, ZTToneScale* key);
+    void _exchangeKeyOfEditor(ZTToneScale* toneScale, ZTToneScale* key, ZTToneScale* other);
 
     // -- Tracks
 

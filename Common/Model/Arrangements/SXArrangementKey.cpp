@@ -55,12 +55,13 @@ void SXArrangement::setToneScaleChangesWillChangeAllNotes(bool changeAll) {
     _keyOfNotes = _toneScale->copy();
 }
 
-void SXArrangement::registerKeyOfEditorUndo(ZTToneScale* toneScale, ZTToneScale* former) {
-    registerUndo<&SXArrangement::_setKeyOfEditor>(toneScale, former);
+void SXArrangement::registerKeyOfEditorUndo(ZTToneScale* toneScale, ZTToneScale* former, ZTToneScale* key) {
+    registerUndo<&SXArrangement::_exchangeKeyOfEditor>(toneScale, former, key);
 }
 
-void SXArrangement::_setKeyOfEditor(ZTToneScale* toneScale, ZTToneScale* key) {
-    registerKeyOfEditorUndo(toneScale, toneScale->copy());
+// The user may have chosen others since, without a step.
+void SXArrangement::_exchangeKeyOfEditor(ZTToneScale* toneScale, ZTToneScale* key, ZTToneScale* other) {
+    registerKeyOfEditorUndo(toneScale, other, key);
     toneScale->takeValuesFromToneScale(key);
 }
 

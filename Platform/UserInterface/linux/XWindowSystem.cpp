@@ -407,7 +407,7 @@ void XWindowSystem::notePress(const xcb_button_press_event_t& event) {
     if (others != 0)
         return;
     const bool isDown = (event.response_type & 0x7F) == XCB_BUTTON_PRESS;
-    if (isDown)
+    if (isDown || event.event != _pressedWindow) // which may be out of sight, and this one under the pointer
         losePressedWindow();
     else if (_pressedWindow != noWindow && _pointerHolder == _pressedWindow)
         _pointerHolder = noWindow;

@@ -105,6 +105,10 @@ void MemoryWindow::setMinimized(bool isMinimized) {
     if (_isMinimized == isMinimized)
         return;
     _isMinimized = isMinimized;
+    if (isMinimized && holdsPointer()) {
+        letPointerGo();
+        _handler.pointerWasLost();
+    }
     _system.tellSeenWindows();
 }
 

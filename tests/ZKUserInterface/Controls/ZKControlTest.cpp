@@ -56,6 +56,21 @@ TEST_F(ZKControlTest, AButtonActsWhenItIsLetGoOverIt) {
     EXPECT_EQ(target->takeLog(), "0:0 0:0 ");
 }
 
+// As with its workspace.
+TEST_F(ZKControlTest, DoesNothingWhenItsWindowGoesOutOfSightWhileItIsHeld) {
+    const auto toggle = add<ZKSwitchButton>({10, 10, 80, 20});
+    add<ZKButton>({10, 40, 80, 20});
+    platform::Window* shown = window->getRootView()->getPlatformWindow();
+    for (const platform::PixelPoint place : {platform::PixelPoint{320, 220}, {320, 250}}) {
+        desktop.later([&] { shown->setMinimized(true); });
+        desktop.press(place);
+        EXPECT_EQ(target->takeLog(), "");
+        desktop.release(place);
+        shown->setMinimized(false);
+    }
+    EXPECT_EQ(toggle->getIntValue(), 0);
+}
+
 TEST_F(ZKControlTest, AContinuousButtonActsAgainWhileItIsHeld) {
     const auto button = add<ZKButton>({10, 10, 80, 20});
     const auto hold = [&](std::initializer_list<double> times) {

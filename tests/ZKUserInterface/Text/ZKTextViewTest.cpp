@@ -202,6 +202,9 @@ TEST_F(ZKTextViewTest, AFieldWithoutAWordIsSelectedAsAWhole) {
     set(u"|---");
     desktop.click(getPlace(1), platform::PointerButton::Left, 2);
     EXPECT_EQ(get(), u"[---]");
+    set(u"|a - b");
+    desktop.click(getPlace(2), platform::PointerButton::Left, 2);
+    EXPECT_EQ(get(), u"a |- b");
 }
 
 TEST_F(ZKTextViewTest, AWrappedLineShowsTheInsertionPointWhereItWasClicked) {

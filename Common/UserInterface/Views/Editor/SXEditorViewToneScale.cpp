@@ -105,8 +105,8 @@ void SXEditorView::takeKeyFromRuler(int32_t keyBaseNote, bool relativeKey) {
     if (_isDefinitionView || !moveSelectedNotesToToneScale(previousScale))
         return;
     ZKUndoManager* undoManager = getCurrentMelody()->getUndoManager();
-    if (undoManager && undoManager->getCurrentFrameInvocationCount() > 0)
-        getArrangement()->registerKeyOfEditorUndo(_toneScale, previousScale); // else the notes would stand beside it
+    if (undoManager && undoManager->getCurrentFrameInvocationCount() > 0) // where notes were moved
+        getArrangement()->registerKeyOfEditorUndo(_toneScale, previousScale, copyEditorToneScale());
     finishMoveToToneScale();
 }
 

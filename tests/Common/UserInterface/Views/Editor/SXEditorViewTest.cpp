@@ -279,6 +279,8 @@ TEST_F(SXEditorViewTest, MovesSelectedNotesIntoAnotherKey) {
     EXPECT_EQ(view->getEditorToneScale()->getKeyBaseNote(), 3);
     sample.phrase->getUndoManager()->undo();
     EXPECT_EQ(view->getEditorToneScale()->getKeyBaseNote(), 0);
+    select({});
+    view->takeKeyFromRuler(7, false);
     sample.phrase->getUndoManager()->redo();
     EXPECT_EQ(view->getEditorToneScale()->getKeyBaseNote(), 3);
     sample.phrase->getUndoManager()->undo();
