@@ -52,6 +52,13 @@ void tellOfSilence(SXSonopticApplication& application, ZKNotification* notificat
 
 ZKString* getPlayingIsOverName() { return "SXPlayingIsOverNotification"_zk; }
 
+/// A machine or a host that leads goes on with the same song, however long it has stopped.
+bool isTransportOfUser() {
+    const ZKAudioTimeManager* timeManager = getTimeManager();
+    return timeManager->getClientMode() == ZKAudioTimeManager::StandAlone && !timeManager->getMidiClockReceiver() &&
+           !timeManager->getMTCReceiver();
+}
+
 // Who goes elsewhere in the song stops it for a moment, too.
 void postPlayingIsOver(SXSonopticApplication* application) {
     ZKNotificationCenter::getDefaultCenter()->postNotification(getPlayingIsOverName(), application, nullptr,
@@ -60,7 +67,7 @@ void postPlayingIsOver(SXSonopticApplication* application) {
 
 // Whoever has passed to another song while one played, and goes on from a device, means the one in front.
 void goToSongInFront(SXSonopticApplication& application) {
-    if (ZKAudioTimeManager::getDefaultTimeManager()->isPlaying() || application.isRunningModally())
+    if (!isTransportOfUser() || getTimeManager()->isPlaying() || application.isRunningModally())
         return;
     for (ZKWindow* window : ZKEach<ZKWindow>(application.getWindows()))
         if (window->isActive() && !window->isPanel())

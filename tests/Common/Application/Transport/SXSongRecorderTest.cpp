@@ -781,6 +781,8 @@ protected:
             if (time < loss || time > loss + gap)
                 devices.play("Tape", bytes);
             ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+            if (time > loss / 2)
+                std::exchange(beforeLoss, [] {})();
             if (!timeManager->isPlaying()) {
                 if (time > loss && !std::exchange(wasInGap, true))
                     inGap();
@@ -803,6 +805,7 @@ protected:
 
     static constexpr double loss = 2, end = 8;
     SampleMidiDevices devices;
+    std::function<void()> beforeLoss = [] {};
     double gap = 0.13;
     double secondStart = end; ///< when the song played again
 };
@@ -848,6 +851,25 @@ TEST_F(SXSongRecorderFilm, LeavesAnotherSongAloneThatTheUserLooksAtMeanwhile) {
     EXPECT_FALSE(play([&] { application->setCurrentController(other->getArrangementController()); }));
     EXPECT_THAT(getTimes(track), IsEmpty());
     EXPECT_THAT(takeQuestions(), IsEmpty());
+}
+
+TEST_F(SXSongRecorderFilm, GoesOnWithItsSongWhileTheUserLooksAtAnother) {
+    SXArrangementDocument* other = openNewDocument();
+    const auto lookAt = [](SXArrangementDocument* song) {
+        song->getArrangementController()->getWindow()->getRootView()->getPlatformWindow()->takeKeyboard();
+    };
+    for (SXArrangementDocument* song : {other, document.get()}) {
+        song->showWindows();
+        lookAt(song);
+    }
+    phrase->getTrackAtIndex(1)->getMixerTrack()->setIsRecording(false);
+    beforeLoss = [&] {
+        perform("SXToggleRecordingAction"); // it is only played
+        lookAt(other);
+    };
+    play([&] { EXPECT_EQ(application->getCurrentArrangement(), phrase); });
+    EXPECT_LT(secondStart, end);
+    EXPECT_EQ(application->getCurrentArrangement(), phrase);
 }
 
 TEST_F(SXSongRecorderFilm, RecordsNoMoreOnceTheUserHasSwitchedItOff) {
