@@ -135,7 +135,7 @@ void ZKActionQueue::run() {
     if (runningQueue() != this)
         _caller = std::exchange(runningQueue(), self);
     _isRunning = true;
-    _isWaitingForModal = false;
+    _isWaitingForModal = _isWaitingForScript = false;
     try {
         while (_isRunning && !_isWaitingForModal)
             runNextAction();
@@ -154,7 +154,7 @@ void ZKActionQueue::run() {
 
 // It waits only if this one has let the user do something; else it is about to go on by itself.
 void ZKActionQueue::continueCaller() {
-    if (const ZKRef<ZKActionQueue> caller = runningQueue(); caller && caller->isWaitingForUser())
+    if (const ZKRef<ZKActionQueue> caller = runningQueue(); caller && caller->_isWaitingForScript)
         caller->run();
 }
 
@@ -163,8 +163,8 @@ void ZKActionQueue::runNextAction() {
         return stop();
     performNextAction();
     ZKAction* action = getCurrentAction();
-    const bool isCallerOfWaiting = runningQueue() != this;
-    _isWaitingForModal = isCallerOfWaiting || (action && action->getUserInfo()->containsKey(modalKey()));
+    _isWaitingForScript = _isRunning && runningQueue() != this;
+    _isWaitingForModal = _isWaitingForScript || (action && action->getUserInfo()->containsKey(modalKey()));
 }
 
 void ZKActionQueue::performNextAction() {
@@ -185,14 +185,19 @@ void ZKActionQueue::markCurrentActionRunsModal() {
         action->getUserInfo()->setObjectForKey(ZKNumber::createWithBool(true), modalKey());
 }
 
+// A script that it has run may still wait for the user, and goes on.
 void ZKActionQueue::stop() {
     const ZKRef<ZKActionQueue> self = this;
     _isRunning = false;
     closeLogFile();
-    if (runningQueue() != this)
-        return;
-    runningQueue() = std::exchange(_caller, nullptr);
-    if (ZKApplication* application = ZKApplication::getApplication())
+    const bool wasRunningQueue = runningQueue() == this;
+    ZKRef<ZKActionQueue>* place = &runningQueue();
+    while (*place && *place != this)
+        place = &(*place)->_caller;
+    if (*place)
+        *place = std::exchange(_caller, nullptr);
+    ZKApplication* application = ZKApplication::getApplication();
+    if (wasRunningQueue && application)
         application->scriptDidEnd();
 }
 

@@ -63,6 +63,7 @@ private:
     int32_t _currentIndex = -1;
     bool _isRunning = false;
     bool _isWaitingForModal = false;
+    bool _isWaitingForScript = false; ///< that it has run, and which waits for the user
     ZKRef<ZKFile> _logFile;
     ZKRef<ZKFilePath> _logFilePath;
     bool _hasLogged = false; ///< so that what comes after the end doesn't replace the rest

@@ -29,7 +29,9 @@ public:
             queue->stop();
         else if (name == "run")
             otherScript->run();
-        else if (name == "fail")
+        else if (name == "runThird")
+            thirdScript->run();
+        if (name == "fail" || name == "runThird")
             ZKRaiseException("SampleException", "It is late.");
     }
     std::string take() { return std::exchange(log, {}); }
@@ -38,7 +40,7 @@ public:
 
     std::string log;
     int32_t endCount = 0;
-    ZKRef<ZKActionQueue> otherScript;
+    ZKRef<ZKActionQueue> otherScript, thirdScript;
 };
 
 class ZKActionQueueTest : public Test, protected WindowFixture {
@@ -100,6 +102,18 @@ TEST_F(ZKActionQueueTest, WaitsForTheUserOfAScriptThatItHasRun) {
     queue->run();
     EXPECT_EQ(application->take(), "run ask ");
     EXPECT_EQ(ZKActionQueue::getRunningQueue(), application->otherScript);
+    ZKActionQueue::getRunningQueue()->run();
+    EXPECT_EQ(application->take(), "open save ");
+    EXPECT_EQ(ZKActionQueue::getRunningQueue(), nullptr);
+}
+
+TEST_F(ZKActionQueueTest, WaitsForTheUserAlsoWhenTheScriptBetweenThemHasFailed) {
+    application->otherScript = read("{ actions = ({ action = runThird; }); }");
+    application->thirdScript = read("{ actions = ({ action = ask; }, { action = open; }); }");
+    desktop.later([&] { pressButton(desktop, "OK"); });
+    read("{ actions = ({ action = run; }, { action = save; }); }")->run();
+    EXPECT_EQ(application->take(), "run runThird ask ");
+    ASSERT_EQ(ZKActionQueue::getRunningQueue(), application->thirdScript);
     ZKActionQueue::getRunningQueue()->run();
     EXPECT_EQ(application->take(), "open save ");
     EXPECT_EQ(ZKActionQueue::getRunningQueue(), nullptr);
