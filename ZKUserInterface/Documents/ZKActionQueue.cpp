@@ -206,6 +206,13 @@ void ZKActionQueue::fail(ZKString* reason) {
     stop();
 }
 
+void ZKActionQueue::failWithCallers(ZKString* reason) {
+    const ZKRef<ZKActionQueue> caller = _caller;
+    fail(reason);
+    if (caller)
+        caller->failWithCallers(reason);
+}
+
 void ZKActionQueue::failWithProgram() {
     logFailure(ZKLocalizedString("The program was ended before the script had done all.", "Scripting"));
 }

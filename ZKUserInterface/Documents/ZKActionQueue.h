@@ -27,6 +27,8 @@ public:
     /// Ends before all is done, and tells why in the log. The program ends with 1 then: it may have been started for
     /// the script, by somebody who goes on only after a success.
     void fail(ZKString* reason);
+    /// For what those that have run this one must not build upon, either.
+    void failWithCallers(ZKString* reason);
     /// Tells in the log what could not be done, and goes on. The program ends with 1, too.
     void logFailure(ZKString* reason);
     /// To be called when the program ends at once, by another hand than the script's.

@@ -461,11 +461,11 @@ void ZKDocument::breakResponderChain() {
 
 namespace {
 
-/// A script would go on to close the document, and lose its changes.
+/// A script would go on to close the document, and lose its changes, or the one that has run it would.
 void failScriptUnless(bool isSaved) {
     const ZKRef<ZKActionQueue> queue = ZKActionQueue::getRunningQueue();
     if (!isSaved && queue && queue->isRunning() && !queue->isWaitingForUser())
-        queue->fail(ZKLocalizedString("The document has not been saved.", "Application"));
+        queue->failWithCallers(ZKLocalizedString("The document has not been saved.", "Application"));
 }
 
 } // namespace

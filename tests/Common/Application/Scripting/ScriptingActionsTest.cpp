@@ -469,6 +469,21 @@ TEST_F(ScriptingActionsTest, CloseWhatTheyHaveChangedAlsoWhenTheyHaveRunAnotherO
     EXPECT_FALSE(application->getDocuments()->containsObjectIdenticalTo(document));
 }
 
+TEST_F(ScriptingActionsTest, CloseNothingThatAnotherOneCouldNotSave) {
+    writeMelody("Voice.wav");
+    folder.write("Save.xml", "{ actions = ({ action = ZKSaveDocument; }); }"); // and nobody says where
+    chooser.answer = {folder / "Save.xml"};
+    EXPECT_EQ(
+        run(R"({ action = AddSoundfileForProcessing; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "Solo"; },
+               { action = ZKOpenScript; },
+               { action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; },
+               { action = ZKCloseDocument; })"),
+        "The document has not been saved.\n");
+    EXPECT_EQ(folder.read("Save.log.txt"), "The document has not been saved.\n");
+    EXPECT_TRUE(application->getDocuments()->containsObjectIdenticalTo(document));
+    EXPECT_EQ(ZKActionQueue::getRunningQueue(), nullptr);
+}
+
 TEST_F(ScriptingActionsTest, LetTheUserChangeEachResult) {
     for (const char* name : {"One.wav", "Two.wav"})
         writeMelody(name);
