@@ -196,9 +196,12 @@ void ZKActionQueue::stop() {
         place = &(*place)->_caller;
     if (*place)
         *place = std::exchange(_caller, nullptr);
-    ZKApplication* application = ZKApplication::getApplication();
-    if (wasRunningQueue && application)
+    if (!wasRunningQueue)
+        return;
+    if (ZKApplication* application = ZKApplication::getApplication())
         application->scriptDidEnd();
+    if (const ZKRef<ZKActionQueue> caller = runningQueue(); caller && caller->_takeBackSettings)
+        std::exchange(caller->_takeBackSettings, nullptr)();
 }
 
 void ZKActionQueue::fail(ZKString* reason) {

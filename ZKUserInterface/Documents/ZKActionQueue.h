@@ -3,6 +3,8 @@
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKUserInterface/ZKUserInterfaceForward.h"
 
+#include <functional>
+
 /// Performs the actions of a script, a property list, as if the user had chosen them one after the other.
 ///
 ///     <key>actions</key>  <array> <dict> <key>action</key> <string>ZKSaveDocument</string> </dict> ... </array>
@@ -41,6 +43,8 @@ public:
     bool hasWorkLeft() const;
     ZKList* getActions() const;
     ZKAction* getCurrentAction() const;
+    /// What an application lets its scripts set. To be given when this one runs another, which may set it, too.
+    void keepSettings(std::function<void()> takeBack) { _takeBackSettings = std::move(takeBack); }
     /// Said by an action that the next one must wait for.
     void markCurrentActionRunsModal();
 
@@ -66,6 +70,7 @@ private:
     bool _isRunning = false;
     bool _isWaitingForModal = false;
     bool _isWaitingForScript = false; ///< that it has run, and which waits for the user
+    std::function<void()> _takeBackSettings;
     ZKRef<ZKFile> _logFile;
     ZKRef<ZKFilePath> _logFilePath;
     bool _hasLogged = false; ///< so that what comes after the end doesn't replace the rest

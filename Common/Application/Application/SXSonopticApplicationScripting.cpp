@@ -59,9 +59,10 @@ void SXSonopticApplication::setConfigurationParameters(ZKAction* action) {
 
 // Where the user is in the midst of another one, the end of his work would find only the new one to go on with.
 void SXSonopticApplication::scriptWillBegin() {
-    if (ZKActionQueue::getRunningQueue()) {
+    if (ZKActionQueue* caller = ZKActionQueue::getRunningQueue()) {
         if (_scripting.definitionsToCheck || _scripting.processedDocument)
             SXRaiseScriptingException("Another script waits until you have closed what it has opened for you.");
+        caller->keepSettings([this, settings = _scripting] { _scripting = settings; });
         return; // what the other one has changed so far is not the user's
     }
     for (ZKDocument* document : ZKEach<ZKDocument>(getDocuments()))

@@ -458,12 +458,13 @@ TEST_F(ScriptingActionsTest, KeepWhatTheUserHadChangedAlsoWhenTheyHaveRunAnother
 TEST_F(ScriptingActionsTest, CloseWhatTheyHaveChangedAlsoWhenTheyHaveRunAnotherOne) {
     chooser.answer = {folder / "Song.sar"};
     ASSERT_TRUE(document->save());
-    folder.write("Other.xml", "{ actions = (); }");
+    folder.write("Other.xml",
+                 "{ actions = ({ action = SetConfigurationParameters; shouldCheckChangedDocuments = 1; }); }");
     chooser.answer = {folder / "Other.xml"};
     writeMelody("Voice.wav");
     run(R"({ action = AddSoundfileForProcessing; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "Solo"; },
-           { action = ZKOpenScript; },
            { action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; },
+           { action = ZKOpenScript; },
            { action = ZKCloseDocument; })");
     EXPECT_THAT(takeQuestions(), IsEmpty());
     EXPECT_FALSE(application->getDocuments()->containsObjectIdenticalTo(document));
