@@ -179,19 +179,23 @@ bool SXMelodyMidiSender::isPortThere() {
     return true;
 }
 
-/// One that has kept its power still plays what was switched off while its cable was out. The packets are new ones, as
-/// the song may be playing with those of the score.
+// Who hears a note that is held goes on hearing it.
 void SXMelodyMidiSender::portsDidChange() {
-    const bool wasPortThere = std::exchange(_isPortThere, isPortThere());
-    if (wasPortThere || !_isPortThere || !_mayHaveLeftNotes.exchange(false))
-        return;
-    const Score& score = _score.get();
-    for (const Score::Channel& channel : score.channels) {
-        const Score::Channel silence = makeChannel(score.settings, channel.number);
-        sendPacket(silence.allNotesOff);
-        for (ZKMidiEventPacket* reset : silence.resets)
-            sendPacket(reset);
-    }
+    if (ZKAudioTimeManager::getDefaultTimeManager()->isPlaying())
+        _wasPortAway = _wasPortAway || !isPortThere();
+    else
+        silence();
+}
+
+/// A synthesizer that has kept its power still plays what was switched off while its cable was out.
+void SXMelodyMidiSender::silence() {
+    const bool isThere = isPortThere();
+    if (isThere && _wasPortAway)
+        _hasSentNotes = _mayHaveLeftNotes;
+    stopSending(*_score.read());
+    _wasPortAway = !isThere;
+    if (isThere)
+        _mayHaveLeftNotes = false;
 }
 
 // -- Transport
@@ -202,7 +206,7 @@ void SXMelodyMidiSender::timeManagerWillStartPlaying(ZKAudioTimeManager* timeMan
     _hasSentNotes = false;
 }
 
-void SXMelodyMidiSender::timeManagerDidStopPlaying(ZKAudioTimeManager* timeManager) { stopSending(*_score.read()); }
+void SXMelodyMidiSender::timeManagerDidStopPlaying(ZKAudioTimeManager* timeManager) { silence(); }
 
 void SXMelodyMidiSender::timeManagerWillProcessBuffer(ZKAudioTimeManager* timeManager, int32_t frames) {
     const auto score = _score.read();

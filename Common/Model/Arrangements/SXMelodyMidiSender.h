@@ -89,6 +89,7 @@ private:
 
     bool isPortThere();
     void portsDidChange();
+    void silence();
 
     std::span<const Score::Note> findBegunNotes(const Score& score) const noexcept;
     void takeOver(const Score& score, double time) noexcept;
@@ -104,8 +105,8 @@ private:
     std::atomic<bool> _isPositioned{false};
     std::atomic<bool> _awaitsFirstBeat{true}; ///< of this playback
     std::atomic<bool> _isForMachine{false};
-    std::atomic<bool> _mayHaveLeftNotes{false}; ///< on a synthesizer that was unplugged
-    bool _isPortThere = true;                   ///< for the main thread
+    std::atomic<bool> _mayHaveLeftNotes{false}; ///< since its port was last there when the song stopped
+    bool _wasPortAway = false;                  ///< since then; for the main thread
 
     // The rest is for the thread of the transport.
     int64_t _scoreNumber = 0;

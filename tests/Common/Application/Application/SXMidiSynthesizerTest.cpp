@@ -142,6 +142,30 @@ TEST_F(SXMidiSynthesizerTest, IsSilencedOnceWhenItComesBackAfterTheSongWasStoppe
     EXPECT_EQ(messages[0].bytes[0], 0x90) << "and nothing before";
 }
 
+TEST_F(SXMidiSynthesizerTest, HoldsItsNoteUntilTheSongIsStoppedWhenItComesBackBefore) {
+    plugIn("Keys");
+    devices.setTime(1000);
+    output->takeShouldSendMidi(true);
+    output->rebuildMidiSendEvents();
+    perform("SXStartPlayingAction");
+    device->render(0.1);
+    EXPECT_EQ(takeHangingKeys("Keys"), (Keys{{0, 60}}));
+    devices.unplug("Keys");
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    plugIn("Keys");
+    device->render(1);
+    const auto messages = devices.takeMessages("Keys", 1);
+    ASSERT_FALSE(messages.empty());
+    EXPECT_EQ(messages[0].bytes[1], 60) << "its end, and not that of all keys";
+
+    devices.unplug("Keys"); // and in again at once
+    perform("SXStopPlayingAction");
+    plugIn("Keys");
+    const std::vector<uint8_t> noteOff = {0x80, 60, 0};
+    EXPECT_TRUE(std::ranges::any_of(devices.takeMessages("Keys", 128),
+                                    [&](const auto& message) { return message.bytes == noteOff; }));
+}
+
 // Of a melody that is typed in by keys, each note is heard at once.
 TEST_F(SXMidiSynthesizerTest, PlaysANoteAsItWasEditedJustBeforeTheStart) {
     plugIn("Keys");
