@@ -75,7 +75,7 @@ void NoteReader::beginNote(Channel& channel, const SongSound& sound, SongNote no
         return;
     }
     if (channel.isPedalDown && sound.fades())
-        leaveLoudNotesToPedal(channel, heldKey, note);
+        leaveLoudNoteToPedal(channel, heldKey, note);
     endNote(channel, heldKey, note.start);
     if (sound.isDrums() && std::ranges::count(hiHat, note.key) > 0)
         for (const int32_t key : hiHat)
@@ -84,21 +84,26 @@ void NoteReader::beginNote(Channel& channel, const SongSound& sound, SongNote no
     notes.push_back(note);
 }
 
-/// On a piano they ring on when their key is struck softly. Those that the next one drowns end: a tremolo would take
-/// all parts of the instrument.
-void NoteReader::leaveLoudNotesToPedal(Channel& channel, const HeldKey& key, const SongNote& next) {
+/// On a piano it rings on when its key is struck softly. Notes that the next one drowns end, and of the others all but
+/// the loudest: repeated chords would take all parts of the instrument.
+void NoteReader::leaveLoudNoteToPedal(Channel& channel, const HeldKey& key, const SongNote& next) {
     constexpr float leastRatio = 1.5F; // 3.5 dB
-    for (const auto& [heldKey, note] : std::map(channel.heldNotes)) {
-        if (heldKey.phrase != key.phrase || heldKey.key != key.key)
-            continue;
-        const int32_t velocity = (*note.notes)[note.index].velocity;
-        if (static_cast<float>(velocity) < leastRatio * static_cast<float>(next.velocity)) {
-            endNote(channel, heldKey, next.start);
-        } else if (heldKey == key) {
-            channel.heldNotes.erase(key);
-            channel.heldNotes[{key.phrase, key.key, velocity}] = {note.notes, note.index, false, false};
-        }
-    }
+    const auto isLoud = [&](const HeldKey& heldKey) {
+        const auto held = channel.heldNotes.find(heldKey);
+        return held != channel.heldNotes.end() &&
+               static_cast<float>((*held->second.notes)[held->second.index].velocity) >=
+                   leastRatio * static_cast<float>(next.velocity);
+    };
+    const HeldKey olderKey{key.phrase, key.key, true};
+    if (isLoud(olderKey))
+        return;
+    endNote(channel, olderKey, next.start);
+    if (!isLoud(key))
+        return;
+    auto held = channel.heldNotes.extract(key);
+    held.key() = olderKey;
+    held.mapped().isKeyDown = false;
+    channel.heldNotes.insert(std::move(held));
 }
 
 void NoteReader::releaseKey(Channel& channel, const HeldKey& key, double seconds) {

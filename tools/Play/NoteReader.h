@@ -43,7 +43,7 @@ private:
     struct HeldKey {
         std::string phrase;
         int32_t key;
-        int32_t velocity = 0; ///< of a note that the pedal holds under a softer one; 0 for the last one of the key
+        bool isOlder = false; ///< than the last one of the key: a note that the pedal holds under a softer one
         auto operator<=>(const HeldKey&) const = default;
     };
     struct HeldNote {
@@ -62,7 +62,7 @@ private:
     void take(const HostSong::Message& message, double seconds, const std::string& phrase);
     void reset(double seconds);
     void beginNote(Channel& channel, const SongSound& sound, SongNote note);
-    static void leaveLoudNotesToPedal(Channel& channel, const HeldKey& key, const SongNote& next);
+    static void leaveLoudNoteToPedal(Channel& channel, const HeldKey& key, const SongNote& next);
     static void releaseKey(Channel& channel, const HeldKey& key, double seconds);
     static void takeController(Channel& channel, int32_t controller, int32_t value, double seconds);
     static void endNote(Channel& channel, const HeldKey& key, double seconds);

@@ -63,12 +63,12 @@ TEST(SongPart, HearsNotesAsASynthesizerDoes) {
         {"A key that is struck again ends its first note.",
          {{1, {0xB0, 64, 127}}, {1, {0x90, 60, 99}}, {2, {0x80, 60}}, {3, {0x90, 60, 99}}, {4, {0xB0, 123}}},
          {"0 0: 60 1-3", "0 0: 60 3-4"}},
-        {"A pedal holds what is louder than the next notes of its key.",
+        {"A pedal holds the loudest note of a key that is struck again softly.",
          {{1, {0xB0, 64, 127}},
           {1, {0x90, 60, 110}},
           {2, {0x80, 60}},
-          {2, {0x90, 60, 45}},
-          {3, {0x90, 60, 44}},
+          {2, {0x90, 60, 70}},
+          {3, {0x90, 60, 45}},
           {4, {0x90, 62, 9}},
           {5, {0xB0, 64, 0}},
           {6, {0x80, 60}},
@@ -189,6 +189,30 @@ TEST(SongPart, HasNoMoreInstancesThanAMachineBears) {
             messages.push_back({instrument * 1.0, {0x90, key, 99}});
     }
     EXPECT_EQ(SongPart::findAll(makeSong(messages)).size(), 480) << "of all instruments together";
+}
+
+TEST(SongPart, HoldsABassUnderChordsThatFadeAway) {
+    std::vector<HostSong::Message> messages;
+    for (uint8_t instrument = 1; instrument < 20; ++instrument) { // so that each has few parts
+        messages.push_back({0, {0xC1, instrument}});
+        messages.push_back({0, {0x91, 60, 50}});
+    }
+    messages.push_back({1, {0xB0, 64, 127}});
+    messages.push_back({1, {0x90, 36, 110}});
+    double time = 1;
+    for (const uint8_t velocity : {110, 88, 70, 56}) {
+        for (const uint8_t key : {60, 64, 67, 72})
+            messages.push_back({time, {0x90, key, velocity}});
+        time += 1;
+    }
+    messages.push_back({8, {0xB0, 123}});
+    messages.push_back({8, {0xB0, 64, 0}});
+    std::vector<double> ends;
+    for (const SongPart& part : SongPart::findAll(makeSong(messages)))
+        for (const SongNote& note : part.notes)
+            if (note.key == 36)
+                ends.push_back(note.end);
+    EXPECT_THAT(ends, ElementsAre(8));
 }
 
 TEST(ChannelMix, FollowsTheControllersOfItsChannel) {
