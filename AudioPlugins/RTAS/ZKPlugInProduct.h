@@ -24,7 +24,7 @@ public:
     virtual ZKRef<ZKAudioProcessor> createProcessor() = 0;
     /// The host has nothing else to do.
     virtual void idle(ZKAudioProcessor* processor) {}
-    /// The next buffer goes into a file, where the idle time would come too late. On the thread that renders it, while
-    /// nobody edits.
+    /// The next buffers go into a file, at a tempo of their own, and the idle time would come too late. On the thread
+    /// that renders them, while nobody edits.
     virtual void prepareForFile(ZKAudioProcessor* processor) {}
 };

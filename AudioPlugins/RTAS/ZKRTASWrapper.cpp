@@ -71,10 +71,14 @@ void ZKRTASWrapper::render(const float* const* inputs, float* const* outputs, in
         return;
     const platform::FlushToZero mode;
     const PlugInTransport& transport = _host->getTransport();
-    if (std::exchange(_wasPlaying, transport.isPlaying) != transport.isPlaying)
+    const bool startsOrStops = std::exchange(_wasPlaying, transport.isPlaying) != transport.isPlaying;
+    const bool changesPurpose = std::exchange(_wasOffline, transport.isOffline) != transport.isOffline;
+    if (startsOrStops)
         _samplePosition = 0;
-    if (std::exchange(_wasOffline, transport.isOffline) != transport.isOffline)
+    if (changesPurpose)
         _processor->setOffline(transport.isOffline);
+    if (startsOrStops || changesPurpose) // somebody may have edited since
+        _preparedTempo = _framesUntilPreparing = 0;
     if (_processor->isBypassed() != _host->isBypassed())
         _processor->setBypass(_host->isBypassed());
     if (frameCount <= 0)
@@ -102,7 +106,7 @@ void ZKRTASWrapper::renderPart(const PlugInTransport& transport, const float* co
     _processor->setTimeEnvironment(_timeEnvironment);
     _processor->setTimeStamp(_timeStamp);
     if (transport.isOffline)
-        prepareForFile();
+        prepareForFile(transport.tempo, frames);
     _processor->applyQueuedEvents();
     if (!_processor->isBypassed() || _processor->needsDriving()) {
         float* in[mostChannels];
@@ -137,14 +141,22 @@ void ZKRTASWrapper::tellTime(const PlugInTransport& transport, int32_t start) {
     _timeStamp->setSampleIndex(_samplePosition);
 }
 
-// There is time to wait for whoever edits, but not until the user has answered a question.
-void ZKRTASWrapper::prepareForFile() {
+// There is time to wait for whoever edits, but not until the user has answered a question. A tempo that glides is
+// followed in steps: preparing for it may take longer than the sound.
+void ZKRTASWrapper::prepareForFile(double tempo, int32_t frames) {
+    constexpr double interval = 0.1; // seconds
+    _framesUntilPreparing -= frames;
+    if (tempo == _preparedTempo || _framesUntilPreparing > 0)
+        return;
     const std::chrono::seconds longestWait(_hasWaitedInVain ? 0 : 1);
     // The thread sanitizer doesn't see a lock that is waited for by any other clock.
     const std::unique_lock turn(ZKGetEditingLock(), std::chrono::system_clock::now() + longestWait);
     _hasWaitedInVain = !turn;
-    if (!_hasWaitedInVain)
-        ZKEnter([this] { ZKPlugInProduct::getProduct()->prepareForFile(_processor); });
+    if (_hasWaitedInVain)
+        return;
+    ZKEnter([this] { ZKPlugInProduct::getProduct()->prepareForFile(_processor); });
+    _preparedTempo = tempo;
+    _framesUntilPreparing = static_cast<int32_t>(interval * _sampleRate);
 }
 
 // -- Parameters

@@ -55,7 +55,7 @@ private:
     void renderPart(const PlugInTransport& transport, const float* const* inputs, float* const* outputs, int32_t start,
                     int32_t frames, int32_t frameCount);
     void tellTime(const PlugInTransport& transport, int32_t start);
-    void prepareForFile();
+    void prepareForFile(double tempo, int32_t frames);
 
     PlugInHost* _host;
     ZKRef<ZKAudioProcessor> _processor;
@@ -70,5 +70,7 @@ private:
     int64_t _samplePosition = 0;
     bool _wasPlaying = false;
     bool _wasOffline = false;
+    double _preparedTempo = 0; ///< by the last call of prepareForFile
+    int32_t _framesUntilPreparing = 0;
     bool _hasWaitedInVain = false; ///< for somebody who edits, and waits for the user himself
 };

@@ -200,11 +200,13 @@ void ZKActionQueue::stop() {
         return;
     if (ZKApplication* application = ZKApplication::getApplication())
         application->scriptDidEnd();
+    const bool hasDoneAll = !_hasFailed && _currentIndex >= _actions->getCount() - 1;
     if (const ZKRef<ZKActionQueue> caller = runningQueue(); caller && caller->_takeBackSettings)
-        std::exchange(caller->_takeBackSettings, nullptr)();
+        std::exchange(caller->_takeBackSettings, nullptr)(hasDoneAll);
 }
 
 void ZKActionQueue::fail(ZKString* reason) {
+    _hasFailed = true;
     logFailure(reason);
     stop();
 }

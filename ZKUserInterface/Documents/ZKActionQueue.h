@@ -29,7 +29,7 @@ public:
     /// Ends before all is done, and tells why in the log. The program ends with 1 then: it may have been started for
     /// the script, by somebody who goes on only after a success.
     void fail(ZKString* reason);
-    /// For what those that have run this one must not build upon, either.
+    /// Also ends the scripts that have run this one: they might close what it could not save.
     void failWithCallers(ZKString* reason);
     /// Tells in the log what could not be done, and goes on. The program ends with 1, too.
     void logFailure(ZKString* reason);
@@ -43,8 +43,9 @@ public:
     bool hasWorkLeft() const;
     ZKList* getActions() const;
     ZKAction* getCurrentAction() const;
-    /// What an application lets its scripts set. To be given when this one runs another, which may set it, too.
-    void keepSettings(std::function<void()> takeBack) { _takeBackSettings = std::move(takeBack); }
+    /// What an application lets its scripts set. To be given when this one runs another, which may set it, too. It is
+    /// told whether that one has done everything.
+    void keepSettings(std::function<void(bool)> takeBack) { _takeBackSettings = std::move(takeBack); }
     /// Said by an action that the next one must wait for.
     void markCurrentActionRunsModal();
 
@@ -68,9 +69,10 @@ private:
     ZKRef<ZKList> _actions;
     int32_t _currentIndex = -1;
     bool _isRunning = false;
+    bool _hasFailed = false;
     bool _isWaitingForModal = false;
     bool _isWaitingForScript = false; ///< that it has run, and which waits for the user
-    std::function<void()> _takeBackSettings;
+    std::function<void(bool)> _takeBackSettings;
     ZKRef<ZKFile> _logFile;
     ZKRef<ZKFilePath> _logFilePath;
     bool _hasLogged = false; ///< so that what comes after the end doesn't replace the rest

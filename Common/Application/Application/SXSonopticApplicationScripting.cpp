@@ -62,7 +62,10 @@ void SXSonopticApplication::scriptWillBegin() {
     if (ZKActionQueue* caller = ZKActionQueue::getRunningQueue()) {
         if (_scripting.definitionsToCheck || _scripting.processedDocument)
             SXRaiseScriptingException("Another script waits until you have closed what it has opened for you.");
-        caller->keepSettings([this, settings = _scripting] { _scripting = settings; });
+        caller->keepSettings([this, settings = _scripting](bool hasDoneAll) {
+            _scripting = settings;
+            _scripting.checksChangedDocuments |= !hasDoneAll; // it may not have come to save them
+        });
         return; // what the other one has changed so far is not the user's
     }
     for (ZKDocument* document : ZKEach<ZKDocument>(getDocuments()))

@@ -17,7 +17,6 @@
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXMusicalTime.h"
 #include "Common/Model/Time/SXTimeTrack.h"
-#include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
@@ -247,11 +246,11 @@ void SXArrangementDocument::addMelody(SXMelody* melody) {
     _arrangement->getAudioMixer()->_addTrack(track->getMixerTrack());
     _arrangement->updateMixerTrackOrder();
     track->setMelody(melody);
-    if (wasEmpty)
-        setPlayRangeToBarsOfNotes();
+    if (!wasEmpty)
+        return;
+    setPlayRangeToBarsOfNotes();
     for (SXEditorController* editor : ZKEach<SXEditorController>(getWindowControllers()))
-        if (wasEmpty || (emptyTrack && editor->getEditorView()->getCurrentMelody() == emptyTrack->getMelody()))
-            editor->goOnWithTrack(index);
+        editor->goOnWithTrack(index);
 }
 
 // A note that hangs a little over a bar line does not make the range a bar longer.

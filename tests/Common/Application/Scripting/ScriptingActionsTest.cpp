@@ -470,6 +470,23 @@ TEST_F(ScriptingActionsTest, CloseWhatTheyHaveChangedAlsoWhenTheyHaveRunAnotherO
     EXPECT_FALSE(application->getDocuments()->containsObjectIdenticalTo(document));
 }
 
+TEST_F(ScriptingActionsTest, AskBeforeTheyCloseWhatAnotherOneHasNotComeToSave) {
+    chooser.answer = {folder / "Song.sar"};
+    ASSERT_TRUE(document->save());
+    folder.write("Save.xml", R"({ actions = (
+        { action = DetectSoundfile; sourceSoundfile = "/no such sound.wav"; }, { action = ZKSaveDocument; }); })");
+    chooser.answer = {folder / "Save.xml"};
+    writeMelody("Voice.wav");
+    answer("OK");
+    answer("Cancel");
+    run(R"({ action = AddSoundfileForProcessing; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "Solo"; },
+           { action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; },
+           { action = ZKOpenScript; },
+           { action = ZKCloseDocument; })");
+    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("does not exist"), HasSubstr("has changes")));
+    EXPECT_TRUE(application->getDocuments()->containsObjectIdenticalTo(document));
+}
+
 TEST_F(ScriptingActionsTest, CloseNothingThatAnotherOneCouldNotSave) {
     writeMelody("Voice.wav");
     folder.write("Save.xml", "{ actions = ({ action = ZKSaveDocument; }); }"); // and nobody says where

@@ -431,14 +431,12 @@ TEST_F(SXEditorControllerTest, ShowsTheNotesThatComeWhereItWasOpenedForAnEmptyTr
     const SXEditorView* fresh = song->createEditorController(ZKList::createWithObjects(getMelody(0)))->getEditorView();
     EXPECT_NEAR(view->getPixelsPerCent(), fresh->getPixelsPerCent(), 0.01);
     EXPECT_EQ(view->getPixelsPerSecond(), fresh->getPixelsPerSecond());
-
-    view->showMelodyOfTrack(1);
-    const float pixelsPerCent = view->getPixelsPerCent();
-    importInto(1, "Second voice.wav");
-    EXPECT_EQ(view->getPixelsPerCent(), pixelsPerCent) << "the user has seen notes, and may have zoomed";
     song->undo();
     idle();
-    EXPECT_TRUE(view->isShowingMelody(getMelody(1))) << "the empty one";
+    EXPECT_TRUE(view->isShowingMelody(getMelody(0))) << "the empty one";
+    song->getUndoManager()->redo();
+    idle();
+    EXPECT_EQ(view->getCurrentMelody(), getMelody(0));
 }
 
 TEST_F(SXEditorControllerTest, ShowsTheTrackInTheArrangementThatIsToBeRemovedOrGetsNeighbours) {
