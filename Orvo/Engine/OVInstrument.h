@@ -41,8 +41,8 @@ public:
     void releaseObjects() override;
     void prepare() override;
     void unprepare() override;
-    /// It then renders at its best, and waits for the disk. Others, which may play live, don't. What sounds until then,
-    /// and what the user auditions meanwhile, goes into no file.
+    /// It then renders at its best, and waits for the disk. Others, which may play live, don't. What the user
+    /// auditions goes into no file, nor does what sounds until then while the song stands.
     void setOffline(bool isOffline) override;
 
     bool supportsChannelFormats(int32_t input, int32_t output) override;

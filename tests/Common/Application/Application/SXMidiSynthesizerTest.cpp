@@ -66,6 +66,21 @@ protected:
         });
     }
 
+    void holdFirstNote() {
+        plugIn("Keys");
+        devices.setTime(1000);
+        output->takeShouldSendMidi(true);
+        output->rebuildMidiSendEvents();
+        perform("SXStartPlayingAction");
+        device->render(0.1);
+        EXPECT_EQ(takeHangingKeys("Keys"), (Keys{{0, 60}}));
+    }
+    bool isFirstNoteLetGo() {
+        const std::vector<uint8_t> noteOff = {0x80, 60, 0};
+        return std::ranges::any_of(devices.takeMessages("Keys", 128),
+                                   [&](const auto& message) { return message.bytes == noteOff; });
+    }
+
     SampleMidiDevices devices;
     SXMelodyMidiOutput* const output;
 };
@@ -121,19 +136,11 @@ TEST_F(SXMidiSynthesizerTest, IsSilencedOnceWhenItComesBackAfterTheSongWasStoppe
         actMeanwhile();
         plugIn("Keys");
     };
-    plugIn("Keys");
-    devices.setTime(1000);
-    output->takeShouldSendMidi(true);
-    output->rebuildMidiSendEvents();
-    perform("SXStartPlayingAction");
-    device->render(0.1);
-    EXPECT_EQ(takeHangingKeys("Keys"), (Keys{{0, 60}}));
+    holdFirstNote();
     plugIn("Desk");
     EXPECT_TRUE(devices.takeMessages("Keys", 0).empty()) << "it plays on";
     unplugAndPlugIn([this] { perform("SXStopPlayingAction"); });
-    const std::vector<uint8_t> noteOff = {0x80, 60, 0};
-    EXPECT_TRUE(std::ranges::any_of(devices.takeMessages("Keys", 128),
-                                    [&](const auto& message) { return message.bytes == noteOff; }));
+    EXPECT_TRUE(isFirstNoteLetGo());
     unplugAndPlugIn([this] { application->setCurrentPosition(0); });
     perform("SXStartPlayingAction");
     device->render(0.1);
@@ -143,13 +150,7 @@ TEST_F(SXMidiSynthesizerTest, IsSilencedOnceWhenItComesBackAfterTheSongWasStoppe
 }
 
 TEST_F(SXMidiSynthesizerTest, HoldsItsNoteUntilTheSongIsStoppedWhenItComesBackBefore) {
-    plugIn("Keys");
-    devices.setTime(1000);
-    output->takeShouldSendMidi(true);
-    output->rebuildMidiSendEvents();
-    perform("SXStartPlayingAction");
-    device->render(0.1);
-    EXPECT_EQ(takeHangingKeys("Keys"), (Keys{{0, 60}}));
+    holdFirstNote();
     devices.unplug("Keys");
     ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
     plugIn("Keys");
@@ -161,9 +162,7 @@ TEST_F(SXMidiSynthesizerTest, HoldsItsNoteUntilTheSongIsStoppedWhenItComesBackBe
     devices.unplug("Keys"); // and in again at once
     perform("SXStopPlayingAction");
     plugIn("Keys");
-    const std::vector<uint8_t> noteOff = {0x80, 60, 0};
-    EXPECT_TRUE(std::ranges::any_of(devices.takeMessages("Keys", 128),
-                                    [&](const auto& message) { return message.bytes == noteOff; }));
+    EXPECT_TRUE(isFirstNoteLetGo());
 }
 
 // Of a melody that is typed in by keys, each note is heard at once.
