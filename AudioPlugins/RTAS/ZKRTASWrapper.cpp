@@ -78,7 +78,7 @@ void ZKRTASWrapper::render(const float* const* inputs, float* const* outputs, in
     if (changesPurpose)
         _processor->setOffline(transport.isOffline);
     if (startsOrStops || changesPurpose) // somebody may have edited since
-        _preparedTempo = _framesUntilPreparing = 0;
+        _preparedTempo = 0;
     if (_processor->isBypassed() != _host->isBypassed())
         _processor->setBypass(_host->isBypassed());
     if (frameCount <= 0)
@@ -106,7 +106,7 @@ void ZKRTASWrapper::renderPart(const PlugInTransport& transport, const float* co
     _processor->setTimeEnvironment(_timeEnvironment);
     _processor->setTimeStamp(_timeStamp);
     if (transport.isOffline)
-        prepareForFile(transport.tempo, frames);
+        prepareForFile(transport.tempo);
     _processor->applyQueuedEvents();
     if (!_processor->isBypassed() || _processor->needsDriving()) {
         float* in[mostChannels];
@@ -143,10 +143,10 @@ void ZKRTASWrapper::tellTime(const PlugInTransport& transport, int32_t start) {
 
 // There is time to wait for whoever edits, but not until the user has answered a question. A tempo that glides is
 // followed in steps: preparing for it may take longer than the sound.
-void ZKRTASWrapper::prepareForFile(double tempo, int32_t frames) {
+void ZKRTASWrapper::prepareForFile(double tempo) {
     constexpr double interval = 0.1; // seconds
-    _framesUntilPreparing -= frames;
-    if (tempo == _preparedTempo || _framesUntilPreparing > 0)
+    const bool isSoonAfter = _preparedTempo != 0 && _samplePosition < _preparedPosition + interval * _sampleRate;
+    if (tempo == _preparedTempo || isSoonAfter)
         return;
     const std::chrono::seconds longestWait(_hasWaitedInVain ? 0 : 1);
     // The thread sanitizer doesn't see a lock that is waited for by any other clock.
@@ -156,7 +156,7 @@ void ZKRTASWrapper::prepareForFile(double tempo, int32_t frames) {
         return;
     ZKEnter([this] { ZKPlugInProduct::getProduct()->prepareForFile(_processor); });
     _preparedTempo = tempo;
-    _framesUntilPreparing = static_cast<int32_t>(interval * _sampleRate);
+    _preparedPosition = _samplePosition;
 }
 
 // -- Parameters

@@ -55,7 +55,7 @@ private:
     void renderPart(const PlugInTransport& transport, const float* const* inputs, float* const* outputs, int32_t start,
                     int32_t frames, int32_t frameCount);
     void tellTime(const PlugInTransport& transport, int32_t start);
-    void prepareForFile(double tempo, int32_t frames);
+    void prepareForFile(double tempo);
 
     PlugInHost* _host;
     ZKRef<ZKAudioProcessor> _processor;
@@ -70,7 +70,7 @@ private:
     int64_t _samplePosition = 0;
     bool _wasPlaying = false;
     bool _wasOffline = false;
-    double _preparedTempo = 0; ///< by the last call of prepareForFile
-    int32_t _framesUntilPreparing = 0;
+    double _preparedTempo = 0; ///< the last one; 0 where somebody may have edited since
+    int64_t _preparedPosition = 0;
     bool _hasWaitedInVain = false; ///< for somebody who edits, and waits for the user himself
 };

@@ -71,18 +71,18 @@ bool ZKMidiClockReceiver::isNewClock(int32_t waitingClockCount, double time) {
 namespace {
 
 // Of two machines the one leads that has started the transport. The place of the other one is only kept in mind.
-bool isLedByTimeCode() {
+bool isFollowingTimeCode() {
     const auto setup = ZKGetTransport()->readSetup();
     return setup->mtcReceiver && setup->mtcReceiver->isFollowing();
 }
 
 void requestStop() {
-    if (!isLedByTimeCode())
+    if (!isFollowingTimeCode())
         ZKGetTransport()->enqueueStop();
 }
 
 void requestPlayRange(double beat) {
-    if (isLedByTimeCode())
+    if (isFollowingTimeCode())
         return;
     const ZKRef<ZKAudioTimeStamp> start = ZKNew<ZKAudioTimeStamp>();
     start->setBeat(beat);

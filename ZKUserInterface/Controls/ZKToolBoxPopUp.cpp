@@ -16,7 +16,7 @@ public:
     Palette& operator=(const Palette&) = delete;
 
     void showSubtools();
-    /// Until the button is released. False when the user has pressed Escape instead.
+    /// Until the button is released. False when the user has pressed Escape instead, or gone to another workspace.
     bool followPointer();
 
 private:
@@ -77,7 +77,7 @@ void ZKToolBox::Palette::showSubtools() {
 bool ZKToolBox::Palette::followPointer() {
     while (const ZKRef<ZKEvent> event = _row.view->waitForNextEvent()) {
         if (event->getType() == ZKEvent::MouseUp)
-            break;
+            return true;
         if (event->getType() == ZKEvent::KeyDown && event->getKeySequence() &&
             event->getKeySequence()->isEqual("\x1B"_zk))
             return false;
@@ -87,7 +87,7 @@ bool ZKToolBox::Palette::followPointer() {
         if (!_column.window->isVisible() || !_column.view->selectToolAtPoint(point))
             _row.view->selectToolAtPoint(point);
     }
-    return true;
+    return false;
 }
 
 void ZKToolBox::setSelectedToolIndex(int32_t index) {

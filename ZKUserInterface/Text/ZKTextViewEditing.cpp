@@ -259,8 +259,8 @@ void ZKTextView::mouseDown(ZKPoint point, int32_t, int32_t clickCount) {
     if (clickCount == 2) {
         _trackingInitialRange = getWordRangeAtPoint(point);
         const bool isBesideText = _trackingInitialRange.location == ZKInvalidCharacterRangeLocation;
-        const bool hasNoWord = std::ranges::all_of(getString()->getUniCharsView(), isSeparator); // dashes for no value
-        if (isBesideText || (_isFieldEditor && hasNoWord))
+        const auto hasNoWord = [this] { return std::ranges::all_of(getString()->getUniCharsView(), isSeparator); };
+        if (isBesideText || (_isFieldEditor && hasNoWord())) // such as dashes for no value
             _trackingInitialRange = {0, getLength()};
     } else if (clickCount == 3 && _lastClickedLine != -1)
         _trackingInitialRange = _textLayout->getLineRange(_lastClickedLine);

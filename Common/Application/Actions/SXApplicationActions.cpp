@@ -1,12 +1,10 @@
 #include "Common/Application/Actions/SXApplicationActions.h"
 
+#include "Common/Application/Actions/SXCommand.h"
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKFoundation/ZKFoundation.h"
-
-#include <algorithm>
-#include <array>
 
 const SXApplicationActions& SXGetApplicationActions() {
     static const SXApplicationActions actions = {&SXGetSettingActions(),
@@ -30,17 +28,12 @@ SXArrangementDocument* findDocumentForAction(const SXCurrentWork* work, ZKString
     return SXArrangementDocument::hasAction(actionName) ? work->getCurrentDocument() : nullptr;
 }
 
-bool startsOrStopsSong(ZKAction* action) {
-    return std::ranges::any_of(std::array{"SXStartPlayingAction", "SXStopPlayingAction", "SXTogglePlayingAction"},
-                               [action](const char* name) { return action->getName()->isEqualToCString(name); });
-}
-
 } // namespace
 
 // From a device. A song may play on while the user is asked something, and only the rest has to wait for his answer.
 void SXSonopticApplication::sendAction(ZKAction* action) {
     const bool isAsking = getModalWindow() && getModalWindow() == getActivityWindow();
-    if (isAsking && startsOrStopsSong(action))
+    if (isAsking && SXIsPlayCommand(action->getName()->getCStringView()))
         performAction(action);
     else
         Inherited::sendAction(action);

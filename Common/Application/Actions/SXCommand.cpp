@@ -2,6 +2,8 @@
 
 #include "ZKFoundation/Runtime/ZKException.h"
 
+#include <algorithm>
+
 namespace {
 
 using enum SXCommand::Trait;
@@ -404,3 +406,9 @@ const SXCommand& SXCommand::get(std::string_view name) {
 }
 
 std::span<const SXCommandGroup> SXGetCommandGroups() { return groups; }
+
+bool SXIsPlayCommand(std::string_view name) {
+    constexpr std::string_view names[] = {"SXTogglePlayingAction", "SXStartPlayingAction", "SXStopPlayingAction",
+                                          "SXPlaySelectionAction"};
+    return std::ranges::find(names, name) != std::end(names);
+}

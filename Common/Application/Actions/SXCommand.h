@@ -39,3 +39,5 @@ struct SXCommandGroup {
 };
 
 std::span<const SXCommandGroup> SXGetCommandGroups();
+/// Starts or stops the song, which the user may hear while he decides about something else.
+bool SXIsPlayCommand(std::string_view name);

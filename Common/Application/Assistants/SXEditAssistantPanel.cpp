@@ -1,5 +1,6 @@
 #include "Common/Application/Assistants/SXEditAssistantPanel.h"
 
+#include "Common/Application/Actions/SXCommand.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
@@ -13,22 +14,13 @@
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
-#include <algorithm>
 #include <utility>
 
 ZK_DESCRIBE(SXEditAssistantPanel);
 
 namespace {
 
-// The user may listen while he decides.
-constexpr const char* playActions[] = {"SXTogglePlayingAction", "SXStartPlayingAction", "SXStopPlayingAction",
-                                       "SXPlaySelectionAction"};
-
-bool isPlayAction(ZKString* name) {
-    return name && std::ranges::any_of(playActions, [name](const char* action) {
-               return name->isEqual(ZKString::createStaticWithConstCString(action));
-           });
-}
+bool isPlayAction(ZKString* name) { return name && SXIsPlayCommand(name->getCStringView()); }
 
 } // namespace
 

@@ -116,6 +116,21 @@ TEST_F(ZKToolBoxTest, ChoosesNothingAfterEscape) {
     EXPECT_TRUE(desktop.visibleWindows().size() == 1);
 }
 
+// As with its workspace.
+TEST_F(ZKToolBoxTest, ChoosesNothingWhenItGoesOutOfSight) {
+    toolBox->selectToolWithActionName("cut"_zk);
+    const int32_t tool = toolBox->getSelectedToolIndex();
+    desktop.later([&] { desktop.movePointer({555, 395}); }); // the first tool
+    desktop.later([&] {
+        for (platform::Window* shown : desktop.visibleWindows())
+            if (shown->holdsPointer())
+                shown->setMinimized(true);
+    });
+    toolBox->popUp(nullptr, ZKEvent::createMouseEvent(ZKEvent::MouseDown, {600, 400}, 1, ZKEvent::LeftButton, 0));
+    EXPECT_EQ(toolBox->getSelectedToolIndex(), tool);
+    EXPECT_EQ(user->takeLog(), "ZKToolBoxWillOpen ZKToolBoxDidClose ");
+}
+
 TEST_F(ZKToolBoxTest, PopsUpWithTheSelectedToolUnderThePointer) {
     toolBox->selectToolWithActionName("cut"_zk);
     EXPECT_EQ(user->takeLog(), "");
