@@ -261,6 +261,7 @@ void SXZoroHorizRulerView::mouseUp(ZKPoint point, int32_t flags) {
         snapPlayRange(drag);
     if (drag == Drag::Anchor || drag == Drag::BarLine) {
         view->applyChangedBarPositions();
+        view->updateFrameToContent();
         setNeedsDisplay();
     }
 }

@@ -99,11 +99,14 @@ void SXZoroView::revealPlayPosition() {
         scrollToTime(AtMiddle, getCurrentPosition());
 }
 
-// Whole bars: one or more before the first note, and enough of them before the first bar of the map.
+// Whole bars: one or more before the first note, and enough of them before the first bar of the map. While the user
+// moves bars, the notes stay in their places below the pointer.
 float SXZoroView::getLeadInWidth() {
     SXArrangement* arrangement = getArrangement();
     if (!arrangement)
         return 0;
+    if (SXZoroHorizRulerView* ruler = getTimeRuler(); ruler && ruler->isMovingBars())
+        return _originX;
     SXBarTimeDefinition* firstBar = arrangement->getTimeTrack()->getFirstBarPosition();
     const double start = static_cast<float>(firstBar->getExternalTime());
     const double barLength = static_cast<float>(firstBar->getSecondsPerBar());

@@ -125,6 +125,21 @@ TEST_F(SXDefinitionWindowTest, MovesTheFirstBarOnlyWhereTheNotesStandAsRecorded)
     definition->clearUndoHistory(); // nothing is to be saved
 }
 
+TEST_F(SXDefinitionWindowTest, MovesTheFirstBarAsFarAsThePointer) {
+    const auto getStart = [this] { return getTimeTrack()->getFirstBarPosition()->getExternalTime(); };
+    const double beat = 60 / getTimeTrack()->getFirstBarPosition()->getTempo();
+    constexpr double beyond = 1.1; // a step of the grid is taken only once the pointer has passed it
+    for (const bool snaps : {true, false})
+        for (const int32_t beats : {1, -1, 2, -2}) {
+            const double before = getStart();
+            desktop.holdModifiers(snaps ? 0 : platform::AltModifier);
+            dragFirstBar(beats * beat * beyond);
+            endUserAction();
+            EXPECT_NEAR(getStart(), before + beats * beat * (snaps ? 1 : beyond), 0.01) << beats << " beats, " << snaps;
+        }
+    definition->clearUndoHistory(); // nothing is to be saved
+}
+
 TEST_F(SXDefinitionWindowTest, KeepsAShiftOfTheBarsThatIsTypedWhileTheToolChanges) {
     const std::string before = describe(getTimeTrack());
     desktop.click(getFlagOfFirstBar(), platform::PointerButton::Left, 2);
