@@ -12,4 +12,8 @@ bool isOpenElsewhere(const std::string& path);
 /// it.
 bool isNameless(int handle);
 
+/// Copies an open file to a path as `copyFile` does, also when none leads to it any more. By the system's number for
+/// it.
+bool copyOpenFile(int handle, const std::string& to);
+
 } // namespace platform

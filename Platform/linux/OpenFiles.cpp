@@ -143,6 +143,8 @@ bool isNameless(int handle) {
     return fstat(handle, &status) == 0 && status.st_nlink == 0;
 }
 
+bool copyOpenFile(int handle, const std::string& to) { return copyFile("/proc/self/fd/" + std::to_string(handle), to); }
+
 bool isOpenElsewhere(const std::string& path) {
     const File file(::open(toSystemPath(path).c_str(), O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC));
     const off_t own = getNumberOfThisProgram();

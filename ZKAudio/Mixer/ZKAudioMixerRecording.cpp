@@ -1,5 +1,8 @@
 #include "ZKAudio/Mixer/ZKAudioMixerRecording.h"
 
+#include "Platform/FreePath.h"
+#include "Platform/OpenFiles.h"
+#include "Platform/Shell.h"
 #include "ZKAudio/Devices/ZKAudioDevice.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Mixer/ZKAudioMixing.h"
@@ -15,11 +18,16 @@
 #include "ZKFoundation/Text/ZKString.h"
 
 #include <algorithm>
+#include <filesystem>
 
 namespace {
 
 std::optional<platform::FileIdentity> identify(ZKFilePath* path) {
     return platform::fileIdentity(path->getPosixPath()->getUTF8String());
+}
+
+bool isDeleted(const platform::File& file) {
+    return platform::isNameless(file.handle()) || platform::isInTrash(file.handle());
 }
 
 } // namespace
@@ -130,9 +138,26 @@ ZKFilePath* ZKAudioMixerRecording::find(const WrittenFile& file) {
     return nullptr;
 }
 
+/// The system keeps what was deleted while it is open. Its folder may have gone with it, and its name to another file.
+ZKFilePath* ZKAudioMixerRecording::restore(const WrittenFile& file) {
+    _soundFile->secure();
+    ZKFilePath::createDirectoryPathForString(file.path->getDirectory()->getPosixPath());
+    const std::string formerPath = file.path->getPosixPath()->getUTF8String();
+    std::filesystem::path start = formerPath;
+    const std::string extension = start.extension();
+    const std::string path = platform::freePath(start.replace_extension(), extension);
+    if (!platform::copyOpenFile(file.openFile.handle(), path))
+        return nullptr;
+    return path == formerPath ? file.path.get() : ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(path));
+}
+
 void ZKAudioMixerRecording::lookForFiles() {
     for (WrittenFile& file : _inputFiles) {
         ZKFilePath* path = find(file);
+        if (!path && isDeleted(file.openFile)) {
+            path = restore(file);
+            _isLost = _isLost || !path;
+        }
         file.openFile.close();
         if (path == file.path)
             continue;

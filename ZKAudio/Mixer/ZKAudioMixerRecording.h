@@ -54,6 +54,8 @@ public:
     ZKFilePath* getNewPath() const { return _newPath; }
     /// Whether another file had its name then, and it could not be found under another one.
     bool isReplaced() const { return _isReplaced; }
+    /// Whether another program has deleted it, and it could not be written again.
+    bool isLost() const { return _isLost; }
     /// Null when it has not begun.
     ZKAudioTimeStamp* getStart() const;
     /// How much of the sound, in seconds, had come in before the transport began.
@@ -73,11 +75,13 @@ private:
     void lookForFiles();
     static bool isAtItsPlace(const WrittenFile& file);
     static ZKFilePath* find(const WrittenFile& file);
+    ZKFilePath* restore(const WrittenFile& file);
 
     ZKRef<ZKSoundFile> _soundFile;
     std::vector<WrittenFile> _inputFiles; ///< a stereo sound may be two
     ZKRef<ZKFilePath> _newPath;
     bool _isReplaced = false;
+    bool _isLost = false;
     const int32_t _channelCount;
     ZKAudioMeter _meter;
     const bool _isWrittenAtOnce;

@@ -119,8 +119,13 @@ void ZKAudioMixerTrack::keepRecordedFile(const ZKAudioMixerRecording& recording)
     }
     if (ZKFilePath* path = recording.getNewPath())
         soundFile->getInfoDictionary()->setObjectForKey(path, "recordingPath"_zk);
+    const auto note = [soundFile](ZKString* key) {
+        soundFile->getInfoDictionary()->setObjectForKey(ZKNumber::createWithBool(true), key);
+    };
     if (recording.isReplaced())
-        soundFile->getInfoDictionary()->setObjectForKey(ZKNumber::createWithBool(true), "isRecordingReplaced"_zk);
+        note("isRecordingReplaced"_zk);
+    if (recording.isLost())
+        note("isRecordingLost"_zk);
     _recordedFiles.add(soundFile);
 }
 

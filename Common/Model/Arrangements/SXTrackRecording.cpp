@@ -71,6 +71,20 @@ void tellThatTakeIsAway(ZKFilePath* path) {
         path);
 }
 
+void tellThatTakeIsLost(ZKFilePath* path) {
+    ZKString* folder = path->getDirectory()->getPosixPath();
+    ZKString* message = ZKString::createWithFormatString(
+        ZKLocalizedString("The recording \"%@\" is lost. Another program has deleted it while it was recorded, and it "
+                          "could not be written again. The disk may be full:\n\n%@",
+                          "Arrangement"),
+        path->getLastPathComponent(), folder);
+    ZKString* sharedMessage = ZKLocalizedString(
+        "These recordings are lost. Another program has deleted them while they were recorded, and they could not be "
+        "written again. The disk may be full: %@",
+        "Arrangement");
+    ZKRecordingProblem{message, sharedMessage, path->getLastPathComponent(), folder}.post(path);
+}
+
 void tellThatTakeIsReplaced(ZKFilePath* path) {
     ZKString* folder = path->getDirectory()->getPosixPath();
     ZKString* message = ZKString::createWithFormatString(
@@ -157,6 +171,8 @@ void SXTrack::insertRecordedFile(ZKSoundFile* soundFile, int32_t gridQuanta, boo
         return;
     }
     ZKFilePath* path = getPathOfTake(soundFile);
+    if (soundFile->getInfoDictionary()->containsKey("isRecordingLost"_zk))
+        return tellThatTakeIsLost(path);
     if (soundFile->getInfoDictionary()->containsKey("isRecordingReplaced"_zk))
         return tellThatTakeIsReplaced(path);
     const SXTakeTimes times = findTimesOfRecording(soundFile, *playTime);

@@ -269,8 +269,8 @@ TEST_F(ZKAudioMixerRecordingTest, KnowsItsFileWhereTheDiskGivesItAnotherNumber) 
         render(50);
         const std::filesystem::path path =
             track->getRecordingSoundFile()->getFilePath()->getPosixPath()->getUTF8String();
+        const TestFolder elsewhere;
         delegate->_whenFinished = [&] {
-            const TestFolder elsewhere;
             const std::filesystem::path former = elsewhere / "Former.wav";
             const auto time = std::filesystem::last_write_time(path);
             std::filesystem::rename(path, former);

@@ -5,6 +5,7 @@
 #include "Common/Application/Assistants/SXEditAssistantPanel.h"
 #include "Common/Application/AudioFolder/SXAudioFolderPanel.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Platform/Sound/memory/MemorySoundCards.h"
 #include "ZKAudio/Sound/ZKAudioASIODevice.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
@@ -490,6 +491,49 @@ TEST_F(SXRecordingTest, StaysInTheSongWhereAnotherTakeGetsItsName) {
                                           Not(HasSubstr(folder / take)))));
         }
         EXPECT_THAT(getNotes(1), SizeIs(3));
+    }
+}
+
+// As such programs do, too, when somebody has deleted it elsewhere.
+TEST_F(SXRecordingTest, StaysInTheSongWhenItsFileIsDeletedMeanwhile) {
+    using Path = std::filesystem::path;
+    const struct {
+        const char* name;
+        std::function<void(const Path&)> deleteTake;
+        bool isLost;
+    } cases[] = {
+        {"alone", [](const Path& take) { std::filesystem::remove(take); }, false},
+        {"for another one",
+         [this](const Path& take) {
+             std::filesystem::remove(take);
+             writeMelody("Song.sar Audio/" + take.filename().string(), ZKSoundFileWAVE, {{0, 1, 50}});
+         },
+         false},
+        {"with its folder", [](const Path& take) { std::filesystem::remove_all(take.parent_path()); }, false},
+        {"where nothing can be written",
+         [this](const Path& take) {
+             std::filesystem::remove_all(take.parent_path());
+             folder.write("Song.sar Audio", "");
+         },
+         true},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.name);
+        application->setCurrentPosition(0);
+        perform("SXToggleRecordingAction");
+        perform("SXStartPlayingAction");
+        pass(1.2);
+        each.deleteTake(
+            track->getMixerTrack()->getRecordingSoundFile()->getFilePath()->getPosixPath()->getUTF8String());
+        stopAndConfirm();
+        if (each.isLost) {
+            EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("is lost")));
+            continue;
+        }
+        EXPECT_THAT(takeQuestions(), IsEmpty());
+        EXPECT_THAT(getNotes(1), SizeIs(3));
+        SXSourceWave* take = track->getMelody()->getFirstNote()->getSourceWave();
+        EXPECT_NEAR(ZKSoundFile::soundFileWithPath(take->getSoundFilePath())->getDuration(), 1.2, 0.1);
     }
 }
 
