@@ -50,7 +50,7 @@ void SXSonopticApplication::setCurrentController(SXZoroViewController* controlle
 bool SXSonopticApplication::keepsMainWindow(ZKWindow* other) {
     auto* controller = ZKCast<SXZoroViewController>(other->getWindowController());
     return controller && getCurrentArrangement() && controller->getArrangement() != getCurrentArrangement() &&
-           ZKAudioTimeManager::getDefaultTimeManager()->isPlaying();
+           (ZKAudioTimeManager::getDefaultTimeManager()->isPlaying() || awaitsLostTimeCode());
 }
 
 bool SXSonopticApplication::hasCurrentEventEndedPlaying() const {

@@ -209,6 +209,16 @@ void SXSongRecorder::resumeCycleAfterRecording(ZKAudioTimeManager* timeManager) 
 
 // -- Before the song plays, and when it has stopped
 
+namespace {
+
+constexpr double longestGap = 10; // of time code in which a take goes on
+
+} // namespace
+
+bool SXSongRecorder::awaitsLostTimeCode() const {
+    return _lostPlace && ZKAudioTimeManager::getCurrentSystemTime() - _lostPlace->getSystemTime() < longestGap;
+}
+
 // Only then does the song itself ask for its end.
 void SXSongRecorder::rememberLostTimeCode(ZKAudioTimeManager* timeManager) {
     const ZKMTCReceiver* receiver = timeManager->getMTCReceiver();
@@ -222,7 +232,6 @@ void SXSongRecorder::rememberLostTimeCode(ZKAudioTimeManager* timeManager) {
 // A film that has run on all the time was not stopped: a cable was loose, say, and the musician plays on. Whatever else
 // starts the song records nothing.
 void SXSongRecorder::goOnAfterLostTimeCode(ZKAudioTimeManager* timeManager) {
-    constexpr double longestGap = 10;
     constexpr double greatestDeviation = 0.2;
     const ZKRef<ZKAudioTimeStamp> lost = std::exchange(_lostPlace, nullptr);
     const ZKRef<SXArrangement> song = std::exchange(_lostSong, nullptr); // the user may be at another one by now

@@ -19,6 +19,8 @@ public:
     /// Whether nothing would be recorded so far. A track may be armed while the song plays.
     bool awaitsArmedTrack();
     bool canRecord();
+    /// Whether a take goes on in the current arrangement once the time code is back that it has followed.
+    bool awaitsLostTimeCode() const;
     void toggleRecording();
     void toggleSixTracksRecording();
     void setPunchIn(bool isPunchIn);

@@ -872,6 +872,22 @@ TEST_F(SXSongRecorderFilm, GoesOnWithItsSongWhileTheUserLooksAtAnother) {
     EXPECT_EQ(application->getCurrentArrangement(), phrase);
 }
 
+TEST_F(SXSongRecorderFilm, GoesOnRecordingInItsSongWhileTheUserSeesOnlyAnother) {
+    SXArrangementDocument* other = openNewDocument();
+    const auto getWindow = [](SXArrangementDocument* song) {
+        return song->getArrangementController()->getWindow()->getRootView()->getPlatformWindow();
+    };
+    for (SXArrangementDocument* song : {other, document.get()}) {
+        song->showWindows();
+        getWindow(song)->takeKeyboard();
+    }
+    beforeLoss = [&] {
+        desktop.moveToWorkspace(*getWindow(document), 1);
+        getWindow(other)->takeKeyboard();
+    };
+    EXPECT_TRUE(play([&] { EXPECT_EQ(application->getCurrentArrangement(), phrase); }));
+}
+
 TEST_F(SXSongRecorderFilm, RecordsNoMoreOnceTheUserHasSwitchedItOff) {
     EXPECT_FALSE(play([&] {
         perform("SXToggleRecordingAction");
