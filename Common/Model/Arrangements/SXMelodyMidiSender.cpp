@@ -179,12 +179,14 @@ bool SXMelodyMidiSender::isPortThere() {
     return true;
 }
 
-// Who hears a note that is held goes on hearing it.
+// Who hears a note that is held goes on hearing it until its end, which may have come meanwhile.
 void SXMelodyMidiSender::portsDidChange() {
-    if (ZKAudioTimeManager::getDefaultTimeManager()->isPlaying())
-        _wasPortAway = _wasPortAway || !isPortThere();
-    else
-        silence();
+    if (!ZKAudioTimeManager::getDefaultTimeManager()->isPlaying())
+        return silence();
+    if (!isPortThere())
+        _wasPortAway = true;
+    else if (_wasPortAway)
+        _isPortBack = true;
 }
 
 /// A synthesizer that has kept its power still plays what was switched off while its cable was out.
@@ -194,8 +196,10 @@ void SXMelodyMidiSender::silence() {
         _hasSentNotes = _mayHaveLeftNotes;
     stopSending(*_score.read());
     _wasPortAway = !isThere;
-    if (isThere)
-        _mayHaveLeftNotes = false;
+    if (!isThere)
+        return;
+    _mayHaveLeftNotes = false;
+    _usedKeys.reset();
 }
 
 // -- Transport
@@ -227,6 +231,8 @@ void SXMelodyMidiSender::timeManagerWillProcessBuffer(ZKAudioTimeManager* timeMa
         .seconds = frames / device->getSampleRate(),
     };
     goOn(*score, buffer);
+    if (_isPortBack.exchange(false))
+        silenceLeftNotes(*score, buffer.time);
     // Nothing is played while the song stands still or is wound back.
     if (!(buffer.beats > 0))
         return;
@@ -316,10 +322,12 @@ void SXMelodyMidiSender::send(const Score::Message& message, double time) noexce
     for (const ZKMidiEvent* event : ZKEach<ZKMidiEvent>(message.packet->getEvents())) {
         if (!event->isNoteOn() && !event->isNoteOff())
             continue;
-        uint8_t& count = _soundingCounts[getKeyIndex(event->getChannel(), event->getData1())];
-        if (event->isNoteOn())
+        const size_t index = getKeyIndex(event->getChannel(), event->getData1());
+        uint8_t& count = _soundingCounts[index];
+        if (event->isNoteOn()) {
             count = std::min(count + 1, 127);
-        else if (count > 0)
+            _usedKeys.set(index);
+        } else if (count > 0)
             --count;
     }
 }
@@ -350,6 +358,17 @@ void SXMelodyMidiSender::silenceCountedNotes(const Score& score, double time) no
     for (const Score::Channel& channel : score.channels)
         for (ZKMidiEventPacket* reset : channel.resets)
             sendAt(reset, time);
+}
+
+void SXMelodyMidiSender::silenceLeftNotes(const Score& score, double time) noexcept {
+    for (const Score::Channel& channel : score.channels)
+        for (int32_t key = 0; key < keyCount; ++key) {
+            const size_t index = getKeyIndex(channel.number, key);
+            if (!_usedKeys[index] || _soundingCounts[index] > 0)
+                continue;
+            sendAt(channel.noteOffs[static_cast<size_t>(key)], time);
+            _usedKeys.reset(index);
+        }
 }
 
 // With the last note that is on its way: before it, it would sound on and on.

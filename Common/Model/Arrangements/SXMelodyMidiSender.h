@@ -4,6 +4,7 @@
 
 #include <array>
 #include <atomic>
+#include <bitset>
 #include <span>
 
 class SXMelody;
@@ -99,6 +100,7 @@ private:
     void sendAt(ZKMidiEventPacket* packet, double time) noexcept;
     void silenceNotesBeyond(const KeyCounts& counts, const Score& score, double time) noexcept;
     void silenceCountedNotes(const Score& score, double time) noexcept;
+    void silenceLeftNotes(const Score& score, double time) noexcept;
     void stopSending(const Score& score) noexcept;
 
     ZKPublished<Score> _score;
@@ -106,6 +108,7 @@ private:
     std::atomic<bool> _awaitsFirstBeat{true}; ///< of this playback
     std::atomic<bool> _isForMachine{false};
     std::atomic<bool> _mayHaveLeftNotes{false}; ///< since its port was last there when the song stopped
+    std::atomic<bool> _isPortBack{false};       ///< while the song plays
     bool _wasPortAway = false;                  ///< since then; for the main thread
 
     // The rest is for the thread of the transport.
@@ -115,5 +118,6 @@ private:
     double _expectedBeat = 0; ///< with which the next buffer begins, unless the song jumps
     double _lastTime = 0;     ///< for which something was sent: it may still be on its way
     bool _hasSentNotes = false;
-    KeyCounts _soundingCounts{}; ///< of notes switched on
+    KeyCounts _soundingCounts{};                         ///< of notes switched on
+    std::bitset<std::tuple_size_v<KeyCounts>> _usedKeys; ///< whose ends a port that was away may have missed
 };

@@ -165,6 +165,19 @@ TEST_F(SXMidiSynthesizerTest, HoldsItsNoteUntilTheSongIsStoppedWhenItComesBackBe
     EXPECT_TRUE(isFirstNoteLetGo());
 }
 
+TEST_F(SXMidiSynthesizerTest, LetsGoOfANoteThatEndedWhileItWasAwayFromThePlayingSong) {
+    holdFirstNote();
+    devices.unplug("Keys");
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    device->render(1);
+    plugIn("Keys");
+    device->render(0.1);
+    const auto messages = devices.takeMessages("Keys", 1);
+    ASSERT_FALSE(messages.empty());
+    EXPECT_EQ(messages[0].bytes[0], 0x80);
+    EXPECT_EQ(messages[0].bytes[1], 60);
+}
+
 // Of a melody that is typed in by keys, each note is heard at once.
 TEST_F(SXMidiSynthesizerTest, PlaysANoteAsItWasEditedJustBeforeTheStart) {
     plugIn("Keys");
