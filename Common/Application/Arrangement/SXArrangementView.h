@@ -47,6 +47,8 @@ public:
     bool isPointInTrack(ZKPoint point, const SXArrangementMelodyRep* track) const;
     /// Null below the last one.
     SXArrangementMelodyRep* getTrackRepresentationAt(float y) const;
+    /// Takes over which tracks there are, and selects a new one with notes that no other window shows.
+    void syncTrackRepresentations();
     void selectTrackAtIndex(int32_t index);
     void selectNextTrack() override;
     void selectPreviousTrack() override;
@@ -117,7 +119,6 @@ private:
     static const ZKNotificationTable<SXArrangementView>& getNotifications();
     void arrangementDidChange();
     bool isToneScale(ZKObject* sender) const;
-    void syncTrackRepresentations();
     void addTrackForMelody(SXMelody* melody);
     /// What the pointer was at may be gone.
     void forgetRemovedTracks();

@@ -1,8 +1,10 @@
 // Sound files become melodies, each in a track of its own.
 
 #include "Common/Application/Application/SXCurrentWork.h"
+#include "Common/Application/Arrangement/SXArrangementView.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Transport/SXSongTransport.h"
+#include "Common/Application/Windows/SXArrangementController.h"
 #include "Common/Application/Windows/SXEditorController.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
@@ -17,6 +19,7 @@
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXMusicalTime.h"
 #include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
@@ -246,11 +249,14 @@ void SXArrangementDocument::addMelody(SXMelody* melody) {
     _arrangement->getAudioMixer()->_addTrack(track->getMixerTrack());
     _arrangement->updateMixerTrackOrder();
     track->setMelody(melody);
-    if (!wasEmpty)
-        return;
-    setPlayRangeToBarsOfNotes();
+    if (wasEmpty)
+        setPlayRangeToBarsOfNotes();
+    if (SXArrangementController* song = getArrangementController())
+        song->getArrangementView()->syncTrackRepresentations(); // before an editor shows the new one
+    const SXMelody* emptyMelody = emptyTrack ? emptyTrack->getMelody() : nullptr;
     for (SXEditorController* editor : ZKEach<SXEditorController>(getWindowControllers()))
-        editor->goOnWithTrack(index);
+        if (wasEmpty || (emptyMelody && editor->getZoroView()->getCurrentMelody() == emptyMelody))
+            editor->goOnWithMelody(melody);
 }
 
 // A note that hangs a little over a bar line does not make the range a bar longer.

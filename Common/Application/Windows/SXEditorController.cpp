@@ -194,28 +194,29 @@ void SXEditorController::showPhraseOfDocument() {
 // What was taken out of the phrase can't be edited any more, until the user takes that back.
 void SXEditorController::phraseDidChange() {
     const ZKRef<ZKList> melodies = getArrangement()->getMelodies();
+    const ZKRef<SXMelody> edited = _zoroView->getCurrentMelody(); // none where the user has removed its track
     showReturnedMelodies(melodies);
     const ZKRef<ZKList> removed = getEditorView()->getShownMelodies();
     for (SXMelody* melody : ZKEach<SXMelody>(melodies))
         removed->removeObjectIfPresent(melody);
     if (removed->getCount() > 0)
-        removeMelodies(removed);
+        removeMelodies(removed, edited);
     _zoroView->updateFrameToContent(); // the phrase may end elsewhere
     _zoroView->invalidateAllRepresentations();
     updateInspectors(true);
 }
 
-// The empty track that was edited may be gone, and comes back when the user takes the new notes back.
-void SXEditorController::goOnWithTrack(int32_t index) {
-    phraseDidChange();
-    getEditorView()->showMelodyOfTrack(index);
-}
+// It is shown as one that comes back, once the phrase tells of its change.
+void SXEditorController::goOnWithMelody(SXMelody* melody) { _removedMelodies.push_back({melody, true}); }
 
-void SXEditorController::removeMelodies(ZKList* melodies) {
-    const SXMelody* edited = _zoroView->getCurrentMelody(); // none where the user has removed its track
+void SXEditorController::removeMelodies(ZKList* melodies, const SXMelody* edited) {
     for (SXMelody* melody : ZKEach<SXMelody>(melodies))
         _removedMelodies.push_back({melody, !edited || melody == edited});
-    getEditorView()->removeRepresentationsOfMelodies(melodies);
+    SXEditorView* view = getEditorView();
+    const ZKRef<SXMelody> current = view->getCurrentMelody();
+    view->removeRepresentationsOfMelodies(melodies);
+    if (ZTDisplayRep* representation = current ? view->getRepresentationForItem(current) : nullptr)
+        view->setCurrentRepresentation(representation);
 }
 
 void SXEditorController::showReturnedMelodies(ZKList* melodies) {

@@ -27,8 +27,8 @@ public:
     void showPhraseOfDocument() override;
     /// Of what a document without a file is to become.
     void setTitleOfResult(ZKString* title);
-    /// Notes have come where none were.
-    void goOnWithTrack(int32_t index);
+    /// Notes come where none were: in a song, or in the empty track that is edited here, whose place they take.
+    void goOnWithMelody(SXMelody* melody);
 
     // -- The strip of score notes above the note view
 
@@ -60,7 +60,7 @@ private:
     static const ZKNotificationTable<SXEditorController>& getNotifications();
     void createPopUps();
     void phraseDidChange();
-    void removeMelodies(ZKList* melodies);
+    void removeMelodies(ZKList* melodies, const SXMelody* edited);
     void showReturnedMelodies(ZKList* melodies);
     void trackNameDidChange();
     void updateMelodyPopUp();

@@ -439,6 +439,33 @@ TEST_F(SXEditorControllerTest, ShowsTheNotesThatComeWhereItWasOpenedForAnEmptyTr
     EXPECT_EQ(view->getCurrentMelody(), getMelody(0));
 }
 
+TEST_F(SXEditorControllerTest, ShowsTheNotesThatComeIntoItsEmptyTrackAndThatTrackWhenTheyAreTakenBack) {
+    SXArrangementDocument* song = openNewDocument();
+    const auto getMelody = [song](int32_t track) {
+        return song->getArrangement()->getTrackAtIndex(track)->getMelody();
+    };
+    SXEditorView* view = song->createEditorController(ZKList::createWithObjects(getMelody(2)))->getEditorView();
+    SXZoroView* arrangementView = song->getArrangementController()->getZoroView();
+    for (int32_t track = 0; track < 3; ++track) {
+        SCOPED_TRACE(track);
+        const int32_t shownTrack = track == 0 ? 2 : track; // the first notes of a song are shown in any case
+        view->showMelodyOfTrack(shownTrack);
+        idle();
+        song->getUndoManager()->closeCurrentFrame();
+        song->importSoundFile(writeMelody("Voice " + std::to_string(track) + ".wav", ZKSoundFileWAVE, {{0, 1, 90}}));
+        song->getUndoManager()->closeCurrentFrame();
+        idle();
+        EXPECT_EQ(view->getCurrentMelody(), getMelody(track));
+        EXPECT_EQ(arrangementView->getCurrentMelody(), getMelody(track));
+        song->undo();
+        idle();
+        EXPECT_EQ(view->getCurrentMelody(), getMelody(shownTrack));
+        song->getUndoManager()->redo();
+        idle();
+        EXPECT_EQ(view->getCurrentMelody(), getMelody(track));
+    }
+}
+
 TEST_F(SXEditorControllerTest, ShowsTheTrackInTheArrangementThatIsToBeRemovedOrGetsNeighbours) {
     SXZoroView* arrangementView = document->getArrangementController()->getZoroView();
     SXEditorController* editor = openEditor();
