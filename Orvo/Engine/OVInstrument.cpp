@@ -2,10 +2,12 @@
 
 #include "Orvo/Engine/OVArchives.h"
 #include "Orvo/Engine/OVAuxVoice.h"
+#include "Orvo/Engine/OVEditorNote.h"
 #include "Orvo/Engine/OVKeyMapping.h"
 #include "Orvo/Engine/OVPhrasePlayer.h"
 #include "Orvo/Engine/OVProgram.h"
 #include "Orvo/Engine/OVSoundbankRegistry.h"
+#include "ZKAudio/Processing/ZKAudioProcessorEvent.h"
 #include "ZKFoundation/Archives/ZKArchiver.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
@@ -68,15 +70,6 @@ void OVInstrument::prepare() {
 void OVInstrument::unprepare() {
     _auditionVoice->stop();
     Inherited::unprepare();
-}
-
-void OVInstrument::setOffline(bool isOffline) {
-    Inherited::setOffline(isOffline);
-    if (_isRenderingOffline.exchange(isOffline) || !isOffline || _isSongPlaying)
-        return;
-    allNotesOff(nullptr, 0);
-    for (ZKPolyMidiInstrumentVoice* voice : getVoices())
-        voice->kill();
 }
 
 // -- What it is
@@ -156,6 +149,10 @@ void OVInstrument::applyVoiceMode() {
     if (voiceMode != OVProgram::Multi)
         ZKLog("Voice mode %i is not implemented yet: notes have voices of their own.", voiceMode);
     setNoteOnMode(AddsNote);
+}
+
+void OVInstrument::sendEditorNote(int32_t key, int32_t velocity) {
+    enqueueEvent(ZKAudioProcessorEvent::createWithMidiEvent(OVEditorNote::create(key, velocity), 0));
 }
 
 void OVInstrument::setHostTempo(double tempo) {

@@ -42,7 +42,8 @@ public:
     void prepare() override;
     void unprepare() override;
     /// It then renders at its best, and waits for the disk. Others, which may play live, don't. What the user
-    /// auditions goes into no file, nor does what sounds until then while the song stands.
+    /// auditions and the keys that he plays in an editor go into no file, nor does anything that sounds until then
+    /// while the song stands.
     void setOffline(bool isOffline) override;
 
     bool supportsChannelFormats(int32_t input, int32_t output) override;
@@ -76,6 +77,8 @@ public:
     void applyVoiceMode();
     OVAuxVoice* getAuditionVoice() const { return _auditionVoice; }
 
+    /// For a user who presses a key in an editor, or lets it go, with a velocity of 0.
+    void sendEditorNote(int32_t key, int32_t velocity);
     /// For a user who chooses the tempo. While the program follows the host, the host's next change replaces it.
     void setHostTempo(double tempo);
     /// Gives up the tempo that the user has chosen, for a program that follows the host again.
@@ -141,6 +144,8 @@ private:
     bool isNewHostTempo(double tempo) const noexcept;
     OVHostTime findHostTime() noexcept;
     bool isRecordingKey(int32_t key);
+    bool isKeptOutOfFile(ZKMidiEvent* event) const noexcept;
+    void silenceKey(int32_t key) noexcept;
     void limitOutputs(float** out, int32_t frames, float gain) noexcept;
     template <class Function>
     void forEachParameter(OVParameterMapping::Target target, int32_t key, Function&& function) const noexcept;
@@ -162,4 +167,5 @@ private:
     std::array<std::atomic<float>, 8> _parameterValues{};
     std::atomic<bool> _isRenderingOffline{false};
     std::array<std::atomic<bool>, 128> _keyIsDown{};
+    std::array<bool, 128> _isPlayedInEditor{}; ///< the last note of each key; the audio thread's own
 };

@@ -1,4 +1,5 @@
 #include "Orvo/Engine/OVAuxVoice.h"
+#include "Orvo/Engine/OVEditorNote.h"
 #include "Orvo/Engine/OVInstrument.h"
 #include "Orvo/Engine/OVProgram.h"
 #include "ZKAudio/Effects/ZKSimpleLimiter.h"
@@ -16,9 +17,35 @@
 
 ZKPolyMidiInstrumentVoice* OVInstrument::createVoice() { return ZKNew<OVVoice>().autorelease(); }
 
+// -- Files
+
+void OVInstrument::setOffline(bool isOffline) {
+    Inherited::setOffline(isOffline);
+    if (_isRenderingOffline.exchange(isOffline) || !isOffline)
+        return;
+    for (int32_t key = 0; key < static_cast<int32_t>(_keyIsDown.size()); ++key)
+        if (!_isSongPlaying || _isPlayedInEditor[static_cast<size_t>(key)])
+            silenceKey(key);
+    notifyParameterObservers(KeysDidChange, true);
+}
+
+void OVInstrument::silenceKey(int32_t key) noexcept {
+    if (ZKPolyMidiInstrumentVoice* voice = getVoiceWithNote(key))
+        voice->kill();
+    if (_lastNote == key)
+        _lastNote = noNote;
+    _keyIsDown[static_cast<size_t>(key)] = false;
+}
+
+bool OVInstrument::isKeptOutOfFile(ZKMidiEvent* event) const noexcept {
+    return _isRenderingOffline && ZKCast<OVEditorNote>(event);
+}
+
 // -- Notes
 
 void OVInstrument::noteOn(ZKMidiEvent* event, int32_t offset) {
+    if (isKeptOutOfFile(event))
+        return;
     const int32_t key = event->getData1() & 0x7F;
     _keyIsDown[static_cast<size_t>(key)] = true;
     _lastNote = key;
@@ -27,6 +54,7 @@ void OVInstrument::noteOn(ZKMidiEvent* event, int32_t offset) {
         return;
     if (isRecordingKey(key))
         return;
+    _isPlayedInEditor[static_cast<size_t>(key)] = ZKCast<OVEditorNote>(event);
     // The phrase begins anew on the voice that plays it. Other keys must not lose theirs for one that has no phrase.
     if (ZKPolyMidiInstrumentVoice* voice = getVoiceWithNote(key)) {
         takeVoice(voice, offset);
@@ -37,6 +65,8 @@ void OVInstrument::noteOn(ZKMidiEvent* event, int32_t offset) {
 }
 
 void OVInstrument::noteOff(ZKMidiEvent* event, int32_t offset) {
+    if (isKeptOutOfFile(event))
+        return;
     const int32_t key = event->getData1() & 0x7F;
     if (!isRecordingKey(key))
         Inherited::noteOff(event, offset);
@@ -52,6 +82,8 @@ bool OVInstrument::isRecordingKey(int32_t key) {
 }
 
 void OVInstrument::allNotesOff(ZKMidiEvent* event, int32_t offset) {
+    if (isKeptOutOfFile(event))
+        return;
     Inherited::allNotesOff(event, offset);
     if (event && event->isNoteOn()) // it takes the place of notes whose keys are still held
         return;

@@ -11,8 +11,6 @@
 #include "Orvo/Engine/OVKeyMapping.h"
 #include "Orvo/UserInterface/NoteEditor/OVAppearance.h"
 #include "Orvo/UserInterface/Panel/OVProcessorController.h"
-#include "ZKAudio/Midi/ZKMidiEvent.h"
-#include "ZKAudio/Processing/ZKAudioProcessorEvent.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -279,13 +277,6 @@ void OVEditorView::phraseDidChange() {
 
 // -- Playing
 
-namespace {
-
-constexpr uint8_t noteOn = 0x90;
-constexpr uint8_t noteOff = 0x80;
-
-} // namespace
-
 bool OVEditorView::isKeyPlaying() const { return _keyMapping && _keyMapping->getPlayTime(); }
 
 void OVEditorView::play() {
@@ -295,14 +286,14 @@ void OVEditorView::play() {
     releaseHeldKey();
     _heldKeyMapping = _keyMapping;
     _playedInstrument = _keyMapping ? _keyMapping->getInstrument() : nullptr;
-    sendNote(_playedInstrument, _heldKeyMapping, noteOn, 127);
+    sendNote(_playedInstrument, _heldKeyMapping, 127);
 }
 
 void OVEditorView::stop() {
     if (_heldKeyMapping == _keyMapping)
         releaseHeldKey();
     else if (isKeyPlaying())
-        sendNote(_keyMapping->getInstrument(), _keyMapping, noteOff, 0);
+        sendNote(_keyMapping->getInstrument(), _keyMapping, 0);
 }
 
 int32_t OVEditorView::getHeldKey() const { return _heldKeyMapping ? _heldKeyMapping->getKey() : -1; }
@@ -312,7 +303,7 @@ void OVEditorView::releaseHeldKey() {
     _heldKeyIsDown = false;
     const ZKRef<OVInstrument> instrument = std::exchange(_playedInstrument, nullptr);
     if (const ZKRef<OVKeyMapping> held = std::exchange(_heldKeyMapping, nullptr))
-        sendNote(instrument, held, noteOff, 0);
+        sendNote(instrument, held, 0);
 }
 
 void OVEditorView::keysDidChange() {
@@ -323,11 +314,9 @@ void OVEditorView::keysDidChange() {
     _playedInstrument = nullptr;
 }
 
-void OVEditorView::sendNote(OVInstrument* instrument, const OVKeyMapping* keyMapping, uint8_t status,
-                            uint8_t velocity) {
+void OVEditorView::sendNote(OVInstrument* instrument, const OVKeyMapping* keyMapping, int32_t velocity) {
     if (instrument && keyMapping)
-        instrument->enqueueEvent(ZKAudioProcessorEvent::createWithMidiEvent(
-            ZKMidiEvent::createWithBytes(status, static_cast<uint8_t>(keyMapping->getKey()), velocity), 0));
+        instrument->sendEditorNote(keyMapping->getKey(), velocity);
 }
 
 void OVEditorView::showPlayPosition() {

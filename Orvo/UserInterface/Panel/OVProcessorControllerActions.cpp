@@ -9,9 +9,7 @@
 #include "Orvo/UserInterface/Browser/OVBrowser.h"
 #include "Orvo/UserInterface/OVSettings.h"
 #include "Orvo/UserInterface/Panel/OVProcessorController.h"
-#include "ZKAudio/Midi/ZKMidiEvent.h"
 #include "ZKAudio/Processing/ZKAudioLevels.h"
-#include "ZKAudio/Processing/ZKAudioProcessorEvent.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
@@ -77,10 +75,8 @@ bool OVProcessorController::validateAction(ZKString* actionName) {
 
 void OVProcessorController::sendNote(int32_t key, bool isOn) {
     constexpr int32_t loudest = 127;
-    if (!getInstrument())
-        return;
-    ZKMidiEvent* event = isOn ? ZKMidiEvent::createNoteOn(0, key, loudest) : ZKMidiEvent::createNoteOff(0, key, 0);
-    getInstrument()->enqueueEvent(ZKAudioProcessorEvent::createWithMidiEvent(event, 0));
+    if (OVInstrument* instrument = getInstrument())
+        instrument->sendEditorNote(key, isOn ? loudest : 0);
 }
 
 namespace {

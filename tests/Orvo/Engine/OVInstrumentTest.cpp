@@ -453,6 +453,50 @@ TEST_F(OVInstrumentTest, WaitsForTheDiskOffline) {
     EXPECT_FALSE(ZKSoundFile::refillsCacheSynchronously());
 }
 
+// The host renders while its song plays on, whose own loops belong into the file.
+TEST_F(OVInstrumentTest, KeepsKeysThatArePlayedInEditorsOutOfFiles) {
+    ZKFilePath* path = recordings.writeBeats("beats.wav", 120);
+    const auto render = [&](int32_t voiceMode, bool hasUser) {
+        SampleInstrument instrument;
+        for (const int32_t key : {60, 61, 62})
+            instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(path), key);
+        instrument.getProgram()->setVoiceMode(voiceMode);
+        instrument->applyVoiceMode();
+        instrument.setTempo(120);
+        instrument->getTimeEnvironment()->setPlaying(true);
+        const ZKRef<ZKAudioTimeStamp> timeStamp = ZKNew<ZKAudioTimeStamp>();
+        instrument->setTimeStamp(timeStamp);
+        double beat = 0;
+        const auto play = [&] {
+            timeStamp->setBeat(beat);
+            beat += 512 / sampleRate * 2;
+            return instrument.playLeft(512);
+        };
+        if (hasUser)
+            instrument->sendEditorNote(61, 127);
+        play();
+        EXPECT_EQ(instrument->isKeyDown(61), hasUser);
+        instrument.noteOn(60);
+        play();
+        instrument->setOffline(true);
+        if (hasUser)
+            instrument->sendEditorNote(62, 127);
+        std::vector<float> file;
+        for (int32_t buffer = 0; buffer < 100; ++buffer) {
+            std::ranges::copy(play(), std::back_inserter(file));
+            if (hasUser && buffer == 50)
+                instrument->sendEditorNote(60, 0);
+        }
+        EXPECT_FALSE(instrument->isKeyDown(61));
+        return file;
+    };
+    for (const int32_t voiceMode : {OVProgram::Multi, OVProgram::Solo}) {
+        const std::vector<float> song = render(voiceMode, false);
+        EXPECT_GT(std::ranges::max(song), 0.1f);
+        EXPECT_TRUE(render(voiceMode, true) == song) << voiceMode;
+    }
+}
+
 TEST_F(OVInstrumentTest, TellsHostsWhatItOffers) {
     SampleInstrument instrument(16);
     ZKList* groups = instrument->getOutputChannelGroups();
