@@ -1,6 +1,7 @@
 #include "AudioPlugins/RTAS/ZKRTASEditor.h"
 
 #include "AudioPlugins/RTAS/PlugInInterface.h"
+#include "AudioPlugins/RTAS/ZKEditingLock.h"
 #include "AudioPlugins/RTAS/ZKRTASWrapper.h"
 #include "ZKAudio/UserInterface/ZKAudioProcessorController.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -30,8 +31,11 @@ ZKSize ZKRTASEditor::getSize() {
 
 bool ZKRTASEditor::open(uintptr_t window) {
     const ZKRef<ZKAudioProcessorController> controller = getController();
-    if (!controller || !controller->getView() ||
-        !_window.open(controller, window, [host = _host] { host->runLoopOnce(); }))
+    const auto runHostLoopOnce = [host = _host] {
+        const ZKEditingPause pause;
+        host->runLoopOnce();
+    };
+    if (!controller || !controller->getView() || !_window.open(controller, window, runHostLoopOnce))
         return false;
     controller->updateFromProcessor();
     return true;

@@ -11,7 +11,6 @@
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cmath>
 #include <utility>
 
@@ -141,19 +140,14 @@ void ZKRTASWrapper::tellTime(const PlugInTransport& transport, int32_t start) {
     _timeStamp->setSampleIndex(_samplePosition);
 }
 
-// There is time to wait for whoever edits, but not until the user has answered a question. A tempo that glides is
-// followed in steps: preparing for it may take longer than the sound.
+// There is time to wait for whoever edits. A tempo that glides is followed in steps: preparing for it may take longer
+// than the sound.
 void ZKRTASWrapper::prepareForFile(double tempo) {
     constexpr double interval = 0.1; // seconds
     const bool isSoonAfter = _preparedTempo != 0 && _samplePosition < _preparedPosition + interval * _sampleRate;
     if (tempo == _preparedTempo || isSoonAfter)
         return;
-    const std::chrono::seconds longestWait(_hasWaitedInVain ? 0 : 1);
-    // The thread sanitizer doesn't see a lock that is waited for by any other clock.
-    const std::unique_lock turn(ZKGetEditingLock(), std::chrono::system_clock::now() + longestWait);
-    _hasWaitedInVain = !turn;
-    if (_hasWaitedInVain)
-        return;
+    const std::lock_guard turn(ZKGetEditingLock());
     ZKEnter([this] { ZKPlugInProduct::getProduct()->prepareForFile(_processor); });
     _preparedTempo = tempo;
     _preparedPosition = _samplePosition;
@@ -192,6 +186,7 @@ std::string ZKRTASWrapper::getParameterValueText(int32_t index, double value) co
 void ZKRTASWrapper::parameterEdited(int32_t index, float value, int32_t gesture) {
     const float smallest = _processor->getParameterMinValue(index);
     const float range = _processor->getParameterMaxValue(index) - smallest;
+    const ZKEditingPause pause;
     if (gesture > 0)
         _host->controlTouched(index + firstControl);
     _host->controlChanged(index + firstControl, range > 0 ? (value - smallest) / range : 0);
@@ -202,8 +197,11 @@ void ZKRTASWrapper::parameterEdited(int32_t index, float value, int32_t gesture)
 }
 
 void ZKRTASWrapper::releaseHeldParameter() {
-    if (const int32_t index = std::exchange(_heldParameter, -1); index >= 0)
-        _host->controlReleased(index + firstControl);
+    const int32_t index = std::exchange(_heldParameter, -1);
+    if (index < 0)
+        return;
+    const ZKEditingPause pause;
+    _host->controlReleased(index + firstControl);
 }
 
 // -- State

@@ -48,6 +48,27 @@ private:
     TestFolder _folder;
 };
 
+/// Does something once, when the plug-in calls it in that way.
+class SurprisingHost : public HostInstance {
+public:
+    using HostInstance::HostInstance;
+
+    void controlChanged(int32_t control, double value) override { call(whenControlChanges); }
+    void runLoopOnce() override {
+        call(whenLoopRuns);
+        HostInstance::runLoopOnce();
+    }
+
+    std::function<void()> whenControlChanges;
+    std::function<void()> whenLoopRuns;
+
+private:
+    static void call(std::function<void()>& function) {
+        if (const std::function<void()> once = std::exchange(function, nullptr))
+            once();
+    }
+};
+
 /// Tracks that come and go, with their editors, under the hands of somebody who does anything at all.
 class PlugInEditorsThreadsTest : public testing::Test {
 protected:
@@ -152,6 +173,7 @@ protected:
 
     /// While the instrument waits for an answer.
     void liveOn() {
+        const std::lock_guard turn(ZKGetEditingLock());
         ASSERT_LT(++waitCount, 20000) << "It waits for ever.";
         if (pick(10) == 0)
             return desktop.release(desktop.pointerPosition()); // nobody holds a button for ever
@@ -164,6 +186,19 @@ protected:
         else
             useHands();
         --depth;
+    }
+
+    // -- Files
+
+    /// On a thread of its own, for which this one waits.
+    std::vector<float> renderFile(const HostSong& song) const {
+        HostInstance instance(CTemplateGroup::getGroup()->types[1], 44100);
+        instance.setState(states.back());
+        instance.setOffline(true);
+        std::vector<float> left(static_cast<size_t>(song.getSecondsAt(8) * 44100)), right(left.size());
+        float* const channels[] = {left.data(), right.data()};
+        std::thread([&] { instance.play(song, 0, channels, static_cast<int32_t>(left.size())); }).join();
+        return left;
     }
 
     int32_t getCount() const { return static_cast<int32_t>(tracks.size()); }
@@ -203,6 +238,41 @@ TEST_F(PlugInEditorsThreadsTest, LetTheHostAndTheUserDoAnythingMeanwhile) {
         instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(recordings.pathOf("beats.wav")), 60);
         return instrument;
     }())));
+}
+
+// Also where the host waits for the file itself.
+TEST_F(PlugInEditorsThreadsTest, LetFilesBeRenderedWhileTheyCallTheHost) {
+    SampleSong written;
+    written.addTempo(0, 150);
+    written.addTempo(4, 75);
+    written.addNote(0, 3.5, 61);
+    written.addNote(4, 3.5, 61);
+    const HostSong song = written.read();
+    const std::vector<float> expected = renderFile(song);
+    EXPECT_GT(std::ranges::max(expected), 0.1f);
+
+    std::vector<float> file;
+    const auto exportSong = [&] { file = renderFile(song); };
+    SurprisingHost host(CTemplateGroup::getGroup()->types[1], 44100);
+    HostWindow window(host, "Track");
+    const PixelPoint origin = window.getWindow().screenOrigin();
+    const auto press = [&](int32_t x, int32_t y) {
+        const std::lock_guard turn(ZKGetEditingLock());
+        host.setLoop([&] {
+            desktop.release(desktop.pointerPosition());
+            desktop.pressKey(Key::Escape);
+        });
+        desktop.click({origin.x + x, origin.y + y});
+        host.getProcess().idle();
+    };
+    host.whenLoopRuns = exportSong;
+    press(590, 96); // a menu
+    EXPECT_TRUE(file == expected);
+    file.clear();
+    press(194, 106); // the page with the parameters
+    host.whenControlChanges = exportSong;
+    press(306, 255);
+    EXPECT_TRUE(file == expected);
 }
 
 } // namespace

@@ -1,0 +1,46 @@
+#include "AudioPlugins/RTAS/ZKEditingLock.h"
+
+#include <utility>
+
+// It is there until the process ends: some hosts still call then.
+ZKEditingLock& ZKGetEditingLock() {
+    static auto& lock = *new ZKEditingLock;
+    return lock;
+}
+
+void ZKEditingLock::lock() { take(1); }
+
+void ZKEditingLock::unlock() {
+    const std::lock_guard state(_mutex);
+    if (--_holdCount == 0)
+        endTurn();
+}
+
+void ZKEditingLock::take(int32_t times) {
+    std::unique_lock state(_mutex);
+    if (_holder != std::this_thread::get_id()) {
+        _turnDidEnd.wait(state, [this, turn = _nextTurn++] { return turn == _turn; });
+        _holder = std::this_thread::get_id();
+    }
+    _holdCount += times;
+}
+
+/// How often this thread has held it.
+int32_t ZKEditingLock::letGo() {
+    const std::lock_guard state(_mutex);
+    if (_holder != std::this_thread::get_id())
+        return 0;
+    endTurn();
+    return std::exchange(_holdCount, 0);
+}
+
+void ZKEditingLock::endTurn() {
+    _holder = {};
+    ++_turn;
+    _turnDidEnd.notify_all();
+}
+
+ZKEditingPause::~ZKEditingPause() {
+    if (_holdCount > 0)
+        ZKGetEditingLock().take(_holdCount);
+}
