@@ -5,6 +5,7 @@
 #include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Documents/ZKActionQueue.h"
 #include "ZKUserInterface/Documents/ZKDocument.h"
 #include "ZKUserInterface/Monitors/ZKAllocationMonitorCtrl.h"
 #include "ZKUserInterface/Preferences/ZKPreferencesPanel.h"
@@ -55,8 +56,12 @@ void showAllocationMonitor(ZKApplication&) {
 ZKActionTable<ZKApplication>& ZKApplication::getActions() {
     using App = ZKApplication;
     constexpr auto closeMainWindow = [](App& application) {
-        if (const ZKRef<ZKWindow> window = application.getMainWindow())
-            window->performClose();
+        const ZKRef<ZKWindow> window = application.getMainWindow();
+        if (!window)
+            return;
+        window->performClose();
+        if (window->isVisible())
+            ZKActionQueue::failCurrentAction(ZKLocalizedString("The document has not been closed.", "Application"));
     };
     constexpr auto openRecentDocument = [](App& application, ZKAction* action) {
         if (auto* path = ZKCast<ZKFilePath>(getTagObject(action)))

@@ -211,10 +211,17 @@ void ZKActionQueue::fail(ZKString* reason) {
     stop();
 }
 
+void ZKActionQueue::failCurrentAction(ZKString* reason) {
+    const ZKRef<ZKActionQueue> queue = getRunningQueue();
+    if (queue && queue->isRunning() && !queue->isWaitingForUser())
+        queue->failWithCallers(reason);
+}
+
+// One that waits for the user has not run this one: he has.
 void ZKActionQueue::failWithCallers(ZKString* reason) {
     const ZKRef<ZKActionQueue> caller = _caller;
     fail(reason);
-    if (caller)
+    if (caller && (caller->_isWaitingForScript || !caller->_isWaitingForModal))
         caller->failWithCallers(reason);
 }
 

@@ -17,6 +17,10 @@ class ZKActionQueue : public ZKObject {
 public:
     /// Null when no script runs. It is retained, also while it waits.
     static ZKActionQueue* getRunningQueue();
+    /// Said by an action that comes to nothing, as its user cancels it or a file is refused: the next ones would change
+    /// or close another document than the script means. It fails, and so do those that have run it. Nothing happens
+    /// where the user himself has chosen the action.
+    static void failCurrentAction(ZKString* reason);
 
     /// Empty; its log lies beside the script.
     static ZKRef<ZKActionQueue> createForScript(ZKFilePath* path);
@@ -29,8 +33,6 @@ public:
     /// Ends before all is done, and tells why in the log. The program ends with 1 then: it may have been started for
     /// the script, by somebody who goes on only after a success.
     void fail(ZKString* reason);
-    /// Also ends the scripts that have run this one: they might close what it could not save.
-    void failWithCallers(ZKString* reason);
     /// Tells in the log what could not be done, and goes on. The program ends with 1, too.
     void logFailure(ZKString* reason);
     /// To be called when the program ends at once, by another hand than the script's.
@@ -61,6 +63,7 @@ public:
 private:
     void runNextAction();
     void continueCaller();
+    void failWithCallers(ZKString* reason);
     void logText(ZKString* text);
     void openLogFile();
     void closeLogFile();

@@ -461,11 +461,16 @@ void ZKDocument::breakResponderChain() {
 
 namespace {
 
-/// A script would go on to close the document, and lose its changes, or the one that has run it would.
+/// A script would go on to close the document, and lose its changes.
 void failScriptUnless(bool isSaved) {
-    const ZKRef<ZKActionQueue> queue = ZKActionQueue::getRunningQueue();
-    if (!isSaved && queue && queue->isRunning() && !queue->isWaitingForUser())
-        queue->failWithCallers(ZKLocalizedString("The document has not been saved.", "Application"));
+    if (!isSaved)
+        ZKActionQueue::failCurrentAction(ZKLocalizedString("The document has not been saved.", "Application"));
+}
+
+void revertDocument(ZKDocument& document) {
+    document.revert();
+    if (document.canRevert())
+        ZKActionQueue::failCurrentAction(ZKLocalizedString("The document has not been reverted.", "Application"));
 }
 
 } // namespace
@@ -478,7 +483,7 @@ const ZKActionTable<ZKDocument>& ZKDocument::getActions() {
         {"ZKSaveDocumentAs", [](Document& document) { failScriptUnless(document.saveAs()); }, ZKAlways},
         {"ZKUndo", &Document::undo, &Document::canUndo},
         {"ZKRedo", &Document::redo, &Document::canRedo},
-        {"performRevert", &Document::revert, &Document::canRevert},
+        {"performRevert", revertDocument, &Document::canRevert},
         {"ZKUndoHistory", [](Document& document, ZKAction* action) { document.performUndoSteps(action->getTag()); },
          [](Document& document) { return document.canUndo() || document.canRedo(); }},
     };

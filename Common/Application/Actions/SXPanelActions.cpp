@@ -17,6 +17,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Application/ZKWorkspace.h"
+#include "ZKUserInterface/Documents/ZKActionQueue.h"
 
 namespace {
 
@@ -132,8 +133,12 @@ namespace {
 
 void closeDocument(App& app) {
     const ZKRef<SXArrangementDocument> document = app.getCurrentDocument();
-    if (document && document->shouldCloseDocument(nullptr))
+    if (!document)
+        return;
+    if (document->shouldCloseDocument(nullptr))
         document->closeWindows();
+    else
+        ZKActionQueue::failCurrentAction(ZKLocalizedString("The document has not been closed.", "Application"));
 }
 
 } // namespace

@@ -21,6 +21,11 @@ ZKString* textOf(const char* text) { return ZKLocalizedString(text, "Application
 
 SXSourceWavePool* getPool() { return SXSourceWavePool::getSharedPool(); }
 
+void failToOpen(ZKFilePath* path) {
+    ZKActionQueue::failCurrentAction(
+        ZKString::createWithFormatString(textOf("%@ cannot be opened."), path->getLastPathComponent()));
+}
+
 } // namespace
 
 /// While it lives, the user sees that he has to wait.
@@ -41,12 +46,13 @@ void SXSonopticApplication::openMelodyDefinitionFile() {
     const ZKList* paths = runOpenPanel(nullptr, ZKList::createWithObjects(getMelodyDefinitionFileType()), false, false);
     auto* path = paths ? paths->getFirstObject<ZKFilePath>() : nullptr;
     if (!path)
-        return;
-    if (ZKFilePath* soundFilePath = getPool()->findSoundFileForSXDFile(path))
-        openDefinitionEditor(soundFilePath);
-    else
+        return ZKActionQueue::failCurrentAction(textOf("No melody definition has been chosen."));
+    ZKFilePath* soundFilePath = getPool()->findSoundFileForSXDFile(path);
+    if (!soundFilePath)
         runAlertPanel(textOf("Open"), ZKString::createWithFormatString(textOf("Cannot find Sound File for SXD %s."),
                                                                        path->getLastPathComponent()));
+    if (!soundFilePath || !openDefinitionEditorWithMelody(soundFilePath, nullptr))
+        failToOpen(path);
 }
 
 void SXSonopticApplication::openDefinitionEditor(ZKFilePath* soundFilePath) {
@@ -125,10 +131,11 @@ void SXSonopticApplication::openDocumentsWithPanel() {
         timeManager->stop();
     ZKList* types = getDocumentFileTypes();
     ZKAssertNamed(types, "fileTypes");
-    if (ZKList* paths = runOpenPanel(nullptr, types, false, true)) {
-        const Wait wait(this);
-        openFiles(paths);
-    }
+    ZKList* paths = runOpenPanel(nullptr, types, false, true);
+    if (paths->getCount() == 0)
+        return ZKActionQueue::failCurrentAction(textOf("No document has been chosen."));
+    const Wait wait(this);
+    openFiles(paths);
 }
 
 namespace {
@@ -137,25 +144,26 @@ bool isScript(ZKFilePath* path) { return path->getFileType()->isEqual(ZKApplicat
 
 } // namespace
 
-// A script may open others, which come before what waits.
+// A script may open others, which come before what waits. What it does next is meant for the last of them.
 void SXSonopticApplication::openFiles(ZKList* paths) {
     const ZKRef<ZKList> files = ZKSoundFile::takeEachSoundOnce(paths);
     const ZKRef<ZKList> laterFiles = std::exchange(_filesToOpen, ZKList::createWithList(files));
     _filesToOpen->addObjectsFromList(laterFiles);
     const ZKScopeExit end([&] { _filesToOpen = laterFiles; });
-    ZKRef<ZKString> problem; // of the file for which the next scripts are meant
+    ZKRef<ZKFilePath> missing; // the file for which the next scripts are meant, where it can't be opened
     for (ZKFilePath* path : ZKEach<ZKFilePath>(files)) {
         _filesToOpen->removeObjectAtIndex(0);
-        if (isScript(path) && problem)
-            ZKActionQueue::createForScript(path)->logFailure(problem);
-        else if (isScript(path))
-            openDocumentWithFilePath(path);
-        else if (openDocumentWithFilePath(path))
-            problem = nullptr;
-        else
-            problem = ZKString::createWithFormatString(textOf("%@ cannot be opened, and the script has not run."),
-                                                       path->getLastPathComponent());
+        if (isScript(path) && missing) {
+            ZKActionQueue::createForScript(path)->logFailure(ZKString::createWithFormatString(
+                textOf("%@ cannot be opened, and the script has not run."), missing->getLastPathComponent()));
+            continue;
+        }
+        const bool isOpen = openDocumentWithFilePath(path);
+        if (!isScript(path))
+            missing = isOpen ? nullptr : path;
     }
+    if (missing)
+        failToOpen(missing);
 }
 
 void SXSonopticApplication::giveUpScripts() {

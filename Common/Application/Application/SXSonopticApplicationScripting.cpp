@@ -43,8 +43,12 @@ void waitForUser() {
 // The user may still decide against it, but nothing more happens by itself.
 void quit(SXSonopticApplication* application) {
     application->terminate();
-    while (const ZKRef<ZKActionQueue> queue = ZKActionQueue::getRunningQueue())
-        queue->stop();
+    while (const ZKRef<ZKActionQueue> queue = ZKActionQueue::getRunningQueue()) {
+        if (queue->hasWorkLeft())
+            queue->fail(textOf("The script was ended before it had done all."));
+        else
+            queue->stop();
+    }
 }
 
 constexpr char checkTitle[] = "Checking Soundfiles";
@@ -66,7 +70,8 @@ void SXSonopticApplication::scriptWillBegin() {
             _scripting = settings;
             _scripting.checksChangedDocuments |= !hasDoneAll; // it may not have come to save them
         });
-        return; // what the other one has changed so far is not the user's
+        _scripting.checksChangedDocuments = true; // the other one speaks for itself alone
+        return;                                   // what the other one has changed so far is not the user's
     }
     for (ZKDocument* document : ZKEach<ZKDocument>(getDocuments()))
         document->gatherChanges();

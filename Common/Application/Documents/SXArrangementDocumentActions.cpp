@@ -17,6 +17,7 @@
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKActionTable.h"
+#include "ZKUserInterface/Documents/ZKActionQueue.h"
 
 namespace {
 
@@ -174,7 +175,8 @@ void SXArrangementDocument::exportArrangement(int32_t kind) {
         followChangedSounds();
         panel->setIsFirstExport(!std::exchange(_hasExported, true));
     }
-    panel->runPanel(kind, _arrangement);
+    if (!panel->runPanel(kind, _arrangement))
+        ZKActionQueue::failCurrentAction(ZKLocalizedString("The arrangement has not been exported.", "Application"));
 }
 
 /// Also from a note editor, the track that a command is about is the one that the user sees selected when he is asked.

@@ -25,6 +25,7 @@
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Documents/ZKActionQueue.h"
 #include "ZKUserInterface/Monitors/ZKProgressPanel.h"
 
 #include <algorithm>
@@ -46,7 +47,7 @@ void SXArrangementDocument::importSoundFilesWithPanel() {
     const ZKRef<ZKList> paths =
         ZKList::createWithList(application->runOpenPanel(nullptr, ZKSoundFile::getWritableFileTypes(), false, true));
     if (paths->getCount() == 0)
-        return;
+        return ZKActionQueue::failCurrentAction(formatText("No sound has been chosen."));
     importSoundFiles(paths);
     for (ZKFilePath* path : ZKEach<ZKFilePath>(paths))
         application->noteRecentDocument(path);
@@ -67,7 +68,8 @@ void SXArrangementDocument::importSoundFiles(ZKList* paths) {
     });
     const ZKScopeExit end(resumeSound);
     for (ZKFilePath* path : ZKEach<ZKFilePath>(sortedPaths))
-        takeSoundFile(path);
+        if (!takeSoundFile(path))
+            ZKActionQueue::failCurrentAction(formatText("%@ has not been imported.", path->getLastPathComponent()));
 }
 
 // -- One file

@@ -29,7 +29,7 @@ void SXExportPanel::releaseObjects() {
 
 // -- From opening to closing
 
-void SXExportPanel::runPanel(int32_t kind, SXArrangement* arrangement) {
+bool SXExportPanel::runPanel(int32_t kind, SXArrangement* arrangement) {
     if (ZKAudioTimeManager::getDefaultTimeManager()->isPlaying())
         ZKAudioTimeManager::getDefaultTimeManager()->stop();
     _showsKindChooser = kind == UserChooses;
@@ -45,16 +45,17 @@ void SXExportPanel::runPanel(int32_t kind, SXArrangement* arrangement) {
     getWindow()->center();
     getWindow()->makeKeyAndOrderFront();
     updateRealtimeState();
-    if (getWindow()->isVisible())
-        ZKApplication::getApplication()->runModalForWindow(getWindow());
+    const bool isExported =
+        getWindow()->isVisible() && ZKApplication::getApplication()->runModalForWindow(getWindow()) == Exported;
     if (const auto proposal = _proposals.find(_arrangement.get()); proposal != _proposals.end())
         proposal->second = {_settings, _isMixdown, _isTimeRangeProposed};
     _arrangement = nullptr;
+    return isExported;
 }
 
-void SXExportPanel::endPanel() {
-    ZKApplication::getApplication()->stopModal(0);
-    closeWindow();
+void SXExportPanel::endPanel(Result result) {
+    closeWindow(); // which counts as given up
+    ZKApplication::getApplication()->stopModal(result);
 }
 
 void SXExportPanel::setFileSettings(ZKFilePath* path, int32_t fileFormat, int32_t sampleFormat, double sampleRate) {
@@ -222,7 +223,7 @@ void SXExportPanel::performCancel() {
     if (isExporting())
         _isCancelled = true;
     else
-        endPanel();
+        endPanel(GivenUp);
 }
 
 // -- The phrase
@@ -340,7 +341,7 @@ void SXExportPanel::limitSampleRate() {
                 other = format;
         if (!other) {
             tell("Cannot export this tracks with the chosen hardware settings.");
-            return endPanel();
+            return endPanel(GivenUp);
         }
         fileFormat = other->getIntValue();
     }

@@ -37,8 +37,8 @@ public:
     /// While sound is rendered, at the best quality.
     bool isExporting() const { return _isExporting; }
 
-    /// Returns when the user has exported the phrase, or given up.
-    void runPanel(int32_t kind, SXArrangement* arrangement);
+    /// Returns when the user has exported the phrase, or false when he has given up.
+    bool runPanel(int32_t kind, SXArrangement* arrangement);
     /// A phrase that has never been exported proposes a file like the one that it was made of.
     void setIsFirstExport(bool isFirstExport) { _isFirstExport = isFirstExport; }
     /// What scripts set. The path may be null.
@@ -98,7 +98,8 @@ private:
     void selectAllTracks();
     void performOK();
     void performCancel();
-    void endPanel();
+    enum Result : int32_t { GivenUp, Exported };
+    void endPanel(Result result);
 
     // The phrase.
     ZKAudioMixer* getMixer();

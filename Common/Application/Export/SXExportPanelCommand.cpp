@@ -186,7 +186,7 @@ void SXExportPanel::exportAudioCommand() {
         return tell("Export failed.", _failure);
     askToLowerGains(peaks, request);
     if (!_isCancelled)
-        endPanel();
+        endPanel(Exported);
 }
 
 ZKList* SXExportPanel::makeMarkerFileNames(ZKList* markers, ZKFilePath* folder, ZKString* extension) {
@@ -263,7 +263,7 @@ void SXExportPanel::exportMidiCommand() {
         exception->log(); // there is no place for the file
     }
     if (isWritten)
-        endPanel();
+        endPanel(Exported);
     else
         tell("Export failed.", ZKString::createWithUTF8String(platform::errorText(platform::lastError())));
 }

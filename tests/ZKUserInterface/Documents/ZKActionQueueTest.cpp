@@ -27,6 +27,8 @@ public:
             queue->markCurrentActionRunsModal();
         else if (name == "stop")
             queue->stop();
+        else if (name == "giveUp")
+            ZKActionQueue::failCurrentAction("It came to nothing."_zk);
         else if (name == "run")
             otherScript->run();
         else if (name == "runThird")
@@ -132,6 +134,26 @@ TEST_F(ZKActionQueueTest, EndsWhenAnActionFails) {
     EXPECT_EQ(ZKActionQueue::getRunningQueue(), nullptr);
     EXPECT_EQ(folder.read("Batch.log"), "fail\nRunning script failed: It is late.\n");
     EXPECT_EQ(ZKTask::getCurrentTask()->getTerminationStatus(), EXIT_FAILURE);
+}
+
+TEST_F(ZKActionQueueTest, EndsWithThoseThatHaveRunItWhenAnActionComesToNothing) {
+    application->otherScript = read("{ actions = ({ action = giveUp; }, { action = never; }); }");
+    const auto queue = read("{ actions = ({ action = run; }, { action = never; }); }");
+    queue->run();
+    EXPECT_EQ(application->take(), "run giveUp ");
+    EXPECT_EQ(ZKActionQueue::getRunningQueue(), nullptr);
+    EXPECT_FALSE(queue->isRunning());
+}
+
+TEST_F(ZKActionQueueTest, WaitsOnWhateverTheUserGivesUpMeanwhile) {
+    const auto queue = read("{ actions = ({ action = ask; }, { action = open; }); }");
+    queue->run();
+    ZKActionQueue::failCurrentAction("It came to nothing."_zk);
+    read("{ actions = ({ action = giveUp; }, { action = never; }); }")->run(); // chosen by the user, too
+    EXPECT_EQ(application->take(), "ask giveUp ");
+    ASSERT_EQ(ZKActionQueue::getRunningQueue(), queue);
+    queue->run();
+    EXPECT_EQ(application->take(), "open ");
 }
 
 TEST_F(ZKActionQueueTest, SaysWhatIsWrongWithAScript) {

@@ -376,6 +376,7 @@ TEST_F(ScriptingActionsTest, LeaveTheSongAloneToWhichTheUserTurnsMeanwhile) {
     chooser.answer = {folder / "Song.sar"};
     ASSERT_TRUE(document->save());
     const int32_t melodyCount = phrase->getMelodiesWithNotes()->getCount();
+    chooser.answer = {folder / "Song.sar"};
     writeMelody("Voice.wav");
     run(R"({ action = NewArrangementForProcessing; destinationFolder = "@/Mix"; },
            { action = ZKOpenDocument; },
@@ -502,6 +503,107 @@ TEST_F(ScriptingActionsTest, CloseNothingThatAnotherOneCouldNotSave) {
     EXPECT_EQ(ZKActionQueue::getRunningQueue(), nullptr);
 }
 
+// The next actions would change, save or close another song than they are meant for.
+TEST_F(ScriptingActionsTest, EndWhereAnActionComesToNothing) {
+    chooser.answer = {folder / "Song.sar"};
+    ASSERT_TRUE(document->save());
+    document->getArrangement()->addNewTrack();
+    takeUndoTitle();
+    folder.write("Damaged.sar", "no song");
+    folder.write("Damaged.wav", "no sound");
+    folder.write("Damaged.xml", "no script");
+    const struct {
+        const char* action;
+        const char* file; ///< that the user chooses
+        const char* button;
+        const char* log;
+    } cases[] = {
+        {"ZKOpenDocument", nullptr, nullptr, "No document has been chosen.\n"},
+        {"ZKOpenDocument", "Damaged.sar", "OK", "Damaged.sar cannot be opened.\n"},
+        {"ZKOpenDocument", "Damaged.xml", "OK", "Damaged.xml could not run.\n"},
+        {"ZKOpenScript", nullptr, nullptr, "No script has been chosen.\n"},
+        {"ZKOpenScript", "Damaged.xml", "OK", "Damaged.xml could not run.\n"},
+        {"SXOpenMelodyDefinitionAction", nullptr, nullptr, "No melody definition has been chosen.\n"},
+        {"SXAddMelodyAction", nullptr, nullptr, "No sound has been chosen.\n"},
+        {"SXAddMelodyAction", "Damaged.wav", "OK", "Damaged.wav has not been imported.\n"},
+        {"ZKSaveDocumentAs", nullptr, nullptr, "The document has not been saved.\n"},
+        {"performRevert", nullptr, "Cancel", "The document has not been reverted.\n"},
+        {"ZKCloseDocument", nullptr, "Cancel", "The document has not been closed.\n"},
+        {"ZKCloseDocumentWindow", nullptr, "Cancel", "The document has not been closed.\n"},
+    };
+    for (const auto& [action, file, button, log] : cases) {
+        SCOPED_TRACE(log);
+        ZKTask::getCurrentTask()->setTerminationStatus(EXIT_SUCCESS);
+        if (file)
+            chooser.answer = {folder / file};
+        if (button)
+            answer(button);
+        EXPECT_EQ(run(std::string("{ action = ") + action + "; }, { action = ZKSaveDocument; }"), log);
+        EXPECT_TRUE(document->isDocumentEdited());
+        EXPECT_EQ(ZKTask::getCurrentTask()->getTerminationStatus(), EXIT_FAILURE);
+    }
+}
+
+TEST_F(ScriptingActionsTest, EndWhereTheUserGivesUpAnExport) {
+    desktop.later([this] { pressButton(desktop, "Cancel"); });
+    EXPECT_EQ(run("{ action = SXExportAudioAction; }, { action = ZKCloseDocument; }"),
+              "The arrangement has not been exported.\n");
+    EXPECT_TRUE(application->getDocuments()->containsObjectIdenticalTo(document));
+    chooser.answer = {folder / "Song.wav"};
+    desktop.later([this] { pressButton(desktop, "Save As ..."); });
+    EXPECT_EQ(run("{ action = SXExportAudioAction; }, { action = ZKCloseDocument; }"), "");
+    EXPECT_FALSE(application->getDocuments()->containsObjectIdenticalTo(document));
+}
+
+TEST_F(ScriptingActionsTest, GoOnWithTheSongThatTheUserChooses) {
+    chooser.answer = {folder / "Song.sar"};
+    ASSERT_TRUE(document->save());
+    document->closeWindows();
+    folder.write("Damaged.sar", "no song");
+    chooser.answer = {folder / "Damaged.sar", folder / "Song.sar"};
+    answer("OK");
+    writeMelody("Voice.wav");
+    EXPECT_EQ(run(R"({ action = ZKOpenDocument; },
+                     { action = AddSoundfileForProcessing; sourceSoundfile = "@/Voice.wav";
+                       destinationSoundfile = "Solo"; })"),
+              "");
+    EXPECT_EQ(application->getCurrentArrangement()->getMelodiesWithNotes()->getCount(), 2);
+}
+
+TEST_F(ScriptingActionsTest, AskForWhatTheUserEditsInOneThatAnotherOneHasRun) {
+    writeMelody("Voice.wav");
+    folder.write("Edit.xml", "{ actions = ({ action = ProcessSoundfile; shouldAllowUserEditing = 1; "
+                             "sourceSoundfile = \"" +
+                                 folder / "Voice.wav" + "\"; destinationSoundfile = \"" + folder / "New.wav" +
+                                 "\"; }); }");
+    chooser.answer = {folder / "Edit.xml"};
+    run("{ action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; }, { action = ZKOpenScript; }");
+    const ZKRef<SXArrangementDocument> result =
+        application->getArrangementDocuments()->getLastObject<SXArrangementDocument>();
+    ASSERT_NE(result, document);
+    result->getArrangement()->addNewTrack();
+    result->getUndoManager()->closeCurrentFrame();
+    answer("Cancel");
+    EXPECT_FALSE(result->shouldCloseDocument(nullptr));
+    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("has changes.")));
+    answer("OK");
+    result->closeWindows();
+}
+
+TEST_F(ScriptingActionsTest, AddToTheArrangementOfTheOneThatHasRunThem) {
+    writeMelody("Voice.wav");
+    folder.write("Add.xml", "{ actions = ({ action = AddSoundfileForProcessing; sourceSoundfile = \"" +
+                                folder / "Voice.wav" + "\"; destinationSoundfile = Solo; }); }");
+    chooser.answer = {folder / "Add.xml"};
+    const int32_t melodyCount = phrase->getMelodiesWithNotes()->getCount();
+    run(R"({ action = NewArrangementForProcessing; destinationFolder = "@/Mix"; }, { action = ZKOpenScript; },
+           { action = RunArrangementForUserEditing; })");
+    EXPECT_TRUE(application->isEditingProcessedSoundfile());
+    EXPECT_EQ(phrase->getMelodiesWithNotes()->getCount(), melodyCount);
+    answer("OK");
+    application->getCurrentDocument()->closeWindows();
+}
+
 TEST_F(ScriptingActionsTest, LetTheUserChangeEachResult) {
     for (const char* name : {"One.wav", "Two.wav"})
         writeMelody(name);
@@ -543,6 +645,23 @@ TEST_F(ScriptingActionsTest, LetTheUserGoOnLater) {
     EXPECT_EXIT(goOnLater(), ExitedWithCode(EXIT_FAILURE), "") << "there is more to do";
     answer("OK");
     result->closeWindows();
+}
+
+// He has put off the rest, and stays to save something else.
+TEST_F(ScriptingActionsTest, TellWhatIsLeftWhereTheUserGoesOnLaterButDoesNotQuit) {
+    writeMelody("One.wav");
+    run(R"({ action = ProcessSoundfile; sourceSoundfile = "@/One.wav"; destinationSoundfile = "@/First.wav";
+             shouldAllowUserEditing = 1; },
+           { action = ZKCloseDocument; })");
+    document->getArrangement()->addNewTrack();
+    takeUndoTitle();
+    answer("Go on later...");
+    answer("Cancel");
+    application->getDocuments()->getLastObject<ZKDocument>()->closeWindows();
+    EXPECT_EQ(folder.read("Batch.log"), "The script was ended before it had done all.\n");
+    EXPECT_EQ(ZKTask::getCurrentTask()->getTerminationStatus(), EXIT_FAILURE);
+    EXPECT_EQ(ZKActionQueue::getRunningQueue(), nullptr);
+    EXPECT_TRUE(application->getDocuments()->containsObjectIdenticalTo(document));
 }
 
 TEST_F(ScriptingActionsTest, LetTheUserFinishBeforeAnotherOneBegins) {
