@@ -24,6 +24,20 @@ ZKFilePath* findFile(ZKFilePath* path) {
     return file && file->isFile() ? file : nullptr;
 }
 
+/// One that comes from a disk where the case of letters does not count. Null where several could be meant.
+ZKFilePath* findFileIgnoringCase(ZKFilePath* path) {
+    ZKString* name = path->getLastPathComponent();
+    ZKFilePath* found = nullptr;
+    for (ZKFilePath* file : ZKEach<ZKFilePath>(path->getDirectory()->getDirectoryContent())) {
+        if (!file->getLastPathComponent()->isCaseInsensitiveEqualTo(name) || !file->isFile())
+            continue;
+        if (found)
+            return nullptr;
+        found = file;
+    }
+    return found;
+}
+
 /// Null unless the path lies in that folder.
 ZKString* replaceFolder(ZKString* path, ZKString* folder, ZKString* newFolder) {
     if (!folder || !newFolder)
@@ -146,19 +160,26 @@ ZKFilePath* SXSourceWavePool::searchMissingSoundFile(ZKString* path) {
         return file && !containsFile(_refusedSoundFiles, file) &&
                !_readingQuestions.isAnswered(getKeyOfRefusal(file, path)) && !getReadingProblem(file);
     };
-    std::vector<ZKFilePath*> places = {ZKFilePath::createWithPosixPath(path)}; // its name may have another form now
+    std::vector<ZKFilePath*> placesBesideDocument;
     if (folder) {
         ZKFilePath* copies = folder->getPathToFileWithName(getSoundFolderOfDocument(readPath->getLastPathComponent()));
-        places.insert(places.end(),
-                      {copies->getPathToFileWithName(name), copies->getPathToFileWithName(SXGetNameOfSoundCopy(name)),
-                       folder->getPathToFileWithName(name)});
+        placesBesideDocument = {copies->getPathToFileWithName(name),
+                                copies->getPathToFileWithName(SXGetNameOfSoundCopy(name)),
+                                folder->getPathToFileWithName(name)};
     }
+    std::vector<ZKFilePath*> places = {ZKFilePath::createWithPosixPath(path)}; // its name may have another form now
+    places.insert(places.end(), placesBesideDocument.begin(), placesBesideDocument.end());
     if (ZKString* moved = replaceFolder(path, _oldPrefix, _newPrefix))
         places.push_back(ZKFilePath::createWithPosixPath(moved));
     for (ZKFilePath* place : places)
         if (ZKFilePath* file = findFile(place); isWanted(file))
             return file;
-    return folder ? searchFolders(folder, path, isWanted) : nullptr;
+    if (ZKFilePath* file = folder ? searchFolders(folder, path, isWanted) : nullptr)
+        return file;
+    for (ZKFilePath* place : placesBesideDocument)
+        if (ZKFilePath* file = findFileIgnoringCase(place); isWanted(file))
+            return file;
+    return nullptr;
 }
 
 /// What is left of both when the names that they end with alike are gone.

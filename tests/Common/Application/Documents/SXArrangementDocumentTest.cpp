@@ -315,7 +315,8 @@ TEST_F(SXArrangementDocumentTest, FindsSoundsThatHaveMoved) {
     ASSERT_TRUE(document->importSoundFile(writeMelody("Studio/Takes/Lead.wav")));
     ASSERT_TRUE(document->writeToFile(pathOf("Songs/Song.sar")));
     std::string place = "Studio/Takes/Lead.wav";
-    for (const char* newPlace : {"Songs/Song.sar Audio/Lead.wav", "Songs/Lead.wav", "Songs/Takes/Lead.wav"}) {
+    for (const char* newPlace : {"Songs/Song.sar Audio/Lead.wav", "Songs/Lead.wav", "Songs/Takes/Lead.wav",
+                                 "Songs/Song.sar Audio/LEAD.WAV", "Songs/lead.wav"}) {
         SCOPED_TRACE(newPlace);
         for (const char* end : {"", ".sxd"})
             std::filesystem::rename(folder / (place + end), folder / (newPlace + std::string(end)));
@@ -329,6 +330,9 @@ TEST_F(SXArrangementDocumentTest, FindsSoundsThatHaveMoved) {
         phrase->releaseResources();
         EXPECT_EQ(SXSourceWave::getCurrentReadPath(), nullptr);
     }
+    writeMelody("Songs/LEAD.wav");
+    const ZKRef<SXArrangementDocument> other = ZKNew<SXArrangementDocument>();
+    EXPECT_FALSE(other->readFromFile(pathOf("Songs/Song.sar"))) << "only the user knows which one it is";
 }
 
 // As when the song was not saved after they were copied.
