@@ -14,6 +14,7 @@
 #include "Common/UserInterface/SoundFiles/SXSaveMelodyDefinition.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
+#include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKActionTable.h"
@@ -32,6 +33,16 @@ bool isBeingRecorded(const SXMelody* melody) {
     const ZKAudioMixerTrack* mixerTrack = track ? track->getMixerTrack() : nullptr;
     return mixerTrack && SXTransportServices::get()->isPlaying() &&
            (mixerTrack->isCapturing() || mixerTrack->hasRecordedSoundFiles());
+}
+
+/// One after the other, as a track may have taken several effects along.
+void removeRowsThatAreFree(ZKAudioMixer* mixer) {
+    const auto countRows = [mixer] { return mixer->getNumberOfInserts() + mixer->getNumberOfEqualizers(); };
+    int32_t formerCount = 0;
+    do {
+        formerCount = countRows();
+        mixer->updateFreeSlots();
+    } while (countRows() < formerCount);
 }
 
 int32_t getMaximumTrackCount() { return SXModelServices::get()->getMaximumTrackCount(); }
@@ -215,6 +226,7 @@ void SXArrangementDocument::removeCurrentTrack() {
     if (arrangementView && arrangementView != view)
         arrangementView->setCurrentRepresentation(nullptr);
     _arrangement->removeTrack(track);
+    removeRowsThatAreFree(_arrangement->getAudioMixer());
     nameEdit("Removing Track", "Arrangement");
 }
 

@@ -16,6 +16,7 @@
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
+#include "ZKAudio/Mixer/ZKAudioMixerInsert.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKAudio/UserInterface/Mixer/ZKAudioMixerController.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
@@ -29,6 +30,7 @@
 #include "tests/BuiltFiles.h"
 #include "tests/Common/Application/Documents/DescribePhrase.h"
 #include "tests/Common/Application/SampleApplication.h"
+#include "tests/ZKAudio/PlugIns/SampleEffects.h"
 #include "tests/ZKUserInterface/ColorAt.h"
 #include "tests/ZKUserInterface/Pictures.h"
 #include "tests/ZKUserInterface/ProductLook.h"
@@ -349,6 +351,26 @@ TEST_F(SXEditorControllerTest, SilencesNoTrackBehindTheWindowOfItsSong) {
     perform(document, "SXRemoveTrackAction");
     idle();
     EXPECT_FALSE(document->getArrangement()->getTrackAtIndex(0)->getMixerTrack()->isApplicationMuted());
+}
+
+TEST_F(SXEditorControllerTest, LeavesOneFreeRowForEffectsWhenATrackIsRemovedThatHadSeveral) {
+    SXArrangement* phrase = document->getArrangement();
+    ZKAudioMixer* mixer = phrase->getAudioMixer();
+    mixer->updateFreeSlots();
+    for (const int32_t row : {0, 1}) {
+        phrase->getTrackAtIndex(0)->getMixerTrack()->getInsertAtIndex(row)->setProcessor(
+            describeEffect("Gain")->createProcessor());
+        mixer->updateFreeSlots();
+    }
+    ASSERT_EQ(mixer->getNumberOfInserts(), 3);
+    document->getUndoManager()->closeCurrentFrame();
+    document->getArrangementController()->getArrangementView()->selectTrackAtIndex(0);
+    answer("Remove");
+    perform(document, "SXRemoveTrackAction");
+    EXPECT_EQ(mixer->getNumberOfInserts(), 1);
+    document->getUndoManager()->closeCurrentFrame();
+    document->undo();
+    EXPECT_EQ(mixer->getNumberOfInserts(), 3);
 }
 
 TEST_F(SXEditorControllerTest, TakesItsGridFromTheCornerOfTheWindow) {
