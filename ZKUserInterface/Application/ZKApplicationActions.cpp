@@ -55,13 +55,19 @@ void showAllocationMonitor(ZKApplication&) {
 
 ZKActionTable<ZKApplication>& ZKApplication::getActions() {
     using App = ZKApplication;
+    constexpr auto quit = [](App& application) {
+        const bool isOfScript = ZKActionQueue::getActingQueue();
+        application.terminate();
+        if (isOfScript)
+            ZKActionQueue::endAll();
+    };
     constexpr auto closeMainWindow = [](App& application) {
         const ZKRef<ZKWindow> window = application.getMainWindow();
         if (!window)
             return;
         window->performClose();
         if (window->isVisible())
-            ZKActionQueue::failCurrentAction(ZKLocalizedString("The document has not been closed.", "Application"));
+            ZKActionQueue::endScriptOfAction(ZKLocalizedString("The document has not been closed.", "Application"));
     };
     constexpr auto openRecentDocument = [](App& application, ZKAction* action) {
         if (auto* path = ZKCast<ZKFilePath>(getTagObject(action)))
@@ -77,7 +83,7 @@ ZKActionTable<ZKApplication>& ZKApplication::getActions() {
     };
     static auto& actions = *new ZKActionTable<App>{
         {"-9999", showAllocationMonitor, ZKAlways},
-        {"ZKTerminateApplication", &App::terminate, ZKAlways},
+        {"ZKTerminateApplication", quit, ZKAlways},
         {"ZKOpenDocument", &App::chooseAndOpenDocuments, ZKAlways},
         {"ZKNewDocument", &App::newDocument, ZKAlways},
         {"ZKOpenRecentDocument", openRecentDocument},

@@ -13,7 +13,7 @@ void ZKApplication::runActionScript(ZKFilePath* filePath) {
         queue->run();
     } catch (ZKException* exception) {
         queue->fail(exception->getReason());
-        ZKActionQueue::failCurrentAction(ZKString::createWithFormatString(
+        ZKActionQueue::endScriptOfAction(ZKString::createWithFormatString(
             ZKLocalizedString("%@ could not run.", "Application"), filePath->getLastPathComponent()));
         throw;
     }
@@ -23,7 +23,7 @@ void ZKApplication::openScript() {
     const ZKRef<ZKFilePath> path =
         runOpenPanel(nullptr, ZKList::createWithObjects(getXMLFileType()), false, false)->getFirstObject<ZKFilePath>();
     if (!path)
-        return ZKActionQueue::failCurrentAction(ZKLocalizedString("No script has been chosen.", "Application"));
+        return ZKActionQueue::endScriptOfAction(ZKLocalizedString("No script has been chosen.", "Application"));
     try {
         runActionScript(path);
     } catch (ZKException* exception) {

@@ -24,6 +24,14 @@ ZKString* modalKey() { return "_ZKRunsModalEntry"_zk; }
 
 ZKActionQueue* ZKActionQueue::getRunningQueue() { return runningQueue(); }
 
+// It may have run another one that waits already, and be about to open the next file.
+ZKActionQueue* ZKActionQueue::getActingQueue() {
+    ZKActionQueue* queue = runningQueue();
+    while (queue && queue->_isWaitingForModal)
+        queue = queue->_caller;
+    return queue;
+}
+
 void ZKActionQueue::releaseObjects() {
     closeLogFile();
     Inherited::releaseObjects();
@@ -200,29 +208,31 @@ void ZKActionQueue::stop() {
         return;
     if (ZKApplication* application = ZKApplication::getApplication())
         application->scriptDidEnd();
-    const bool hasDoneAll = !_hasFailed && _currentIndex >= _actions->getCount() - 1;
     if (const ZKRef<ZKActionQueue> caller = runningQueue(); caller && caller->_takeBackSettings)
-        std::exchange(caller->_takeBackSettings, nullptr)(hasDoneAll);
-}
-
-void ZKActionQueue::fail(ZKString* reason) {
-    _hasFailed = true;
-    logFailure(reason);
-    stop();
-}
-
-void ZKActionQueue::failCurrentAction(ZKString* reason) {
-    const ZKRef<ZKActionQueue> queue = getRunningQueue();
-    if (queue && queue->isRunning() && !queue->isWaitingForUser())
-        queue->failWithCallers(reason);
+        std::exchange(caller->_takeBackSettings, nullptr)();
 }
 
 // One that waits for the user has not run this one: he has.
-void ZKActionQueue::failWithCallers(ZKString* reason) {
+void ZKActionQueue::fail(ZKString* reason) {
     const ZKRef<ZKActionQueue> caller = _caller;
-    fail(reason);
+    logFailure(reason);
+    stop();
     if (caller && (caller->_isWaitingForScript || !caller->_isWaitingForModal))
-        caller->failWithCallers(reason);
+        caller->fail(reason);
+}
+
+void ZKActionQueue::endScriptOfAction(ZKString* reason) {
+    if (const ZKRef<ZKActionQueue> queue = getActingQueue())
+        queue->fail(reason);
+}
+
+void ZKActionQueue::endAll() {
+    while (const ZKRef<ZKActionQueue> queue = getRunningQueue()) {
+        if (queue->hasWorkLeft())
+            queue->fail(ZKLocalizedString("The script was ended before it had done all.", "Scripting"));
+        else
+            queue->stop();
+    }
 }
 
 void ZKActionQueue::failWithProgram() {

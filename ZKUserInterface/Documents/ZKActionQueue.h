@@ -17,10 +17,13 @@ class ZKActionQueue : public ZKObject {
 public:
     /// Null when no script runs. It is retained, also while it waits.
     static ZKActionQueue* getRunningQueue();
+    /// The one whose action is being performed. Null where the user has chosen it, who may do so while scripts wait.
+    static ZKActionQueue* getActingQueue();
     /// Said by an action that comes to nothing, as its user cancels it or a file is refused: the next ones would change
-    /// or close another document than the script means. It fails, and so do those that have run it. Nothing happens
-    /// where the user himself has chosen the action.
-    static void failCurrentAction(ZKString* reason);
+    /// or close another document than the script means. Nothing happens where the user himself has chosen the action.
+    static void endScriptOfAction(ZKString* reason);
+    /// To be called where the user stays although a script has quit: nothing more happens by itself.
+    static void endAll();
 
     /// Empty; its log lies beside the script.
     static ZKRef<ZKActionQueue> createForScript(ZKFilePath* path);
@@ -30,8 +33,9 @@ public:
     void run();
     void performNextAction();
     void stop();
-    /// Ends before all is done, and tells why in the log. The program ends with 1 then: it may have been started for
-    /// the script, by somebody who goes on only after a success.
+    /// Ends before all is done, and tells why in the log. So do the scripts that have run this one, and count on it.
+    /// The program ends with 1 then: it may have been started for the script, by somebody who goes on only after a
+    /// success.
     void fail(ZKString* reason);
     /// Tells in the log what could not be done, and goes on. The program ends with 1, too.
     void logFailure(ZKString* reason);
@@ -45,9 +49,8 @@ public:
     bool hasWorkLeft() const;
     ZKList* getActions() const;
     ZKAction* getCurrentAction() const;
-    /// What an application lets its scripts set. To be given when this one runs another, which may set it, too. It is
-    /// told whether that one has done everything.
-    void keepSettings(std::function<void(bool)> takeBack) { _takeBackSettings = std::move(takeBack); }
+    /// What an application lets its scripts set. To be given when this one runs another, which may set it, too.
+    void keepSettings(std::function<void()> takeBack) { _takeBackSettings = std::move(takeBack); }
     /// Said by an action that the next one must wait for.
     void markCurrentActionRunsModal();
 
@@ -63,7 +66,6 @@ public:
 private:
     void runNextAction();
     void continueCaller();
-    void failWithCallers(ZKString* reason);
     void logText(ZKString* text);
     void openLogFile();
     void closeLogFile();
@@ -72,10 +74,9 @@ private:
     ZKRef<ZKList> _actions;
     int32_t _currentIndex = -1;
     bool _isRunning = false;
-    bool _hasFailed = false;
     bool _isWaitingForModal = false;
     bool _isWaitingForScript = false; ///< that it has run, and which waits for the user
-    std::function<void(bool)> _takeBackSettings;
+    std::function<void()> _takeBackSettings;
     ZKRef<ZKFile> _logFile;
     ZKRef<ZKFilePath> _logFilePath;
     bool _hasLogged = false; ///< so that what comes after the end doesn't replace the rest

@@ -464,13 +464,13 @@ namespace {
 /// A script would go on to close the document, and lose its changes.
 void failScriptUnless(bool isSaved) {
     if (!isSaved)
-        ZKActionQueue::failCurrentAction(ZKLocalizedString("The document has not been saved.", "Application"));
+        ZKActionQueue::endScriptOfAction(ZKLocalizedString("The document has not been saved.", "Application"));
 }
 
 void revertDocument(ZKDocument& document) {
     document.revert();
     if (document.canRevert())
-        ZKActionQueue::failCurrentAction(ZKLocalizedString("The document has not been reverted.", "Application"));
+        ZKActionQueue::endScriptOfAction(ZKLocalizedString("The document has not been reverted.", "Application"));
 }
 
 } // namespace

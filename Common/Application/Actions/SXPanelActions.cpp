@@ -138,7 +138,7 @@ void closeDocument(App& app) {
     if (document->shouldCloseDocument(nullptr))
         document->closeWindows();
     else
-        ZKActionQueue::failCurrentAction(ZKLocalizedString("The document has not been closed.", "Application"));
+        ZKActionQueue::endScriptOfAction(ZKLocalizedString("The document has not been closed.", "Application"));
 }
 
 } // namespace

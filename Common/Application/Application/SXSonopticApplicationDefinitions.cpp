@@ -22,7 +22,7 @@ ZKString* textOf(const char* text) { return ZKLocalizedString(text, "Application
 SXSourceWavePool* getPool() { return SXSourceWavePool::getSharedPool(); }
 
 void failToOpen(ZKFilePath* path) {
-    ZKActionQueue::failCurrentAction(
+    ZKActionQueue::endScriptOfAction(
         ZKString::createWithFormatString(textOf("%@ cannot be opened."), path->getLastPathComponent()));
 }
 
@@ -46,7 +46,7 @@ void SXSonopticApplication::openMelodyDefinitionFile() {
     const ZKList* paths = runOpenPanel(nullptr, ZKList::createWithObjects(getMelodyDefinitionFileType()), false, false);
     auto* path = paths ? paths->getFirstObject<ZKFilePath>() : nullptr;
     if (!path)
-        return ZKActionQueue::failCurrentAction(textOf("No melody definition has been chosen."));
+        return ZKActionQueue::endScriptOfAction(textOf("No melody definition has been chosen."));
     ZKFilePath* soundFilePath = getPool()->findSoundFileForSXDFile(path);
     if (!soundFilePath)
         runAlertPanel(textOf("Open"), ZKString::createWithFormatString(textOf("Cannot find Sound File for SXD %s."),
@@ -125,24 +125,34 @@ int32_t SXSonopticApplication::askToOpenNewerSXDFile(ZKFilePath* path) {
 
 // -- Opening
 
+namespace {
+
+bool isScript(ZKFilePath* path) { return path->getFileType()->isEqual(ZKApplication::getXMLFileType()); }
+
+bool isPage(ZKFilePath* path) { return path->getFileType()->isEqual(ZKApplication::getHTMLFileType()); }
+
+/// Also where there is none: a script has nothing new to go on with.
+bool areAllPages(ZKList* paths) {
+    bool areAll = true;
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(paths))
+        areAll = areAll && isPage(path);
+    return areAll;
+}
+
+} // namespace
+
 void SXSonopticApplication::openDocumentsWithPanel() {
     ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
     if (timeManager->isPlaying())
         timeManager->stop();
     ZKList* types = getDocumentFileTypes();
     ZKAssertNamed(types, "fileTypes");
-    ZKList* paths = runOpenPanel(nullptr, types, false, true);
-    if (paths->getCount() == 0)
-        return ZKActionQueue::failCurrentAction(textOf("No document has been chosen."));
+    const ZKRef<ZKList> paths = runOpenPanel(nullptr, types, false, true);
     const Wait wait(this);
     openFiles(paths);
+    if (areAllPages(paths))
+        ZKActionQueue::endScriptOfAction(textOf("No document has been chosen."));
 }
-
-namespace {
-
-bool isScript(ZKFilePath* path) { return path->getFileType()->isEqual(ZKApplication::getXMLFileType()); }
-
-} // namespace
 
 // A script may open others, which come before what waits. What it does next is meant for the last of them.
 void SXSonopticApplication::openFiles(ZKList* paths) {
@@ -150,8 +160,11 @@ void SXSonopticApplication::openFiles(ZKList* paths) {
     const ZKRef<ZKList> laterFiles = std::exchange(_filesToOpen, ZKList::createWithList(files));
     _filesToOpen->addObjectsFromList(laterFiles);
     const ZKScopeExit end([&] { _filesToOpen = laterFiles; });
+    const ZKRef<ZKActionQueue> caller = ZKActionQueue::getActingQueue();
     ZKRef<ZKFilePath> missing; // the file for which the next scripts are meant, where it can't be opened
     for (ZKFilePath* path : ZKEach<ZKFilePath>(files)) {
+        if (caller && !caller->isRunning())
+            return; // one of the files was a script that has ended it
         _filesToOpen->removeObjectAtIndex(0);
         if (isScript(path) && missing) {
             ZKActionQueue::createForScript(path)->logFailure(ZKString::createWithFormatString(
@@ -159,7 +172,7 @@ void SXSonopticApplication::openFiles(ZKList* paths) {
             continue;
         }
         const bool isOpen = openDocumentWithFilePath(path);
-        if (!isScript(path))
+        if (!isScript(path) && !isPage(path))
             missing = isOpen ? nullptr : path;
     }
     if (missing)

@@ -35,20 +35,10 @@ void continueScript() {
         queue->run();
 }
 
-void waitForUser() {
-    if (ZKActionQueue* queue = ZKActionQueue::getRunningQueue())
-        queue->markCurrentActionRunsModal();
-}
-
 // The user may still decide against it, but nothing more happens by itself.
 void quit(SXSonopticApplication* application) {
     application->terminate();
-    while (const ZKRef<ZKActionQueue> queue = ZKActionQueue::getRunningQueue()) {
-        if (queue->hasWorkLeft())
-            queue->fail(textOf("The script was ended before it had done all."));
-        else
-            queue->stop();
-    }
+    ZKActionQueue::endAll();
 }
 
 constexpr char checkTitle[] = "Checking Soundfiles";
@@ -58,7 +48,11 @@ constexpr char reviewTitle[] = "Edit Melody Definitions";
 } // namespace
 
 void SXSonopticApplication::setConfigurationParameters(ZKAction* action) {
-    SXScriptParameters(action).take("shouldCheckChangedDocuments", _scripting.checksChangedDocuments);
+    constexpr char key[] = "shouldCheckChangedDocuments";
+    const SXScriptParameters script(action);
+    script.take(key, _scripting.checksChangedDocuments);
+    if (script.has(key))
+        _scripting.isCheckOfCaller = false;
 }
 
 // Where the user is in the midst of another one, the end of his work would find only the new one to go on with.
@@ -66,12 +60,9 @@ void SXSonopticApplication::scriptWillBegin() {
     if (ZKActionQueue* caller = ZKActionQueue::getRunningQueue()) {
         if (_scripting.definitionsToCheck || _scripting.processedDocument)
             SXRaiseScriptingException("Another script waits until you have closed what it has opened for you.");
-        caller->keepSettings([this, settings = _scripting](bool hasDoneAll) {
-            _scripting = settings;
-            _scripting.checksChangedDocuments |= !hasDoneAll; // it may not have come to save them
-        });
-        _scripting.checksChangedDocuments = true; // the other one speaks for itself alone
-        return;                                   // what the other one has changed so far is not the user's
+        caller->keepSettings([this, settings = _scripting] { _scripting = settings; });
+        _scripting.isCheckOfCaller = true;
+        return; // what the other one has changed so far is not the user's
     }
     for (ZKDocument* document : ZKEach<ZKDocument>(getDocuments()))
         document->gatherChanges();
@@ -301,6 +292,13 @@ void SXSonopticApplication::definitionEditorDidClose() {
 }
 
 // -- The same for what a script has rendered or arranged
+
+// Whoever has said that scripts close what they have changed knew nothing of the user's edits in this one.
+void SXSonopticApplication::waitForUser() {
+    _scripting.checksChangedDocuments |= std::exchange(_scripting.isCheckOfCaller, false);
+    if (ZKActionQueue* queue = ZKActionQueue::getRunningQueue())
+        queue->markCurrentActionRunsModal();
+}
 
 void SXSonopticApplication::letUserEditProcessedSound(ZKDocument* document) {
     _scripting.processedDocument = document;

@@ -187,7 +187,7 @@ void SXArrangementDocument::exportArrangement(int32_t kind) {
         panel->setIsFirstExport(!std::exchange(_hasExported, true));
     }
     if (!panel->runPanel(kind, _arrangement))
-        ZKActionQueue::failCurrentAction(ZKLocalizedString("The arrangement has not been exported.", "Application"));
+        ZKActionQueue::endScriptOfAction(ZKLocalizedString("The arrangement has not been exported.", "Application"));
 }
 
 /// Also from a note editor, the track that a command is about is the one that the user sees selected when he is asked.

@@ -47,7 +47,7 @@ void SXArrangementDocument::importSoundFilesWithPanel() {
     const ZKRef<ZKList> paths =
         ZKList::createWithList(application->runOpenPanel(nullptr, ZKSoundFile::getWritableFileTypes(), false, true));
     if (paths->getCount() == 0)
-        return ZKActionQueue::failCurrentAction(formatText("No sound has been chosen."));
+        return ZKActionQueue::endScriptOfAction(formatText("No sound has been chosen."));
     importSoundFiles(paths);
     for (ZKFilePath* path : ZKEach<ZKFilePath>(paths))
         application->noteRecentDocument(path);
@@ -67,9 +67,13 @@ void SXArrangementDocument::importSoundFiles(ZKList* paths) {
         return getName(a)->compareWithOptions(getName(b), ZKString::IgnoresCase);
     });
     const ZKScopeExit end(resumeSound);
+    const ZKRef<ZKList> refusedNames = ZKNew<ZKList>();
     for (ZKFilePath* path : ZKEach<ZKFilePath>(sortedPaths))
         if (!takeSoundFile(path))
-            ZKActionQueue::failCurrentAction(formatText("%@ has not been imported.", path->getLastPathComponent()));
+            refusedNames->addObject(path->getLastPathComponent());
+    if (refusedNames->getCount() > 0)
+        ZKActionQueue::endScriptOfAction(
+            formatText("Not imported: %@.", ZKString::createByJoiningComponents(refusedNames, ", "_zk)));
 }
 
 // -- One file

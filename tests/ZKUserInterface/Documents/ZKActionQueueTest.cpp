@@ -28,7 +28,7 @@ public:
         else if (name == "stop")
             queue->stop();
         else if (name == "giveUp")
-            ZKActionQueue::failCurrentAction("It came to nothing."_zk);
+            ZKActionQueue::endScriptOfAction("It came to nothing."_zk);
         else if (name == "run")
             otherScript->run();
         else if (name == "runThird")
@@ -117,7 +117,7 @@ TEST_F(ZKActionQueueTest, WaitsForTheUserAlsoWhenTheScriptBetweenThemHasFailed) 
     EXPECT_EQ(application->take(), "run runThird ask ");
     ASSERT_EQ(ZKActionQueue::getRunningQueue(), application->thirdScript);
     ZKActionQueue::getRunningQueue()->run();
-    EXPECT_EQ(application->take(), "open save ");
+    EXPECT_EQ(application->take(), "open ");
     EXPECT_EQ(ZKActionQueue::getRunningQueue(), nullptr);
 }
 
@@ -148,7 +148,7 @@ TEST_F(ZKActionQueueTest, EndsWithThoseThatHaveRunItWhenAnActionComesToNothing) 
 TEST_F(ZKActionQueueTest, WaitsOnWhateverTheUserGivesUpMeanwhile) {
     const auto queue = read("{ actions = ({ action = ask; }, { action = open; }); }");
     queue->run();
-    ZKActionQueue::failCurrentAction("It came to nothing."_zk);
+    ZKActionQueue::endScriptOfAction("It came to nothing."_zk);
     read("{ actions = ({ action = giveUp; }, { action = never; }); }")->run(); // chosen by the user, too
     EXPECT_EQ(application->take(), "ask giveUp ");
     ASSERT_EQ(ZKActionQueue::getRunningQueue(), queue);

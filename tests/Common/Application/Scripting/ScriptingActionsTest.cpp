@@ -471,7 +471,28 @@ TEST_F(ScriptingActionsTest, CloseWhatTheyHaveChangedAlsoWhenTheyHaveRunAnotherO
     EXPECT_FALSE(application->getDocuments()->containsObjectIdenticalTo(document));
 }
 
-TEST_F(ScriptingActionsTest, AskBeforeTheyCloseWhatAnotherOneHasNotComeToSave) {
+TEST_F(ScriptingActionsTest, CloseWhatAnotherOneHasChangedThatTheyHaveRunUnlessThatWantsTheUserToBeAsked) {
+    writeMelody("Voice.wav");
+    chooser.answer = {folder / "Song.sar"};
+    ASSERT_TRUE(document->save());
+    const auto runOther = [&](const std::string& settings) {
+        folder.write("Other.xml", "{ actions = (" + settings +
+                                      "{ action = AddSoundfileForProcessing; sourceSoundfile = \"" +
+                                      folder / "Voice.wav" +
+                                      "\"; destinationSoundfile = Solo; }, { action = ZKCloseDocument; }); }");
+        chooser.answer = {folder / "Other.xml"};
+        run("{ action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; }, { action = ZKOpenScript; }");
+        return application->getDocuments()->containsObjectIdenticalTo(document);
+    };
+    answer("Cancel");
+    EXPECT_TRUE(runOther("{ action = SetConfigurationParameters; shouldCheckChangedDocuments = 1; }, "));
+    EXPECT_THAT(takeQuestions(), ElementsAre("Song.sar has changes."));
+    ASSERT_TRUE(document->save());
+    EXPECT_FALSE(runOther(""));
+    EXPECT_THAT(takeQuestions(), IsEmpty());
+}
+
+TEST_F(ScriptingActionsTest, CloseNothingThatAnotherOneHasNotComeToSave) {
     chooser.answer = {folder / "Song.sar"};
     ASSERT_TRUE(document->save());
     folder.write("Save.xml", R"({ actions = (
@@ -479,12 +500,11 @@ TEST_F(ScriptingActionsTest, AskBeforeTheyCloseWhatAnotherOneHasNotComeToSave) {
     chooser.answer = {folder / "Save.xml"};
     writeMelody("Voice.wav");
     answer("OK");
-    answer("Cancel");
     run(R"({ action = AddSoundfileForProcessing; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "Solo"; },
            { action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; },
            { action = ZKOpenScript; },
            { action = ZKCloseDocument; })");
-    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("does not exist"), HasSubstr("has changes")));
+    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("does not exist")));
     EXPECT_TRUE(application->getDocuments()->containsObjectIdenticalTo(document));
 }
 
@@ -511,32 +531,46 @@ TEST_F(ScriptingActionsTest, EndWhereAnActionComesToNothing) {
     takeUndoTitle();
     folder.write("Damaged.sar", "no song");
     folder.write("Damaged.wav", "no sound");
+    folder.write("No.wav", "no sound either");
     folder.write("Damaged.xml", "no script");
+    folder.write("Page.html", "<p>Read me</p>");
+    folder.write("Save.xml", "{ actions = ({ action = ZKSaveDocument; }); }");
+    folder.write("Quit.xml", "{ actions = ({ action = ZKTerminateApplication; }); }");
+    folder.write("Unknown.xml", "{ actions = ({ action = nobodyKnowsThis; }); }");
+    folder.write("Lost.xml", "{ actions = ({ action = DetectSoundfile; sourceSoundfile = \"/Lost.wav\"; }); }");
+    constexpr char lost[] = "Running script failed: DetectSoundfile: /Lost.wav does not exist.\n";
     const struct {
         const char* action;
-        const char* file; ///< that the user chooses
-        const char* button;
+        std::vector<const char*> files; ///< that the user chooses
+        std::vector<const char*> buttons;
         const char* log;
     } cases[] = {
-        {"ZKOpenDocument", nullptr, nullptr, "No document has been chosen.\n"},
-        {"ZKOpenDocument", "Damaged.sar", "OK", "Damaged.sar cannot be opened.\n"},
-        {"ZKOpenDocument", "Damaged.xml", "OK", "Damaged.xml could not run.\n"},
-        {"ZKOpenScript", nullptr, nullptr, "No script has been chosen.\n"},
-        {"ZKOpenScript", "Damaged.xml", "OK", "Damaged.xml could not run.\n"},
-        {"SXOpenMelodyDefinitionAction", nullptr, nullptr, "No melody definition has been chosen.\n"},
-        {"SXAddMelodyAction", nullptr, nullptr, "No sound has been chosen.\n"},
-        {"SXAddMelodyAction", "Damaged.wav", "OK", "Damaged.wav has not been imported.\n"},
-        {"ZKSaveDocumentAs", nullptr, nullptr, "The document has not been saved.\n"},
-        {"performRevert", nullptr, "Cancel", "The document has not been reverted.\n"},
-        {"ZKCloseDocument", nullptr, "Cancel", "The document has not been closed.\n"},
-        {"ZKCloseDocumentWindow", nullptr, "Cancel", "The document has not been closed.\n"},
+        {"ZKOpenDocument", {}, {}, "No document has been chosen.\n"},
+        {"ZKOpenDocument", {"Page.html"}, {}, "No document has been chosen.\n"},
+        {"ZKOpenDocument", {"Damaged.sar"}, {"OK"}, "Damaged.sar cannot be opened.\n"},
+        {"ZKOpenDocument", {"Damaged.xml"}, {"OK"}, "Damaged.xml could not run.\n"},
+        {"ZKOpenDocument", {"Lost.xml", "Save.xml"}, {"OK"}, lost},
+        {"ZKOpenScript", {}, {}, "No script has been chosen.\n"},
+        {"ZKOpenScript", {"Damaged.xml"}, {"OK"}, "Damaged.xml could not run.\n"},
+        {"ZKOpenScript", {"Lost.xml"}, {"OK"}, lost},
+        {"ZKOpenScript", {"Unknown.xml"}, {"Stop"}, "Action 'nobodyKnowsThis' was not handled.\n"},
+        {"ZKOpenScript", {"Quit.xml"}, {"Cancel"}, "The script was ended before it had done all.\n"},
+        {"ZKTerminateApplication", {}, {"Cancel"}, "The script was ended before it had done all.\n"},
+        {"SXOpenMelodyDefinitionAction", {}, {}, "No melody definition has been chosen.\n"},
+        {"SXAddMelodyAction", {}, {}, "No sound has been chosen.\n"},
+        {"SXAddMelodyAction", {"Damaged.wav", "No.wav"}, {"OK", "OK"}, "Not imported: Damaged.wav, No.wav.\n"},
+        {"ZKSaveDocumentAs", {}, {}, "The document has not been saved.\n"},
+        {"performRevert", {}, {"Cancel"}, "The document has not been reverted.\n"},
+        {"ZKCloseDocument", {}, {"Cancel"}, "The document has not been closed.\n"},
+        {"ZKCloseDocumentWindow", {}, {"Cancel"}, "The document has not been closed.\n"},
     };
-    for (const auto& [action, file, button, log] : cases) {
+    for (const auto& [action, files, buttons, log] : cases) {
         SCOPED_TRACE(log);
         ZKTask::getCurrentTask()->setTerminationStatus(EXIT_SUCCESS);
-        if (file)
-            chooser.answer = {folder / file};
-        if (button)
+        chooser.answer.clear();
+        for (const char* file : files)
+            chooser.answer.push_back(folder / file);
+        for (const char* button : buttons)
             answer(button);
         EXPECT_EQ(run(std::string("{ action = ") + action + "; }, { action = ZKSaveDocument; }"), log);
         EXPECT_TRUE(document->isDocumentEdited());
@@ -568,6 +602,28 @@ TEST_F(ScriptingActionsTest, GoOnWithTheSongThatTheUserChooses) {
                        destinationSoundfile = "Solo"; })"),
               "");
     EXPECT_EQ(application->getCurrentArrangement()->getMelodiesWithNotes()->getCount(), 2);
+}
+
+TEST_F(ScriptingActionsTest, EndWhereAFileIsRefusedWhileAnotherOneWaitsForTheUser) {
+    chooser.answer = {folder / "Song.sar"};
+    ASSERT_TRUE(document->save());
+    document->getArrangement()->addNewTrack();
+    takeUndoTitle();
+    writeMelody("Voice.wav");
+    folder.write("Edit.xml", "{ actions = ({ action = ProcessSoundfile; shouldAllowUserEditing = 1; "
+                             "sourceSoundfile = \"" +
+                                 folder / "Voice.wav" + "\"; destinationSoundfile = \"" + folder / "New.wav" +
+                                 "\"; }, { action = DetectSoundfile; sourceSoundfile = \"" + folder / "Voice.wav" +
+                                 "\"; }); }");
+    folder.write("Damaged.sar", "no song");
+    chooser.answer = {folder / "Edit.xml", folder / "Damaged.sar"};
+    answer("OK");
+    EXPECT_EQ(run("{ action = ZKOpenDocument; }, { action = ZKSaveDocument; }"), "Damaged.sar cannot be opened.\n");
+    answer("OK");
+    application->getArrangementDocuments()->getLastObject<ZKDocument>()->closeWindows();
+    EXPECT_THAT(folder.read("Edit.log.txt"), HasSubstr("already been detected")) << "it has gone on";
+    EXPECT_EQ(ZKActionQueue::getRunningQueue(), nullptr);
+    EXPECT_TRUE(document->isDocumentEdited());
 }
 
 TEST_F(ScriptingActionsTest, AskForWhatTheUserEditsInOneThatAnotherOneHasRun) {
