@@ -247,11 +247,14 @@ ZKFilePath* ZKDocument::createFileForCopy(ZKFilePath* folder, ZKFilePath* neighb
 bool ZKDocument::canRevert() { return _filePath && (isDocumentEdited() || (allowsUndo() && hasFileChanged())); }
 
 // The way back of earlier edits leads to the former objects, which stay when the file can't be read.
-void ZKDocument::revert() {
-    if (getApplication()->askRevert(this) != ZKApplication::Revert)
-        return;
-    if (isFileMissing())
-        return reportFailure("Revert", "%s is no longer where it was opened. Its disk may be missing.");
+bool ZKDocument::revert() {
+    const int32_t answer = getApplication()->askRevert(this);
+    if (answer != ZKApplication::Revert)
+        return answer == ZKApplication::NothingToRevert;
+    if (isFileMissing()) {
+        reportFailure("Revert", "%s is no longer where it was opened. Its disk may be missing.");
+        return false;
+    }
     const ZKRef<ZKDocument> self = this;
     documentWillRevert();
     _differsFromFile = false;
@@ -263,6 +266,7 @@ void ZKDocument::revert() {
     if (!isRead)
         reportFailure("Revert", "Reading %s failed.");
     updateEditedState();
+    return isRead;
 }
 
 void ZKDocument::documentWillRevert() { post("ZKDocumentWillRevertNotification", this, nullptr, ZKPostNow); }
@@ -468,8 +472,7 @@ void failScriptUnless(bool isSaved) {
 }
 
 void revertDocument(ZKDocument& document) {
-    document.revert();
-    if (document.canRevert())
+    if (!document.revert())
         ZKActionQueue::endScriptOfAction(ZKLocalizedString("The document has not been reverted.", "Application"));
 }
 

@@ -53,8 +53,8 @@ public:
     virtual bool writeCopyToFile(ZKFilePath* path) { return writeToFile(path); }
     /// Whether the file has something else than the document, or somebody has saved it since.
     bool canRevert();
-    /// Asks the user, and reads the file again.
-    virtual void revert();
+    /// Asks the user, and reads the file again. False when he cancels it, or it fails.
+    virtual bool revert();
     virtual void documentWillRevert();
     virtual void documentDidRevert();
 

@@ -73,10 +73,7 @@ bool SXArrangementDocument::shouldCloseDocument(ZKViewController* windowControll
     return (!isLastWindow || SXEndRunningRecording(_arrangement)) && Inherited::shouldCloseDocument(windowController);
 }
 
-void SXArrangementDocument::revert() {
-    if (SXEndRunningRecording(_arrangement))
-        Inherited::revert();
-}
+bool SXArrangementDocument::revert() { return SXEndRunningRecording(_arrangement) && Inherited::revert(); }
 
 void SXArrangementDocument::closeDocument() {
     if (_arrangement) {

@@ -95,7 +95,7 @@ public:
     /// Opens it when there is none, and lets it show what the current editor does.
     virtual void showArrangementWindow();
     bool shouldCloseDocument(ZKViewController* windowController) override;
-    void revert() override;
+    bool revert() override;
     void closeDocument() override;
     void windowControllerDidClose(ZKViewController* windowController) override;
 

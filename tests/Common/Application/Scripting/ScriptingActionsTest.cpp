@@ -626,6 +626,20 @@ TEST_F(ScriptingActionsTest, EndWhereAFileIsRefusedWhileAnotherOneWaitsForTheUse
     EXPECT_TRUE(document->isDocumentEdited());
 }
 
+// Its sounds are looked at anew, and what has changed in them is not in its file.
+TEST_F(ScriptingActionsTest, GoOnWithASongThatDiffersFromItsFileOnceItIsReverted) {
+    chooser.answer = {folder / "Song.sar"};
+    ASSERT_TRUE(document->save());
+    document->getArrangement()->addNewTrack();
+    takeUndoTitle();
+    writeMelody("Lead.wav", ZKSoundFileWAVE, {{0, 0.5, 62}, {0.5, 1, 60}, {1, 1.5, 62}, {1.5, 2, 60}});
+    answer("Revert");
+    answer("Redetect Sound File");
+    EXPECT_EQ(run("{ action = performRevert; }, { action = SetConfigurationParameters; }"), "");
+    EXPECT_EQ(takeQuestions().size(), 2U);
+    EXPECT_TRUE(document->isDocumentEdited());
+}
+
 TEST_F(ScriptingActionsTest, AskForWhatTheUserEditsInOneThatAnotherOneHasRun) {
     writeMelody("Voice.wav");
     folder.write("Edit.xml", "{ actions = ({ action = ProcessSoundfile; shouldAllowUserEditing = 1; "
