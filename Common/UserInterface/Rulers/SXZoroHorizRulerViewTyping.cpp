@@ -68,6 +68,7 @@ void SXZoroHorizRulerView::beginTyping(ZKTextField* field, ZKView* superview, ZK
     field->setResponder(this);
     field->setActionName(actionName);
     superview->addSubview(field);
+    field->setNextResponder(getZoroView()); // a control surface still finds the commands of the notes' view
     field->beginEditing();
 }
 

@@ -147,6 +147,15 @@ TEST_F(SXSonopticApplicationActionsTest, ShowsAllPitchesOfANewDetection) {
     EXPECT_FALSE(showsAllPitches());
 }
 
+// The name of the new marker may still be open then.
+TEST_F(SXSonopticApplicationActionsTest, MakesOneMarkerAfterTheOtherFromADesk) {
+    for (const double start : {0.0, 1.0, 2.0}) {
+        phrase->setPlayRangeUnsnapped(start, start + 1, false);
+        application->sendAction(ZKAction::actionWithName("SXCreateMarkerAction"_zk));
+    }
+    EXPECT_EQ(phrase->getTimeTrack()->getTimeMarkers()->getCount(), 3);
+}
+
 TEST_F(SXSonopticApplicationActionsTest, EmptiesAllTracksAfterAQuestion) {
     answer("Cancel");
     perform("SXEmptyAllTracksAction");
