@@ -153,11 +153,9 @@ ZKFilePath* ZKAudioMixerRecording::restore(const WrittenFile& file) {
 
 void ZKAudioMixerRecording::lookForFiles() {
     for (WrittenFile& file : _inputFiles) {
-        ZKFilePath* path = find(file);
-        if (!path && isDeleted(file.openFile)) {
-            path = restore(file);
-            _isLost = _isLost || !path;
-        }
+        const bool isGone = isDeleted(file.openFile); // some disks keep it meanwhile, under a name that goes with it
+        ZKFilePath* path = isGone ? restore(file) : find(file);
+        _isLost = _isLost || (isGone && !path);
         file.openFile.close();
         if (path == file.path)
             continue;

@@ -50,7 +50,8 @@ void SXSonopticApplication::setCurrentController(SXZoroViewController* controlle
 bool SXSonopticApplication::keepsMainWindow(ZKWindow* other) {
     auto* controller = ZKCast<SXZoroViewController>(other->getWindowController());
     return controller && getCurrentArrangement() && controller->getArrangement() != getCurrentArrangement() &&
-           (ZKAudioTimeManager::getDefaultTimeManager()->isPlaying() || awaitsLostTimeCode());
+           (ZKAudioTimeManager::getDefaultTimeManager()->isPlaying() ||
+            awaitsTimeCodeBeside(controller->getArrangement()));
 }
 
 bool SXSonopticApplication::hasCurrentEventEndedPlaying() const {

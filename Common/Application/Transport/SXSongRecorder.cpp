@@ -4,6 +4,7 @@
 #include "Common/Application/Assistants/SXEditAssistantPanel.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Preferences/SXRecordingDirectory.h"
+#include "Common/Application/Windows/SXZoroViewController.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Playing/SXPlaySettings.h"
@@ -18,6 +19,7 @@
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKDeviceSteps.h"
 #include "ZKUserInterface/Application/ZKPostEventProcessing.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
 
 #include <algorithm>
 #include <cmath>
@@ -213,10 +215,19 @@ namespace {
 
 constexpr double longestGap = 10; // of time code in which a take goes on
 
+SXArrangement* getSongInFront() {
+    for (ZKWindow* window : ZKEach<ZKWindow>(ZKApplication::getApplication()->getWindows()))
+        if (auto* controller =
+                window->isActive() ? ZKCast<SXZoroViewController>(window->getWindowController()) : nullptr)
+            return controller->getArrangement();
+    return nullptr;
+}
+
 } // namespace
 
-bool SXSongRecorder::awaitsLostTimeCode() const {
-    return _lostPlace && ZKAudioTimeManager::getCurrentSystemTime() - _lostPlace->getSystemTime() < longestGap;
+bool SXSongRecorder::awaitsTimeCodeBeside(const SXArrangement* seenSong) const {
+    return _lostPlace && _lostSong == getArrangement() && _seenSong == seenSong &&
+           ZKAudioTimeManager::getCurrentSystemTime() - _lostPlace->getSystemTime() < longestGap;
 }
 
 // Only then does the song itself ask for its end.
@@ -227,6 +238,7 @@ void SXSongRecorder::rememberLostTimeCode(ZKAudioTimeManager* timeManager) {
     const bool isTakeLost = isLost && isRecording() && hasArmedTrack(getArrangement());
     _lostPlace = isTakeLost ? ZKAudioTimeStamp::newCopy(timeManager->getLastBufferTimeStamp()) : nullptr;
     _lostSong = isTakeLost ? getArrangement() : nullptr;
+    _seenSong = isTakeLost ? getSongInFront() : nullptr;
 }
 
 // A film that has run on all the time was not stopped: a cable was loose, say, and the musician plays on. Whatever else
@@ -235,6 +247,7 @@ void SXSongRecorder::goOnAfterLostTimeCode(ZKAudioTimeManager* timeManager) {
     constexpr double greatestDeviation = 0.2;
     const ZKRef<ZKAudioTimeStamp> lost = std::exchange(_lostPlace, nullptr);
     const ZKRef<SXArrangement> song = std::exchange(_lostSong, nullptr); // the user may be at another one by now
+    _seenSong = nullptr;
     const ZKAudioTimeStamp* start = timeManager->getPlayRangeStart();
     ZKMTCReceiver* receiver = timeManager->getMTCReceiver();
     if (!lost || song != getArrangement() || !lost->isSongTimeValid() || !lost->isSystemTimeValid() || !start ||

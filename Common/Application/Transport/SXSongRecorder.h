@@ -19,8 +19,9 @@ public:
     /// Whether nothing would be recorded so far. A track may be armed while the song plays.
     bool awaitsArmedTrack();
     bool canRecord();
-    /// Whether a take goes on in the current arrangement once the time code is back that it has followed.
-    bool awaitsLostTimeCode() const;
+    /// Whether a take goes on in the current arrangement once the time code is back that it has followed, though the
+    /// user has been looking at this other one.
+    bool awaitsTimeCodeBeside(const SXArrangement* seenSong) const;
     void toggleRecording();
     void toggleSixTracksRecording();
     void setPunchIn(bool isPunchIn);
@@ -119,6 +120,7 @@ private:
     bool _hasGap = false;                   ///< before what is recorded now
     ZKRef<ZKAudioTimeStamp> _lostPlace;     ///< where time code has left the song while sounds were recorded
     ZKRef<SXArrangement> _lostSong;         ///< that one
+    ZKRef<SXArrangement> _seenSong;         ///< in front of it then, or the same
     bool _isSyncMaster = false;
     bool _isSyncSlave = false;
     SXTempoRecording _tempoRecording;

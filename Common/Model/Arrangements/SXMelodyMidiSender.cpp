@@ -184,8 +184,8 @@ void SXMelodyMidiSender::portsDidChange() {
     if (!ZKAudioTimeManager::getDefaultTimeManager()->isPlaying())
         return silence();
     if (!isPortThere())
-        _wasPortAway = true;
-    else if (_wasPortAway)
+        _hasPortGone = !std::exchange(_wasPortAway, true) || _hasPortGone;
+    else if (std::exchange(_wasPortAway, false))
         _isPortBack = true;
 }
 
@@ -199,7 +199,7 @@ void SXMelodyMidiSender::silence() {
     if (!isThere)
         return;
     _mayHaveLeftNotes = false;
-    _usedKeys.reset();
+    _leftKeys.reset();
 }
 
 // -- Transport
@@ -230,6 +230,9 @@ void SXMelodyMidiSender::timeManagerWillProcessBuffer(ZKAudioTimeManager* timeMa
         .time = timeStamp->isSystemTimeValid() ? timeStamp->getSystemTime() : 0,
         .seconds = frames / device->getSampleRate(),
     };
+    if (_hasPortGone.exchange(false))
+        for (size_t index = 0; index < _soundingCounts.size(); ++index)
+            _leftKeys[index] = _leftKeys[index] || _soundingCounts[index] > 0;
     goOn(*score, buffer);
     if (_isPortBack.exchange(false))
         silenceLeftNotes(*score, buffer.time);
@@ -324,10 +327,9 @@ void SXMelodyMidiSender::send(const Score::Message& message, double time) noexce
             continue;
         const size_t index = getKeyIndex(event->getChannel(), event->getData1());
         uint8_t& count = _soundingCounts[index];
-        if (event->isNoteOn()) {
+        if (event->isNoteOn())
             count = std::min(count + 1, 127);
-            _usedKeys.set(index);
-        } else if (count > 0)
+        else if (count > 0)
             --count;
     }
 }
@@ -364,11 +366,10 @@ void SXMelodyMidiSender::silenceLeftNotes(const Score& score, double time) noexc
     for (const Score::Channel& channel : score.channels)
         for (int32_t key = 0; key < keyCount; ++key) {
             const size_t index = getKeyIndex(channel.number, key);
-            if (!_usedKeys[index] || _soundingCounts[index] > 0)
-                continue;
-            sendAt(channel.noteOffs[static_cast<size_t>(key)], time);
-            _usedKeys.reset(index);
+            if (_leftKeys[index] && _soundingCounts[index] == 0)
+                sendAt(channel.noteOffs[static_cast<size_t>(key)], time);
         }
+    _leftKeys.reset();
 }
 
 // With the last note that is on its way: before it, it would sound on and on.

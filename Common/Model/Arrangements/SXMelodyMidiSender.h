@@ -108,7 +108,8 @@ private:
     std::atomic<bool> _awaitsFirstBeat{true}; ///< of this playback
     std::atomic<bool> _isForMachine{false};
     std::atomic<bool> _mayHaveLeftNotes{false}; ///< since its port was last there when the song stopped
-    std::atomic<bool> _isPortBack{false};       ///< while the song plays
+    std::atomic<bool> _hasPortGone{false};      ///< while the song plays
+    std::atomic<bool> _isPortBack{false};       ///< the same
     bool _wasPortAway = false;                  ///< since then; for the main thread
 
     // The rest is for the thread of the transport.
@@ -119,5 +120,5 @@ private:
     double _lastTime = 0;     ///< for which something was sent: it may still be on its way
     bool _hasSentNotes = false;
     KeyCounts _soundingCounts{};                         ///< of notes switched on
-    std::bitset<std::tuple_size_v<KeyCounts>> _usedKeys; ///< whose ends a port that was away may have missed
+    std::bitset<std::tuple_size_v<KeyCounts>> _leftKeys; ///< that were held when the port went away
 };

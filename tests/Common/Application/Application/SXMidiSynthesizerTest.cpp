@@ -178,6 +178,27 @@ TEST_F(SXMidiSynthesizerTest, LetsGoOfANoteThatEndedWhileItWasAwayFromThePlaying
     EXPECT_EQ(messages[0].bytes[1], 60);
 }
 
+// Both send on the same channel, as new tracks do.
+TEST_F(SXMidiSynthesizerTest, HoldsANoteWhoseKeyAnotherTrackHasPlayedBeforeItWasAway) {
+    document->importSoundFile(writeMelody("Long.wav", ZKSoundFileWAVE, {{1, 6, 60}}));
+    plugIn("Keys");
+    devices.setTime(1000);
+    for (SXMelodyMidiOutput* each : {output, phrase->getTrackAtIndex(1)->getMelody()->getMidiOutput()}) {
+        each->takeShouldSendMidi(true);
+        each->rebuildMidiSendEvents();
+    }
+    application->setCurrentPosition(0);
+    perform("SXStartPlayingAction");
+    device->render(3);
+    devices.unplug("Keys");
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    device->render(0.01);
+    plugIn("Keys");
+    device->render(0.1);
+    for (const auto& [bytes, time] : devices.takeMessages("Keys", 1))
+        EXPECT_FALSE(bytes[0] == 0x80 && bytes[1] == 60) << "at " << time;
+}
+
 // Of a melody that is typed in by keys, each note is heard at once.
 TEST_F(SXMidiSynthesizerTest, PlaysANoteAsItWasEditedJustBeforeTheStart) {
     plugIn("Keys");

@@ -888,6 +888,21 @@ TEST_F(SXSongRecorderFilm, GoesOnRecordingInItsSongWhileTheUserSeesOnlyAnother) 
     EXPECT_TRUE(play([&] { EXPECT_EQ(application->getCurrentArrangement(), phrase); }));
 }
 
+TEST_F(SXSongRecorderFilm, LeavesItsSongToTheNextOneToWhichTheUserPassesWhenTheTapeHasStopped) {
+    SXArrangementDocument* other = openNewDocument();
+    const auto getWindow = [](SXArrangementDocument* song) {
+        return song->getArrangementController()->getWindow()->getRootView()->getPlatformWindow();
+    };
+    for (SXArrangementDocument* song : {other, document.get()}) {
+        song->showWindows();
+        getWindow(song)->takeKeyboard();
+    }
+    play([&] {
+        getWindow(other)->takeKeyboard();
+        EXPECT_EQ(application->getCurrentArrangement(), other->getArrangement());
+    });
+}
+
 TEST_F(SXSongRecorderFilm, RecordsNoMoreOnceTheUserHasSwitchedItOff) {
     EXPECT_FALSE(play([&] {
         perform("SXToggleRecordingAction");
