@@ -113,6 +113,7 @@ protected:
     void removeTrack() {
         const std::unique_ptr<Track> track = std::move(tracks[static_cast<size_t>(pick(getCount()))]);
         std::erase(tracks, nullptr);
+        const ZKEditingPause pause; // a track that is offline waits for its turn
         track->busy.stop();
     }
 
