@@ -176,7 +176,8 @@ void OVInstrument::updateWhileIdle() {
     lookForMissingSounds();
     if (OVSoundbankRegistry::getSharedRegistry()->getMountCount() != _knownMountCount)
         reviveSilentKeys();
-    getProgram()->setTempoForKeyMappings(_hostTempo);
+    if (!_isRenderingOffline) // a file gets its times by the song, and not by when the host is idle
+        getProgram()->setTempoForKeyMappings(_hostTempo);
     getProgram()->purgeRetiredKeyMappings();
     _program.collect();
     OVPhrasePlayer::collect();

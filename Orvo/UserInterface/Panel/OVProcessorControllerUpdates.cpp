@@ -227,19 +227,22 @@ void OVProcessorController::keysDidChange() {
     getProgram()->purgeRetiredKeyMappings();
 }
 
-/// Once the keys are released, the field has its zone: what is played afterwards is music. While a song plays, they may
-/// be its own, and the user is about to type.
+/// Once the keys are released, the field has its zone: what is played afterwards is music. While a song plays, nobody
+/// can tell its keys from the user's.
 void OVProcessorController::learnKeyZone(ZKControlMatrix* keyZones) {
     if (!keyZones)
         return;
+    if (getInstrument()->isSongPlaying()) {
+        _fieldOfLearnedKeyZone = nullptr;
+        return;
+    }
     const int32_t keyOfEditor = _zoroView ? _zoroView->getHeldKey() : -1; // which no finger holds
     std::vector<int32_t> keys;
     for (int32_t key = 0; key < OVProgram::keyCount; ++key)
         if (getInstrument()->isKeyDown(key) && key != keyOfEditor)
             keys.push_back(key);
     if (keys.empty())
-        if (const ZKRef<ZKTextField> field = std::exchange(_fieldOfLearnedKeyZone, nullptr);
-            field && !getInstrument()->isSongPlaying())
+        if (const ZKRef<ZKTextField> field = std::exchange(_fieldOfLearnedKeyZone, nullptr))
             field->endEditing(true);
     if (keys.size() != 2)
         return;

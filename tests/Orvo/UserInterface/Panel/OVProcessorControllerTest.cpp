@@ -721,9 +721,12 @@ TEST_F(OVProcessorControllerTest, LearnsAKeyZoneFromTwoKeys) {
     panel.instrument.setTempo(120);
     panel.instrument->getTimeEnvironment()->setPlaying(true);
     hold({44, 45});
-    panel.desktop.type(u"50-60");
+    panel.desktop.type(u"50-");
+    hold({44, 45});
+    panel.desktop.type(u"60");
     panel.desktop.pressKey(platform::Key::Enter, u"\r");
     EXPECT_EQ(mapping->getMinKey(), 50) << "as those were notes of the song";
+    EXPECT_EQ(mapping->getMaxKey(), 60);
 }
 
 TEST_F(OVProcessorControllerTest, BeginsANewProgramAsAFreshInstrumentDoes) {
