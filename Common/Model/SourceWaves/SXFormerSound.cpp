@@ -4,21 +4,37 @@
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Files/ZKFileType.h"
+#include "ZKFoundation/Files/ZKFileVersion.h"
 #include "ZKFoundation/Text/ZKString.h"
+#include "ZKFoundation/Values/ZKData.h"
+#include "ZKFoundation/Values/ZKNumber.h"
 
-bool SXIsSoundWithChecksum(ZKFilePath* file, uint32_t checksum) {
-    const ZKRef<ZKSoundFile> sound = file->isFile() ? SXSourceWave::openSoundFileAtPath(file) : nullptr;
-    return sound && SXCalcSoundChecksum(sound) == checksum;
+#include <algorithm>
+#include <vector>
+
+bool SXHasSampleCount(ZKSoundFile* soundFile, int32_t sampleCount) {
+    if (soundFile->getSampleCount() == sampleCount)
+        return true;
+    ZKDictionary* info = soundFile->getInfoDictionary();
+    ZKNumber* count = info ? info->getObjectForKey<ZKNumber>("Sonoptic1WaveSampleCount"_zk) : nullptr;
+    return soundFile->getFileType() == ZKSoundFileWAVE && count && count->getIntValue() == sampleCount;
+}
+
+bool SXIsSound(ZKFilePath* file, SXSoundOfNotes sound) {
+    const ZKRef<ZKSoundFile> soundFile = file->isFile() ? SXSourceWave::openSoundFileAtPath(file) : nullptr;
+    return soundFile && (sound.sampleCount == 0 || SXHasSampleCount(soundFile, sound.sampleCount)) &&
+           SXCalcSoundChecksum(soundFile) == sound.checksum;
 }
 
 namespace {
 
-ZKFilePath* findSound(ZKFilePath* folder, ZKFileType* type, uint32_t checksum) {
+ZKFilePath* findSound(ZKFilePath* folder, ZKFileType* type, SXSoundOfNotes sound) {
     for (ZKFilePath* file : ZKEach<ZKFilePath>(folder->getDirectoryContent()))
-        if (file->getFileType()->isEqual(type) && SXIsSoundWithChecksum(file, checksum))
+        if (file->getFileType()->isEqual(type) && SXIsSound(file, sound))
             return file;
     return nullptr;
 }
@@ -31,23 +47,86 @@ bool mayBeSoundFolder(ZKFilePath* folder) {
 
 } // namespace
 
-ZKFilePath* SXFindFormerSound(ZKFilePath* present, uint32_t checksum) {
+ZKFilePath* SXFindFormerSound(ZKFilePath* present, SXSoundOfNotes sound) {
     ZKFilePath* folder = present->getDirectory();
-    if (ZKFilePath* sound = findSound(folder, present->getFileType(), checksum))
-        return sound;
+    if (ZKFilePath* file = findSound(folder, present->getFileType(), sound))
+        return file;
     ZKFilePath* parent = folder->getDirectory();
     for (ZKFilePath* other : ZKEach<ZKFilePath>(parent ? parent->getDirectoryContent() : nullptr))
-        if (ZKFilePath* sound = mayBeSoundFolder(other) ? findSound(other, present->getFileType(), checksum) : nullptr)
-            return sound;
+        if (ZKFilePath* file = mayBeSoundFolder(other) ? findSound(other, present->getFileType(), sound) : nullptr)
+            return file;
     return nullptr;
 }
 
+// -- Its analysis
+
+namespace {
+
+/// Those beside this place that were written for a sound.
+std::vector<ZKFilePath*> findAnalyses(ZKFilePath* place, uint32_t checksum) {
+    std::vector<ZKFilePath*> analyses;
+    for (ZKFilePath* file : ZKEach<ZKFilePath>(place->getDirectory()->getDirectoryContent()))
+        if (file->getFileType()->isEqual(place->getFileType()) && SXReadSoundChecksum(file) == checksum)
+            analyses.push_back(file);
+    return analyses;
+}
+
+int64_t getTimeOfWriting(ZKFilePath* file) {
+    const auto version = ZKGetFileVersion(file);
+    return version ? version->modified : 0;
+}
+
+} // namespace
+
+// Of several, the last one has most corrections.
 void SXBringAnalysisOfFormerSound(ZKFilePath* place, uint32_t checksum) {
     if (place->isFile())
         return;
-    for (ZKFilePath* file : ZKEach<ZKFilePath>(place->getDirectory()->getDirectoryContent()))
-        if (file->getFileType()->isEqual(place->getFileType()) && SXReadSoundChecksum(file) == checksum) {
-            file->copyToPath(place);
-            return;
-        }
+    const std::vector<ZKFilePath*> analyses = findAnalyses(place, checksum);
+    const auto last = std::ranges::max_element(analyses, {}, getTimeOfWriting);
+    if (last != analyses.end())
+        (*last)->copyToPath(place);
+}
+
+namespace {
+
+bool hasSameContent(ZKFilePath* file, ZKFilePath* other) {
+    if (file->getFileSize() != other->getFileSize())
+        return false;
+    const ZKRef<ZKData> content = ZKData::createWithContentsOfFile(file);
+    const ZKRef<ZKData> otherContent = ZKData::createWithContentsOfFile(other);
+    return content && otherContent && std::ranges::equal(ZKLockedBytes(content), ZKLockedBytes(otherContent));
+}
+
+/// No sound is called like that without its extension, so that nobody takes it for the analysis of one. Null when too
+/// many are there.
+ZKFilePath* findFreePathForCopy(ZKFilePath* analysis) {
+    constexpr int32_t greatestNumber = 9999;
+    constexpr int32_t greatestLength = 50; // of a name, which any disk takes with what is added
+    ZKString* name = analysis->getLastPathComponentWithoutExtension()->getAbbreviatedFileName(
+        ZKString::AbbreviatesMiddle, greatestLength);
+    for (int32_t number = 1; number <= greatestNumber; ++number) {
+        ZKString* mark = number == 1 ? "former"_zk : ZKString::createWithFormat("former %i", number);
+        ZKFilePath* path = analysis->getDirectory()->getPathToFileWithName(
+            ZKString::createWithFormat("%@ (%@).%@", name, mark, analysis->getFileExtension()));
+        if (!path->isFile() && !path->isDirectory())
+            return path;
+    }
+    return nullptr;
+}
+
+} // namespace
+
+// Elsewhere, other programs write their sounds again and again, and nobody wants a copy of each analysis.
+bool SXKeepAnalysisOfOtherSound(ZKFilePath* place, uint32_t checksum) {
+    if (!mayBeSoundFolder(place->getDirectory()))
+        return true;
+    const uint32_t formerChecksum = place->isFile() ? SXReadSoundChecksum(place) : 0;
+    if (formerChecksum == 0 || formerChecksum == checksum)
+        return true;
+    const auto isSame = [place](ZKFilePath* other) { return !other->isEqual(place) && hasSameContent(other, place); };
+    if (std::ranges::any_of(findAnalyses(place, formerChecksum), isSame))
+        return true;
+    ZKFilePath* copy = findFreePathForCopy(place);
+    return copy && place->copyToPath(copy);
 }

@@ -52,6 +52,12 @@ uint32_t getChecksum(ZKDictionary* documentInfo, ZKString* path, ZKString* key =
     return checksum ? static_cast<uint32_t>(checksum->getIntValue()) : 0;
 }
 
+/// Likewise.
+SXSoundOfNotes getSound(ZKDictionary* documentInfo, ZKString* path) {
+    const ZKNumber* count = getNumber(documentInfo, getSampleCountsKey(), path);
+    return {.checksum = getChecksum(documentInfo, path), .sampleCount = count ? count->getIntValue() : 0};
+}
+
 /// As far as the document knows.
 bool hasOtherLength(const SXSourceWave* sourceWave, ZKString* path, ZKDictionary* documentInfo) {
     const ZKNumber* count = getNumber(documentInfo, getSampleCountsKey(), path);
@@ -291,13 +297,14 @@ void SXSourceWavePool::askForNewNotes(SXSourceWave* sourceWave, ZKString* path, 
     const ZKRef<ZKString> message = tellWhatNewNotesLose(ZKString::createWithFormatString(
         ZKLocalizedString(format, "SourceWave"), soundFilePath->getLastPathComponent()));
     const auto ask = [this, file = ZKRef<ZKFilePath>(soundFilePath), stored = ZKRef<ZKString>(path), message,
-                      formerChecksum = isChosen || !isOutsideFileArchive(soundFilePath) ? 0 : checksum] {
-        const ZKRef<ZKFilePath> former = formerChecksum != 0 ? SXFindFormerSound(file, formerChecksum) : nullptr;
+                      formerSound = isChosen || !isOutsideFileArchive(soundFilePath) ? SXSoundOfNotes()
+                                                                                     : getSound(documentInfo, path)] {
+        const ZKRef<ZKFilePath> former = formerSound.checksum != 0 ? SXFindFormerSound(file, formerSound) : nullptr;
         const NotesOfOtherSound answer = askForNotesOfOtherSound(message, file, former);
         if (answer == TakeNewNotes) {
             _newSoundFiles->addObject(file);
         } else if (answer == UseFormerSound) {
-            SXBringAnalysisOfFormerSound(getSXDFilePath(former), formerChecksum);
+            SXBringAnalysisOfFormerSound(getSXDFilePath(former), formerSound.checksum);
             useOtherFile(former, file->getPosixPath());
         } else {
             _chosenSoundFilePaths->addObjectIfAbsent(stored); // which saving remembers
@@ -371,10 +378,10 @@ bool isSoundFolder(ZKFilePath* folder) {
 }
 
 /// In the folders that documents have beside this one. Null when it isn't there.
-ZKFilePath* findSoundInFoldersBeside(ZKFilePath* folder, ZKString* name, uint32_t checksum) {
+ZKFilePath* findSoundInFoldersBeside(ZKFilePath* folder, ZKString* name, SXSoundOfNotes sound) {
     for (ZKFilePath* other : ZKEach<ZKFilePath>(folder->getDirectory()->getDirectoryContent())) {
         ZKFilePath* file = isSoundFolder(other) ? other->getPathToFileWithName(name) : nullptr;
-        if (file && SXIsSoundWithChecksum(file, checksum))
+        if (file && SXIsSound(file, sound))
             return file;
     }
     return nullptr;
@@ -397,7 +404,7 @@ void SXSourceWavePool::refuseFileOfNamesake(ZKFilePath* soundFilePath, ZKString*
     if (!there || !isTakenByNamesake(there, path, documentInfo))
         return;
     ZKFilePath* moved = findSoundInFoldersBeside(soundFilePath->getDirectory(), soundFilePath->getLastPathComponent(),
-                                                 getChecksum(documentInfo, path));
+                                                 getSound(documentInfo, path));
     const ZKRef<ZKString> place = soundFilePath->getPosixPath(); // other than the stored one where all has moved
     if (moved)
         readWithoutFile(soundFilePath, place,

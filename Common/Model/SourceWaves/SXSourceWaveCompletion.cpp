@@ -4,13 +4,13 @@
 #include "Common/Model/Melody/Notes/SXBezierTimeHandle.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/Segments/SXPlayAlgorithmParams.h"
+#include "Common/Model/SourceWaves/SXFormerSound.h"
 #include "Common/Model/SourceWaves/SXFrameTables.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Archives/ZKCoder.h"
-#include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKException.h"
@@ -18,7 +18,6 @@
 #include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
-#include "ZKFoundation/Values/ZKNumber.h"
 
 #include <algorithm>
 #include <cmath>
@@ -163,13 +162,9 @@ bool SXSourceWave::hasSoundTables() const {
 }
 
 bool SXSourceWave::isSampleCountAccepted() const {
-    if (_sampleCount == _soundFile->getSampleCount())
-        return true;
-    ZKLog("sample count sxd: %d   actual: %d", _sampleCount, _soundFile->getSampleCount());
-    // The first edition counted the samples of some files in a way of its own.
-    ZKDictionary* info = _soundFile->getInfoDictionary();
-    ZKNumber* count = info ? info->getObjectForKey<ZKNumber>("Sonoptic1WaveSampleCount"_zk) : nullptr;
-    return _soundFile->getFileType() == ZKSoundFileWAVE && count && count->getIntValue() == _sampleCount;
+    if (_sampleCount != _soundFile->getSampleCount())
+        ZKLog("sample count sxd: %d   actual: %d", _sampleCount, _soundFile->getSampleCount());
+    return SXHasSampleCount(_soundFile, _sampleCount);
 }
 
 // -- The analysis

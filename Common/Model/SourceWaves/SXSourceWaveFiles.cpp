@@ -3,6 +3,7 @@
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/Playing/SXPlaySegStruct.h"
 #include "Common/Model/Preferences/SXPreferences.h"
+#include "Common/Model/SourceWaves/SXFormerSound.h"
 #include "Common/Model/SourceWaves/SXNameOfSoundCopy.h"
 #include "Common/Model/SourceWaves/SXSoundChecksum.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
@@ -85,8 +86,10 @@ bool SXSourceWave::copySoundFileToDirectory(ZKFilePath* directory, bool copiesSX
     const ZKRef<ZKFilePath> oldFilePath = _soundFile->getFilePath();
     if (!newFilePath || !moveToSoundFile(newFilePath))
         return false;
+    ZKFilePath* newSXDFilePath = pool->getSXDFilePath(newFilePath);
     const bool isSXDFileCopied = copiesSXDFile && hasOwnSXDFile && !_needsSXDWrite &&
-                                 copyFile(pool->getSXDFilePath(oldFilePath), pool->getSXDFilePath(newFilePath));
+                                 SXKeepAnalysisOfOtherSound(newSXDFilePath, getSoundChecksum()) &&
+                                 copyFile(pool->getSXDFilePath(oldFilePath), newSXDFilePath);
     if (hasOwnSXDFile || !newFilePath->isEqual(oldFilePath)) // one of a sound that is gone may lie there
         pool->takeSXDFileVersion(this);
     if (copiesSXDFile && !isSXDFileCopied && !pool->writeSXDFile(this))

@@ -1,6 +1,7 @@
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
 #include "Common/Model/Midi/SXMidiFile.h"
 #include "Common/Model/SXModelServices.h"
+#include "Common/Model/SourceWaves/SXFormerSound.h"
 #include "Common/Model/SourceWaves/SXFrameTables.h"
 #include "Common/Model/SourceWaves/SXSoundChecksum.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
@@ -132,8 +133,9 @@ bool SXSourceWavePool::writeSXDFile(SXSourceWave* sourceWave) {
     sourceWave->_saveCount = ZKSaturate<int32_t>(int64_t{formerCount} + 1);
     const ZKRef<ZKArchiver> archiver = ZKNew<ZKArchiver>();
     ZKFilePath* path = getSXDFilePath(sourceWave->getSoundFile()->getFilePath());
-    const bool isWritten =
-        !isSoundFileMissing(sourceWave) && archiver->writeObjectsToFile(createEntriesOfSXDFile(sourceWave), path);
+    const bool isWritten = !isSoundFileMissing(sourceWave) &&
+                           SXKeepAnalysisOfOtherSound(path, sourceWave->getSoundChecksum()) &&
+                           archiver->writeObjectsToFile(createEntriesOfSXDFile(sourceWave), path);
     sourceWave->_needsSXDWrite = !isWritten;
     _unwrittenSourceWaves->removeObject(sourceWave);
     if (isWritten) {
@@ -158,7 +160,7 @@ bool SXSourceWavePool::writeCopyOfSXDFile(SXSourceWave* sourceWave, ZKFilePath* 
 bool SXSourceWavePool::writeSXDFileOfCopy(SXSourceWave* sourceWave, ZKFilePath* copy) {
     ZKFilePath* present = getSXDFilePath(sourceWave->getSoundFilePath());
     ZKFilePath* path = getSXDFilePath(copy);
-    if (path->isDirectory())
+    if (path->isDirectory() || !SXKeepAnalysisOfOtherSound(path, sourceWave->getSoundChecksum()))
         return false;
     // Corrections that the user may still refuse are in no file.
     if (!sourceWave->_needsSXDWrite && getVersion(present) && !isSXDFileSavedByOthers(sourceWave))

@@ -659,6 +659,35 @@ TEST_F(SXMissingSoundsTest, MayLieBesideOthersThatHaveTheirNames) {
     EXPECT_EQ(countNotes(document), 2);
 }
 
+// It counted the header, too, and songs keep its count.
+TEST_F(SXMissingSoundsTest, MayLieBesideOthersAlsoWhereTheFirstEditionHasAnalysedThem) {
+    constexpr auto useFormerSound = static_cast<Button>(2);
+    constexpr int32_t samplesOfHeader = 22;
+    const auto toBytes = [](int32_t number) {
+        std::string bytes;
+        for (const int32_t shift : {24, 16, 8, 0})
+            bytes += static_cast<char>(number >> shift);
+        return bytes;
+    };
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav", ZKSoundFileWAVE, {{0, 1, 50}, {1, 2, 53}})));
+    const int32_t count = getSourceWave()->getSampleCount();
+    closeSong();
+    std::string analysis = folder.read("Bass.wav.sxd");
+    analysis.replace(analysis.find(toBytes(count), analysis.find("DATA")), 4, toBytes(count - samplesOfHeader));
+    folder.write("Bass.wav.sxd", analysis);
+    document = ZKNew<SXArrangementDocument>();
+    ASSERT_TRUE(document->importSoundFile(pathOf("Bass.wav")));
+    ASSERT_EQ(getSourceWave()->getSampleCount(), count - samplesOfHeader);
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    closeSong();
+    move("Bass.wav", "Bass (conflicted copy).wav");
+    document = ZKNew<SXArrangementDocument>();
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));
+    closeSong();
+    EXPECT_THAT(open("Song.sar", useFormerSound), ElementsAre(HasSubstr("\"Bass (conflicted copy).wav\"")));
+    EXPECT_EQ(countNotes(document), 2);
+}
+
 // It was detected anew for one of two songs that were open. A longer one with its name lies beside them.
 TEST_F(SXMissingSoundsTest, AreNoNamesakesAlsoWhereAnotherSongHasTakenNewNotes) {
     constexpr auto redetect = static_cast<Button>(1);
@@ -1043,6 +1072,85 @@ TEST_F(SXMissingSoundsTest, MayBeOthersAtAnotherSampleRateBesideAnEarlierAnalysi
     writeLoop(48000, {{0, 1, 50}, {1, 2, 53}});
     EXPECT_THAT(open("Song.sar", redetect), SizeIs(1));
     EXPECT_EQ(countNotes(document), 2);
+}
+
+/// Bob and Ann have recorded under one name, and a program that keeps their folders alike has renamed his song and his
+/// sound. His analysis lies beside her sound, which has none yet, and as it was before he corrected it under a third
+/// name.
+class SXConflictingSoundsTest : public SXMissingSoundsTest {
+protected:
+    enum AnswerForOtherAnalysis { KeepNotes, Redetect };
+
+    static constexpr const char* renamedSound = "Track 2_1 (Bob's conflicted copy).wav";
+    const std::filesystem::path sounds = folder / "Duo.sar Audio";
+
+    void makeSongs(double endOfHerSound) {
+        std::filesystem::remove_all(sounds);
+        std::filesystem::create_directory(sounds);
+        makeSong({{0, 0.5, 50}, {0.5, 1, 53}, {1, 2, 55}});
+        notesOfBob = notes();
+        centerOfBob = getCenter(document);
+        closeSong();
+        std::filesystem::rename(folder / "Duo.sar", folder / "Bob's.sar");
+        std::filesystem::rename(sounds / "Track 2_1.wav", sounds / renamedSound);
+        std::filesystem::rename(sounds / "Track 2_1.wav.sxd", folder / "Bob's.sxd");
+        makeSong({{0, 0.5, 62}, {0.5, 1, 60}, {1, endOfHerSound, 57}});
+        closeSong();
+        std::filesystem::rename(folder / "Bob's.sxd", sounds / "Track 2_1.wav.sxd");
+    }
+    /// She opens hers, and is asked.
+    void openSongOfAnn(int32_t answer) {
+        EXPECT_THAT(open("Duo.sar", {answer}),
+                    ElementsAre(StartsWith("Sound File Track 2_1.wav has changed since its notes were detected.")));
+        closeSong();
+    }
+    /// Those in the folder.
+    int32_t countAnalyses() const {
+        return static_cast<int32_t>(std::ranges::count_if(std::filesystem::directory_iterator(sounds), [](auto& entry) {
+            return entry.path().extension() == ".sxd";
+        }));
+    }
+
+    std::string notesOfBob;
+    float centerOfBob = 0;
+
+private:
+    void makeSong(const std::vector<SampleTone>& tones) {
+        document = ZKNew<SXArrangementDocument>();
+        ASSERT_TRUE(document->importSoundFile(writeMelody("Duo.sar Audio/Track 2_1.wav", ZKSoundFileWAVE, tones)));
+        std::filesystem::copy_file(sounds / "Track 2_1.wav.sxd", sounds / "Track 2_1.wav (Monday).sxd",
+                                   std::filesystem::copy_options::skip_existing);
+        correctByAnOctave(document);
+        ASSERT_TRUE(document->writeToFile(pathOf("Duo.sar")));
+    }
+};
+
+TEST_F(SXConflictingSoundsTest, KeepTheCorrectionsOfTheOneThatWasRenamed) {
+    constexpr auto useFormerSound = static_cast<Button>(2);
+    constexpr int32_t redetectOtherLength = 0;
+    for (const double endOfHerSound : {2, 3}) {
+        SCOPED_TRACE(endOfHerSound);
+        makeSongs(endOfHerSound);
+        openSongOfAnn(endOfHerSound == 2 ? Redetect : redetectOtherLength);
+        EXPECT_THAT(open("Bob's.sar", useFormerSound), ElementsAre(HasSubstr(renamedSound)));
+        EXPECT_EQ(notes(), notesOfBob);
+        getThirdNote(document)->followAnalysedPitch();
+        EXPECT_NEAR(getCenter(document), centerOfBob, 0.1) << "he had corrected it";
+        closeSong();
+    }
+}
+
+// The program brings it again and again.
+TEST_F(SXConflictingSoundsTest, HaveOneCopyOfTheSameAnalysis) {
+    makeSongs(2);
+    const std::string analysis = folder.read("Duo.sar Audio/Track 2_1.wav.sxd");
+    const int32_t formerCount = countAnalyses();
+    for (const int32_t answer : {KeepNotes, Redetect, Redetect}) {
+        folder.write("Duo.sar Audio/Track 2_1.wav.sxd", analysis);
+        openSongOfAnn(answer);
+        EXPECT_EQ(countAnalyses(), formerCount + 1);
+        EXPECT_EQ(folder.read("Duo.sar Audio/Track 2_1.wav (former).sxd"), analysis);
+    }
 }
 
 /// A song with a sound of a library.
