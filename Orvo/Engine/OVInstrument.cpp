@@ -151,8 +151,11 @@ void OVInstrument::applyVoiceMode() {
     setNoteOnMode(AddsNote);
 }
 
-void OVInstrument::sendEditorNote(int32_t key, int32_t velocity) {
+bool OVInstrument::sendEditorNote(int32_t key, int32_t velocity) {
+    if (_isRenderingOffline)
+        return false;
     enqueueEvent(ZKAudioProcessorEvent::createWithMidiEvent(OVEditorNote::create(key, velocity), 0));
+    return true;
 }
 
 void OVInstrument::setHostTempo(double tempo) {

@@ -77,8 +77,9 @@ public:
     void applyVoiceMode();
     OVAuxVoice* getAuditionVoice() const { return _auditionVoice; }
 
-    /// For a user who presses a key in an editor, or lets it go, with a velocity of 0.
-    void sendEditorNote(int32_t key, int32_t velocity);
+    /// For a user who presses a key in an editor, or lets it go, with a velocity of 0. False while a file is rendered:
+    /// then nothing happens, and whoever pressed the key does not hold it.
+    bool sendEditorNote(int32_t key, int32_t velocity);
     /// For a user who chooses the tempo. While the program follows the host, the host's next change replaces it.
     void setHostTempo(double tempo);
     /// Gives up the tempo that the user has chosen, for a program that follows the host again.
@@ -128,6 +129,8 @@ public:
     ZKPublished<ZKRef<OVProgram>>::Reader readProgram() const noexcept { return _program.read(); }
     /// While the user auditions phrases, all voices have the level of that; the next note ends it. Any thread.
     void setAuditioning(bool isAuditioning) { _isAuditioning = isAuditioning; }
+    /// Whether the note that began last, or begins just now, is the user's, who may record it.
+    bool isLastNoteOfEditor() const noexcept { return _isLastNoteOfEditor; }
     float getAuditionFactor() const noexcept;
 
 private:
@@ -146,6 +149,7 @@ private:
     bool isRecordingKey(int32_t key);
     bool isKeptOutOfFile(ZKMidiEvent* event) const noexcept;
     void silenceKey(int32_t key) noexcept;
+    void startPhrase(ZKMidiEvent* event, int32_t offset);
     void limitOutputs(float** out, int32_t frames, float gain) noexcept;
     template <class Function>
     void forEachParameter(OVParameterMapping::Target target, int32_t key, Function&& function) const noexcept;
@@ -167,5 +171,8 @@ private:
     std::array<std::atomic<float>, 8> _parameterValues{};
     std::atomic<bool> _isRenderingOffline{false};
     std::array<std::atomic<bool>, 128> _keyIsDown{};
-    std::array<bool, 128> _isPlayedInEditor{}; ///< the last note of each key; the audio thread's own
+
+    // The audio thread's own.
+    bool _isLastNoteOfEditor = false;
+    std::array<bool, 128> _isHeldInEditorAlone{}; ///< and not by the song, for each key that is down
 };

@@ -24,7 +24,7 @@ void OVInstrument::setOffline(bool isOffline) {
     if (_isRenderingOffline.exchange(isOffline) || !isOffline)
         return;
     for (int32_t key = 0; key < static_cast<int32_t>(_keyIsDown.size()); ++key)
-        if (!_isSongPlaying || _isPlayedInEditor[static_cast<size_t>(key)])
+        if (!_isSongPlaying || _isHeldInEditorAlone[static_cast<size_t>(key)] || isRecordingKey(key))
             silenceKey(key);
     notifyParameterObservers(KeysDidChange, true);
 }
@@ -37,6 +37,7 @@ void OVInstrument::silenceKey(int32_t key) noexcept {
     _keyIsDown[static_cast<size_t>(key)] = false;
 }
 
+/// It may have been on its way when the file began.
 bool OVInstrument::isKeptOutOfFile(ZKMidiEvent* event) const noexcept {
     return _isRenderingOffline && ZKCast<OVEditorNote>(event);
 }
@@ -47,14 +48,18 @@ void OVInstrument::noteOn(ZKMidiEvent* event, int32_t offset) {
     if (isKeptOutOfFile(event))
         return;
     const int32_t key = event->getData1() & 0x7F;
-    _keyIsDown[static_cast<size_t>(key)] = true;
+    const bool wasDown = _keyIsDown[static_cast<size_t>(key)].exchange(true);
     _lastNote = key;
+    _isLastNoteOfEditor = ZKCast<OVEditorNote>(event);
+    bool& isHeldInEditorAlone = _isHeldInEditorAlone[static_cast<size_t>(key)];
+    isHeldInEditorAlone = _isLastNoteOfEditor && (isHeldInEditorAlone || !wasDown);
     notifyParameterObservers(KeysDidChange, true);
-    if (!isRunning())
-        return;
-    if (isRecordingKey(key))
-        return;
-    _isPlayedInEditor[static_cast<size_t>(key)] = ZKCast<OVEditorNote>(event);
+    if (isRunning() && !isRecordingKey(key))
+        startPhrase(event, offset);
+}
+
+void OVInstrument::startPhrase(ZKMidiEvent* event, int32_t offset) {
+    const int32_t key = event->getData1() & 0x7F;
     // The phrase begins anew on the voice that plays it. Other keys must not lose theirs for one that has no phrase.
     if (ZKPolyMidiInstrumentVoice* voice = getVoiceWithNote(key)) {
         takeVoice(voice, offset);

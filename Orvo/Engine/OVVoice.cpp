@@ -78,7 +78,7 @@ void OVVoice::startNote(int32_t key, int32_t velocity, int32_t offset) {
     _releaseLimiter.start(getOwner()->getSampleRate());
     _tempoFactor = _player->getSettings().tempoFactor;
     _beatFollower = {};
-    _isRecorded = _player->getSettings().samplesToRecord > 0;
+    _isRecorded = getOwner()->isLastNoteOfEditor() && _player->getSettings().samplesToRecord > 0;
     _recordedTempo = _player->getParameters().playTempo;
     updateParameters();
     _player->start(_player->getSettings().startTime, OVPhrasePlayer::FirstTrack, &_parameters);

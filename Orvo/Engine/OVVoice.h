@@ -97,7 +97,7 @@ private:
     OVBeatFollower _beatFollower; ///< of the present note
     OVGainRamp _gains;
     Rest _rest;
-    bool _isRecorded = false;            ///< a note that sounds already when a recording is asked for is no part of it
+    bool _isRecorded = false;            ///< only the note that the user begins for the recording is
     double _recordedTempo = 1;           ///< the play tempo with which that note began
     int32_t _fadeFramesLeft = 0;         ///< until a released key is silent
     std::array<float, 2> _lastSamples{}; ///< of the phrase, for a loop that is let go at its end

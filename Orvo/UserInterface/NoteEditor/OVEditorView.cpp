@@ -284,9 +284,11 @@ void OVEditorView::play() {
         return stop();
     SXWaveSegment::flushPendingTableUpdates();
     releaseHeldKey();
+    OVInstrument* instrument = _keyMapping ? _keyMapping->getInstrument() : nullptr;
+    if (!sendNote(instrument, _keyMapping, 127))
+        return;
     _heldKeyMapping = _keyMapping;
-    _playedInstrument = _keyMapping ? _keyMapping->getInstrument() : nullptr;
-    sendNote(_playedInstrument, _heldKeyMapping, 127);
+    _playedInstrument = instrument;
 }
 
 void OVEditorView::stop() {
@@ -314,9 +316,8 @@ void OVEditorView::keysDidChange() {
     _playedInstrument = nullptr;
 }
 
-void OVEditorView::sendNote(OVInstrument* instrument, const OVKeyMapping* keyMapping, int32_t velocity) {
-    if (instrument && keyMapping)
-        instrument->sendEditorNote(keyMapping->getKey(), velocity);
+bool OVEditorView::sendNote(OVInstrument* instrument, const OVKeyMapping* keyMapping, int32_t velocity) {
+    return instrument && keyMapping && instrument->sendEditorNote(keyMapping->getKey(), velocity);
 }
 
 void OVEditorView::showPlayPosition() {

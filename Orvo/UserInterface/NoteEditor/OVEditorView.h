@@ -135,7 +135,7 @@ private:
     void undo(void (ZKUndoManager::*undoOrRedo)());
 
     bool isKeyPlaying() const;
-    static void sendNote(OVInstrument* instrument, const OVKeyMapping* keyMapping, int32_t velocity);
+    static bool sendNote(OVInstrument* instrument, const OVKeyMapping* keyMapping, int32_t velocity);
 
     // -- Dragging
 

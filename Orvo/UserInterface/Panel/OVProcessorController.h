@@ -7,6 +7,8 @@
 #include "ZKUserInterface/Tables/ZKTableViewDelegate.h"
 #include "ZKUserInterface/Views/ZKTabView.h"
 
+#include <bitset>
+
 class OVAgreementController;
 class OVBrowser;
 class OVEditorView;
@@ -164,7 +166,9 @@ private:
     static int32_t getKeyOfRow(int32_t row) { return highestKey - row; }
     static bool isRow(int32_t row) { return row >= 0 && row <= highestKey - lowestKey; }
     bool removeSelectedKey();
-    void sendNote(int32_t key, bool isOn);
+    /// False where the instrument doesn't take it, as while a file is rendered.
+    bool pressKey(int32_t key);
+    void releaseKey(int32_t key);
 
     // What the controls send.
     static const ZKActionTable<OVProcessorController>& getActions();
@@ -241,6 +245,7 @@ private:
     ZKRef<ZKPopUpButton> _auditionGainPopUp;
 
     ZKRef<ZKScroller> _browserScroller;
+    std::bitset<128> _heldKeys; ///< which this has pressed
     ZKRef<OVKeyMapping> _selectedKeyMapping;
     ZKRef<SXArrangement> _selectedArrangement;
     ZKRef<ZKList> _soundbanks;

@@ -73,10 +73,18 @@ bool OVProcessorController::validateAction(ZKString* actionName) {
 
 // -- Keys
 
-void OVProcessorController::sendNote(int32_t key, bool isOn) {
+bool OVProcessorController::pressKey(int32_t key) {
     constexpr int32_t loudest = 127;
-    if (OVInstrument* instrument = getInstrument())
-        instrument->sendEditorNote(key, isOn ? loudest : 0);
+    const bool isHeld = getInstrument() && getInstrument()->sendEditorNote(key, loudest);
+    _heldKeys.set(static_cast<size_t>(key), isHeld);
+    return isHeld;
+}
+
+// The song may play it by now where it could not be pressed.
+void OVProcessorController::releaseKey(int32_t key) {
+    if (_heldKeys.test(static_cast<size_t>(key)) && getInstrument())
+        getInstrument()->sendEditorNote(key, 0);
+    _heldKeys.reset(static_cast<size_t>(key));
 }
 
 namespace {
@@ -90,13 +98,13 @@ int32_t getRow(ZKAction* action) {
 
 void OVProcessorController::pressKeyOfRow(ZKAction* action) {
     if (const OVKeyMapping* mapping = getKeyMappingOfRow(getRow(action)))
-        sendNote(mapping->getKey(), true);
+        pressKey(mapping->getKey());
 }
 
 // The key may have lost its phrase meanwhile, which still sounds.
 void OVProcessorController::releaseKeyOfRow(ZKAction* action) {
     if (const int32_t row = getRow(action); isRow(row))
-        sendNote(getKeyOfRow(row), false);
+        releaseKey(getKeyOfRow(row));
 }
 
 void OVProcessorController::selectClickedKey(ZKAction*) {

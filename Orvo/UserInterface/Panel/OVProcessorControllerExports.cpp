@@ -97,7 +97,8 @@ void OVProcessorController::exportSelectedKeyAsSound() {
     mapping->setRecordingFile(file);
     _exportedKeyMapping = mapping;
     _exportedFrameCount = frames;
-    sendNote(mapping->getKey(), true);
+    if (!pressKey(mapping->getKey()))
+        mapping->setSamplesToRecord(0); // the timer finds that there is no sound, and tells the user
     _exportSheet = ZKViewController::loadViewControllerFromUserInterface("Export"_zk, nullptr);
     showSheet(_exportSheet);
     if (ZKRootView* rootView = getView()->getRootView())
@@ -130,7 +131,7 @@ bool OVProcessorController::finishSoundExport() {
     if (!mapping)
         return true;
     mapping->setSamplesToRecord(0); // until then the key plays on
-    sendNote(mapping->getKey(), false);
+    releaseKey(mapping->getKey());
     if (const ZKRef<ZKViewController> sheet = std::exchange(_exportSheet, nullptr))
         endSheet(sheet);
     const ZKRef<ZKSoundFile> file = mapping->getRecordingFile();

@@ -478,14 +478,12 @@ TEST_F(OVInstrumentTest, KeepsKeysThatArePlayedInEditorsOutOfFiles) {
         EXPECT_EQ(instrument->isKeyDown(61), hasUser);
         instrument.noteOn(60);
         play();
+        EXPECT_TRUE(!hasUser || instrument->sendEditorNote(62, 127)); // on its way when the file begins
         instrument->setOffline(true);
-        if (hasUser)
-            instrument->sendEditorNote(62, 127);
         std::vector<float> file;
         for (int32_t buffer = 0; buffer < 100; ++buffer) {
             std::ranges::copy(play(), std::back_inserter(file));
-            if (hasUser && buffer == 50)
-                instrument->sendEditorNote(60, 0);
+            EXPECT_FALSE(hasUser && buffer == 50 && instrument->sendEditorNote(60, 0));
         }
         EXPECT_FALSE(instrument->isKeyDown(61));
         return file;
@@ -495,6 +493,31 @@ TEST_F(OVInstrumentTest, KeepsKeysThatArePlayedInEditorsOutOfFiles) {
         EXPECT_GT(std::ranges::max(song), 0.1f);
         EXPECT_TRUE(render(voiceMode, true) == song) << voiceMode;
     }
+}
+
+TEST_F(OVInstrumentTest, KeepsTheSongsOwnKeysInFilesThoughTheUserPressesThemToo) {
+    ZKFilePath* path = recordings.writeBeats("beats.wav", 120);
+    for (const int32_t voiceMode : {OVProgram::Multi, OVProgram::Solo})
+        for (const bool isUserFirst : {false, true}) {
+            SampleInstrument instrument;
+            instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(path), 60);
+            instrument.getProgram()->setVoiceMode(voiceMode);
+            instrument->applyVoiceMode();
+            instrument.setTempo(120);
+            instrument->getTimeEnvironment()->setPlaying(true);
+            const ZKRef<ZKAudioTimeStamp> timeStamp = ZKNew<ZKAudioTimeStamp>();
+            instrument->setTimeStamp(timeStamp);
+            timeStamp->setBeat(0);
+            for (const bool isUser : {isUserFirst, !isUserFirst}) {
+                if (isUser)
+                    instrument->sendEditorNote(60, 127);
+                else
+                    instrument.noteOn(60);
+                instrument.play(512);
+            }
+            instrument->setOffline(true);
+            EXPECT_GT(std::ranges::max(instrument.playLeft(44100)), 0.1f) << voiceMode << isUserFirst;
+        }
 }
 
 TEST_F(OVInstrumentTest, TellsHostsWhatItOffers) {

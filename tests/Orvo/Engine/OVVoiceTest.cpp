@@ -309,7 +309,7 @@ TEST_F(OVVoiceTest, RecordsWhatTheKeyPlays) {
     mapping->setRecordingFile(file);
     mapping->setSamplesToRecord(1000);
     instrument.play(100); // the end of what was played before
-    instrument.noteOn(60);
+    instrument->sendEditorNote(60, 127);
     instrument.play(length);
     EXPECT_EQ(mapping->getSamplesToRecord(), 0);
     mapping->setRecordingFile(nullptr);
@@ -333,7 +333,7 @@ TEST_F(OVVoiceTest, RecordsOneNoteWhateverTheSongPlaysMeanwhile) {
     SampleInstrument instrument = makeInstrument();
     OVKeyMapping* mapping = instrument.getKeyMapping(60);
     mapping->setSamplesToRecord(frames);
-    instrument.noteOn(60);
+    instrument->sendEditorNote(60, 127);
     for (const int32_t frame : {5000, 12000})
         instrument.noteOn(60, 60, frame);
     instrument.noteOff(60, 9000);
@@ -351,12 +351,23 @@ TEST_F(OVVoiceTest, RecordsOneNoteWhateverTheSongPlaysMeanwhile) {
     instrument->applyVoiceMode();
     instrument.play(1000);
     mapping->setSamplesToRecord(frames);
-    instrument.noteOn(60);
+    instrument->sendEditorNote(60, 127);
     instrument.play(1000);
     EXPECT_EQ(mapping->getSamplesToRecord(), frames);
     instrument.noteOn(60);
     instrument.play(1000);
     EXPECT_EQ(mapping->getSamplesToRecord(), 0);
+}
+
+TEST_F(OVVoiceTest, PlaysTheSongAsEverWhileAKeyWaitsToBeRecorded) {
+    const auto play = [this](int32_t framesToRecord) {
+        SampleInstrument instrument = makeInstrument();
+        instrument.getKeyMapping(60)->setSamplesToRecord(framesToRecord);
+        instrument.noteOn(60);
+        instrument.noteOff(60, 9000);      // which a recorded note would not hear
+        return instrument.playLeft(30000); // more than a beat
+    };
+    EXPECT_TRUE(play(1000) == play(0));
 }
 
 TEST_F(OVVoiceTest, KeepsANoteAsItIsWhenAnotherProgramComes) {

@@ -23,7 +23,7 @@ TEST(OVVoiceThreadsTest, EndsARecordingInTheMiddleOfABuffer) {
     OVKeyMapping* mapping = instrument.getKeyMapping(60);
     mapping->setRecordingFile(file);
     mapping->setSamplesToRecord(frames);
-    instrument.noteOn(60);
+    instrument->sendEditorNote(60, 127);
 
     std::atomic<int> bufferCount = 0;
     std::atomic<bool> isDone = false;

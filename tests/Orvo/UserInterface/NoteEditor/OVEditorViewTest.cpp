@@ -372,6 +372,20 @@ TEST_F(OVEditorViewTest, PlaysTheKeyAndFollowsIt) {
     EXPECT_FALSE(instrument->isKeyDown(60));
 }
 
+TEST_F(OVEditorViewTest, HoldsNoKeyThatWasPressedWhileAFileWasRendered) {
+    instrument->setOffline(true);
+    send("play");
+    instrument.play(512);
+    instrument->setOffline(false);
+    instrument.noteOn(60); // the song
+    instrument.play(512);
+    view->keysDidChange();
+    EXPECT_EQ(view->getHeldKey(), -1);
+    showKey(62);
+    instrument.play(512);
+    EXPECT_TRUE(instrument->isKeyDown(60));
+}
+
 TEST_F(OVEditorViewTest, SwitchesTheCycle) {
     for (const bool cycles : {false, true}) {
         choose("_cycleModeButton", cycles);

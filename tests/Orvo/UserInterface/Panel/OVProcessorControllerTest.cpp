@@ -866,6 +866,22 @@ TEST_F(OVProcessorControllerTest, TellsWhenAnExportHasNoPlace) {
     EXPECT_FALSE(controller()->isExportingSound());
 }
 
+TEST_F(OVProcessorControllerTest, LeavesTheSongItsKeysThatCouldNotBePressed) {
+    setPhrase(40);
+    panel.instrument->setOffline(true);
+    panel.desktop.later([this] {
+        panel.play(512);
+        panel.instrument->setOffline(false);
+        panel.instrument.noteOn(40);
+        panel.play(512);
+        panel.desktop.release(placeOfKey(40, 0));
+    });
+    panel.desktop.press(placeOfKey(40, 0));
+    panel.idle();
+    panel.play(512);
+    EXPECT_TRUE(panel.instrument->isKeyDown(40));
+}
+
 class SoundExportTest : public OVProcessorControllerTest {
 protected:
     SoundExportTest() {
@@ -927,6 +943,20 @@ TEST_F(SoundExportTest, EndsWhenTheHostPlaysNothing) {
     passTime(0.6);
     EXPECT_FALSE(controller()->isExportingSound());
     EXPECT_FALSE(panel.desktop.hasStepsLeft());
+}
+
+TEST_F(SoundExportTest, EndsWhileTheHostRendersAFile) {
+    panel.desktop.pressKey(platform::Key::Escape, u"\x1B");
+    panel.instrument->setOffline(true);
+    panel.files.answer = {panel.product.folder / "Deep"};
+    perform("exportSound");
+    panel.instrument.noteOn(40); // the song
+    panel.play(4096);
+    panel.desktop.later([] {}); // what the host does before the timer is due
+    panel.desktop.later([this] { pressButton(panel.desktop, "OK"); });
+    passTime(0.6);
+    EXPECT_FALSE(controller()->isExportingSound());
+    EXPECT_TRUE(panel.instrument->isKeyDown(40));
 }
 
 TEST_F(SoundExportTest, EndsWithEscape) {
