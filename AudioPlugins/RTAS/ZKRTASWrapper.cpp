@@ -9,8 +9,10 @@
 #include "ZKAudio/Processing/ZKAudioTimeEnvironment.h"
 #include "ZKAudio/Processing/ZKAudioTimeStamp.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Windows/ZKHostedEditor.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <utility>
 
@@ -27,15 +29,19 @@ void deliverNotifications() { ZKNotificationCenter::getDefaultCenter()->fireQueu
 ZKRTASWrapper::ZKRTASWrapper(PlugInHost* host)
     : _host(host), _timeEnvironment(ZKNew<ZKAudioTimeEnvironment>()), _timeStamp(ZKNew<ZKAudioTimeStamp>()),
       _events(mostEvents) {
-    if (wrapperCount++ == 0)
-        ZKPlugInProduct::getProduct()->launch();
+    if (wrapperCount++ > 0)
+        return;
+    ZKHostedEditor::setLoopWithoutEditor([] { const ZKEditingPause pause; });
+    ZKPlugInProduct::getProduct()->launch();
 }
 
 ZKRTASWrapper::~ZKRTASWrapper() {
     stopProcessor();
     _processor = nullptr;
-    if (--wrapperCount == 0)
-        ZKPlugInProduct::getProduct()->shutDown();
+    if (--wrapperCount > 0)
+        return;
+    ZKPlugInProduct::getProduct()->shutDown();
+    ZKHostedEditor::setLoopWithoutEditor(nullptr);
 }
 
 void ZKRTASWrapper::createProcessor(int32_t channelCount, double sampleRate) {
@@ -140,14 +146,18 @@ void ZKRTASWrapper::tellTime(const PlugInTransport& transport, int32_t start) {
     _timeStamp->setSampleIndex(_samplePosition);
 }
 
-// There is time to wait for whoever edits. A tempo that glides is followed in steps: preparing for it may take longer
-// than the sound.
+// There is time to wait for whoever edits, but a host may let him wait for this thread. A tempo that glides is followed
+// in steps: preparing for it may take longer than the sound.
 void ZKRTASWrapper::prepareForFile(double tempo) {
     constexpr double interval = 0.1; // seconds
     const bool isSoonAfter = _preparedTempo != 0 && _samplePosition < _preparedPosition + interval * _sampleRate;
     if (tempo == _preparedTempo || isSoonAfter)
         return;
-    const std::lock_guard turn(ZKGetEditingLock());
+    const std::chrono::seconds longestStandstill(_hasWaitedInVain ? 0 : 10);
+    const std::unique_lock turn(ZKGetEditingLock(), longestStandstill);
+    _hasWaitedInVain = !turn;
+    if (_hasWaitedInVain)
+        return;
     ZKEnter([this] { ZKPlugInProduct::getProduct()->prepareForFile(_processor); });
     _preparedTempo = tempo;
     _preparedPosition = _samplePosition;

@@ -72,4 +72,5 @@ private:
     bool _wasOffline = false;
     double _preparedTempo = 0; ///< the last one; 0 where somebody may have edited since
     int64_t _preparedPosition = 0;
+    bool _hasWaitedInVain = false; ///< for somebody who edits, and got nowhere
 };

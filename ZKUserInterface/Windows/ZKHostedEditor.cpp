@@ -15,6 +15,11 @@ std::vector<ZKHostedEditor*>& openEditors() {
     return editors;
 }
 
+std::function<void()>& loopWithoutEditor() {
+    static std::function<void()> runLoopOnce;
+    return runLoopOnce;
+}
+
 void deliverNotifications() { ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications(); }
 
 // In its lower right corner, where hosts with a strip of their own leave room.
@@ -54,8 +59,12 @@ void ZKHostedEditor::redraw(void* editor) {
 // Of several hosts the one whose editor was opened last has the user's attention.
 void ZKHostedEditor::updateHostLoop() {
     const std::vector<ZKHostedEditor*>& editors = openEditors();
-    ZKEventLoop::getMainLoop().setHostLoop(editors.empty() ? std::function<void()>()
-                                                           : editors.back()->_runHostLoopOnce);
+    ZKEventLoop::getMainLoop().setHostLoop(editors.empty() ? loopWithoutEditor() : editors.back()->_runHostLoopOnce);
+}
+
+void ZKHostedEditor::setLoopWithoutEditor(std::function<void()> runLoopOnce) {
+    loopWithoutEditor() = std::move(runLoopOnce);
+    updateHostLoop();
 }
 
 void ZKHostedEditor::close() {

@@ -28,6 +28,9 @@ public:
     void displayRect(ZKRect rect);
     ZKAtomicRootView* getRootView() const { return _rootView; }
 
+    /// What is run in place of a host's loop where something waits for the user while no editor is open.
+    static void setLoopWithoutEditor(std::function<void()> runLoopOnce);
+
 private:
     static void redraw(void* editor);
     static void updateHostLoop();
