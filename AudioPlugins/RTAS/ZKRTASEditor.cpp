@@ -67,7 +67,14 @@ void ZKRTASEditor::idle() {
 
 void ZKRTASEditor::processorControllerSetParameterValue(ZKAudioProcessorController*, float value, int32_t index,
                                                         ZKActionPhase phase) {
-    const int32_t gesture = phase == ZKActionPhase::Began ? 1 : phase == ZKActionPhase::Ended ? -1 : 0;
-    if (_wrapper.getProcessor())
-        _wrapper.parameterEdited(index, value, gesture);
+    if (!_wrapper.getProcessor())
+        return;
+    const std::shared_ptr<ZKRTASEditor> self = weak_from_this().lock();
+    const auto isStillOpen = [this, controller = _controller] { return controller == _controller; };
+    if (phase == ZKActionPhase::Began)
+        _wrapper.touchParameter(index);
+    if (isStillOpen())
+        _wrapper.moveParameter(index, value);
+    if (phase == ZKActionPhase::Ended && isStillOpen())
+        _wrapper.releaseParameter(index);
 }

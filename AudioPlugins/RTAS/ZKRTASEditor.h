@@ -4,6 +4,7 @@
 #include "ZKUserInterface/Windows/ZKHostedEditor.h"
 
 #include <atomic>
+#include <memory>
 
 class PlugInHost;
 class ZKAudioProcessorController;
@@ -11,7 +12,8 @@ class ZKRTASWrapper;
 
 /// The editor of one instance, in a window of the host: the view of the controller that the processor names. What the
 /// user does to parameters goes to the host, which records it and brings it to the processor.
-class ZKRTASEditor final : private ZKAudioProcessorControllerDelegate {
+class ZKRTASEditor final : public std::enable_shared_from_this<ZKRTASEditor>,
+                           private ZKAudioProcessorControllerDelegate {
 public:
     ZKRTASEditor(ZKRTASWrapper& wrapper, PlugInHost* host) : _wrapper(wrapper), _host(host) {}
     ~ZKRTASEditor() override { close(); }

@@ -193,25 +193,28 @@ std::string ZKRTASWrapper::getParameterValueText(int32_t index, double value) co
     return text ? text->getUTF8String() : std::string();
 }
 
-void ZKRTASWrapper::parameterEdited(int32_t index, float value, int32_t gesture) {
+void ZKRTASWrapper::touchParameter(int32_t index) {
+    _heldParameter = index;
+    const ZKEditingPause pause;
+    _host->controlTouched(index + firstControl);
+}
+
+void ZKRTASWrapper::moveParameter(int32_t index, float value) {
     const float smallest = _processor->getParameterMinValue(index);
     const float range = _processor->getParameterMaxValue(index) - smallest;
     const ZKEditingPause pause;
-    if (gesture > 0)
-        _host->controlTouched(index + firstControl);
     _host->controlChanged(index + firstControl, range > 0 ? (value - smallest) / range : 0);
-    if (gesture < 0)
-        _host->controlReleased(index + firstControl);
-    if (gesture != 0)
-        _heldParameter = gesture > 0 ? index : -1;
+}
+
+void ZKRTASWrapper::releaseParameter(int32_t index) {
+    _heldParameter = -1;
+    const ZKEditingPause pause;
+    _host->controlReleased(index + firstControl);
 }
 
 void ZKRTASWrapper::releaseHeldParameter() {
-    const int32_t index = std::exchange(_heldParameter, -1);
-    if (index < 0)
-        return;
-    const ZKEditingPause pause;
-    _host->controlReleased(index + firstControl);
+    if (_heldParameter >= 0)
+        releaseParameter(_heldParameter);
 }
 
 // -- State

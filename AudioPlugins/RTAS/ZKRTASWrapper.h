@@ -34,8 +34,14 @@ public:
     void setParameterValue(int32_t index, double value);
     std::string getParameterName(int32_t index) const;
     std::string getParameterValueText(int32_t index, double value) const;
-    /// What an editor does with a parameter: 1 takes hold of it, 0 moves it, -1 lets it go.
-    void parameterEdited(int32_t index, float value, int32_t gesture);
+
+    // What the user does in the editor goes to the host. It may close the editor in each of these calls, and take the
+    // instance away: only who has made sure that both are still there goes on.
+
+    void touchParameter(int32_t index);
+    /// The value is what the parameter counts in.
+    void moveParameter(int32_t index, float value);
+    void releaseParameter(int32_t index);
     /// For an editor that closes while the user holds a slider.
     void releaseHeldParameter();
 

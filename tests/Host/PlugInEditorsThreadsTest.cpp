@@ -1,4 +1,5 @@
 #include "BusyTrack.h"
+#include "Common/Model/SXModelServices.h"
 #include "Host/HostWindow.h"
 #include "Orvo/Engine/OVSoundbankWriter.h"
 #include "Platform/UserInterface/memory/MemoryWindowSystem.h"
@@ -10,6 +11,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <map>
 
 namespace {
 
@@ -48,24 +50,32 @@ private:
     TestFolder _folder;
 };
 
-/// Does something once, when the plug-in calls it in that way.
+/// Writes down what the user does to controls, and does something itself, once, when the plug-in tells it of that or
+/// lets it run.
 class SurprisingHost : public HostInstance {
 public:
     using HostInstance::HostInstance;
 
-    void controlChanged(int32_t control, double value) override { call(whenControlChanges); }
+    void controlTouched(int32_t control) override { hear("touched"); }
+    void controlChanged(int32_t control, double value) override { hear("changed"); }
+    void controlReleased(int32_t control) override { hear("released"); }
     void runLoopOnce() override {
-        call(whenLoopRuns);
+        surprise("loop");
         HostInstance::runLoopOnce();
     }
 
-    std::function<void()> whenControlChanges;
-    std::function<void()> whenLoopRuns;
+    std::map<std::string, std::function<void()>> surprises;
+    const std::shared_ptr<std::string> log = std::make_shared<std::string>(); ///< outlives it
 
 private:
-    static void call(std::function<void()>& function) {
-        if (const std::function<void()> once = std::exchange(function, nullptr))
-            once();
+    void hear(const std::string& event) {
+        *log += event + " ";
+        surprise(event);
+    }
+    // It may be the end of this.
+    void surprise(const std::string& event) {
+        if (const auto once = surprises.extract(event))
+            std::as_const(once.mapped())();
     }
 };
 
@@ -266,14 +276,76 @@ TEST_F(PlugInEditorsThreadsTest, LetFilesBeRenderedWhileTheyCallTheHost) {
         desktop.click({origin.x + x, origin.y + y});
         host.getProcess().idle();
     };
-    host.whenLoopRuns = exportSong;
+    host.surprises["loop"] = exportSong;
     press(590, 96); // a menu
     EXPECT_TRUE(file == expected);
     file.clear();
     press(194, 106); // the page with the parameters
-    host.whenControlChanges = exportSong;
+    host.surprises["changed"] = exportSong;
     press(306, 255);
     EXPECT_TRUE(file == expected);
+}
+
+// Without an editor there is no host that lets others go on meanwhile.
+TEST_F(PlugInEditorsThreadsTest, LetFilesBeRenderedWhileTheyAskTheUser) {
+    SampleSong written;
+    written.addNote(0, 3.5, 61);
+    const HostSong song = written.read();
+    HostInstance exported(CTemplateGroup::getGroup()->types[1], 44100);
+    exported.setState(states.back());
+    exported.setOffline(true);
+    std::atomic<bool> isRendered{false};
+    std::thread thread;
+    bool wasRenderedInTime = false;
+    const auto giveUpTime = std::chrono::steady_clock::now() + std::chrono::seconds(8);
+    desktop.whenWaitedFor([&] {
+        if (!thread.joinable())
+            thread = std::thread([&] {
+                std::vector<float> left(4410), right(4410);
+                float* const channels[] = {left.data(), right.data()};
+                exported.play(song, 0, channels, 4410);
+                isRendered = true;
+            });
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        wasRenderedInTime = isRendered;
+        if (wasRenderedInTime || std::chrono::steady_clock::now() > giveUpTime)
+            pressButton(desktop, "Quit");
+    });
+    {
+        const std::lock_guard turn(ZKGetEditingLock()); // as when a session is loaded
+        SXModelServices::get()->ask(nullptr, "The soundbank requires a newer version."_zk,
+                                    ZKList::createWithObjects("Quit"_zk));
+    }
+    desktop.whenWaitedFor({});
+    thread.join();
+    EXPECT_TRUE(wasRenderedInTime);
+}
+
+// A host hears of no more once its window has gone, except that nobody holds the control any more.
+TEST_F(PlugInEditorsThreadsTest, MayGoWhileTheyTellTheHostOfAParameter) {
+    const HostInstance other(CTemplateGroup::getGroup()->types[1], 44100); // so that the plug-in stays
+    const auto listen = [&](const char* event, bool removesTrack) {
+        auto host = std::make_unique<SurprisingHost>(CTemplateGroup::getGroup()->types[1], 44100);
+        auto window = std::make_unique<HostWindow>(*host, "Track");
+        const PixelPoint origin = window->getWindow().screenOrigin();
+        const std::shared_ptr<std::string> log = host->log;
+        const std::lock_guard turn(ZKGetEditingLock());
+        desktop.click({origin.x + 194, origin.y + 106}); // the page with the parameters
+        host->getProcess().idle();
+        host->surprises[event] = [&] {
+            window = nullptr;
+            if (removesTrack)
+                host = nullptr;
+        };
+        desktop.dragPointer({origin.x + 306, origin.y + 255}, {origin.x + 306, origin.y + 225});
+        EXPECT_FALSE(window) << event;
+        return *log;
+    };
+    EXPECT_EQ(listen("touched", false), "touched released ");
+    EXPECT_EQ(listen("changed", false), "touched changed released ");
+    EXPECT_EQ(listen("touched", true), "touched released ");
+    EXPECT_EQ(listen("changed", true), "touched changed released ");
+    EXPECT_TRUE(listen("released", true).ends_with("changed released "));
 }
 
 } // namespace
