@@ -82,8 +82,10 @@ void ZKRTASWrapper::render(const float* const* inputs, float* const* outputs, in
         _samplePosition = 0;
     if (changesPurpose)
         _processor->setOffline(transport.isOffline);
-    if (startsOrStops || changesPurpose) // somebody may have edited since
+    if (startsOrStops || changesPurpose) { // somebody may have edited since
         _preparedTempo = 0;
+        _hasWaitedInVain = false;
+    }
     if (_processor->isBypassed() != _host->isBypassed())
         _processor->setBypass(_host->isBypassed());
     if (frameCount <= 0)
@@ -153,7 +155,7 @@ void ZKRTASWrapper::prepareForFile(double tempo) {
     const bool isSoonAfter = _preparedTempo != 0 && _samplePosition < _preparedPosition + interval * _sampleRate;
     if (tempo == _preparedTempo || isSoonAfter)
         return;
-    const std::chrono::seconds longestStandstill(_hasWaitedInVain ? 0 : 10);
+    const std::chrono::seconds longestStandstill(_hasWaitedInVain ? 0 : 60);
     const std::unique_lock turn(ZKGetEditingLock(), longestStandstill);
     _hasWaitedInVain = !turn;
     if (_hasWaitedInVain)

@@ -174,5 +174,5 @@ private:
 
     // The audio thread's own.
     bool _isLastNoteOfEditor = false;
-    std::array<bool, 128> _isHeldInEditorAlone{}; ///< and not by the song, for each key that is down
+    std::array<bool, 128> _isHeldInEditorAlone{}; ///< and not by the song, for each key that is down or recorded
 };

@@ -73,7 +73,9 @@ void OVInstrument::noteOff(ZKMidiEvent* event, int32_t offset) {
     if (isKeptOutOfFile(event))
         return;
     const int32_t key = event->getData1() & 0x7F;
-    if (!isRecordingKey(key))
+    if (isRecordingKey(key))
+        _isHeldInEditorAlone[static_cast<size_t>(key)] = true; // it plays on for the recording
+    else
         Inherited::noteOff(event, offset);
     if (_lastNote == key)
         _lastNote = noNote;

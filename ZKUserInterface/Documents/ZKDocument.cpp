@@ -472,7 +472,7 @@ void failScriptUnless(bool isSaved) {
 }
 
 void revertDocument(ZKDocument& document) {
-    if (!document.revert())
+    if (document.getFilePath() && !document.revert())
         ZKActionQueue::endScriptOfAction(ZKLocalizedString("The document has not been reverted.", "Application"));
 }
 

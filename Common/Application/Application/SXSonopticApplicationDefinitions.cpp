@@ -163,9 +163,9 @@ void SXSonopticApplication::openFiles(ZKList* paths) {
     const ZKRef<ZKActionQueue> caller = ZKActionQueue::getActingQueue();
     ZKRef<ZKFilePath> missing; // the file for which the next scripts are meant, where it can't be opened
     for (ZKFilePath* path : ZKEach<ZKFilePath>(files)) {
-        if (caller && !caller->isRunning())
-            return; // one of the files was a script that has ended it
         _filesToOpen->removeObjectAtIndex(0);
+        if (isScript(path) && caller && !caller->isRunning())
+            continue; // another one has ended it, and what it wants with this one
         if (isScript(path) && missing) {
             ZKActionQueue::createForScript(path)->logFailure(ZKString::createWithFormatString(
                 textOf("%@ cannot be opened, and the script has not run."), missing->getLastPathComponent()));
@@ -193,9 +193,21 @@ void SXSonopticApplication::closeUntouchedInitialDocument() {
         first->closeWindows();
 }
 
-// A script may want to close what it has changed, but not what the user had.
+namespace {
+
+bool isUserAtWorkForScript() {
+    const ZKActionQueue* queue = ZKActionQueue::getRunningQueue();
+    return queue && queue->isWaitingForUser();
+}
+
+} // namespace
+
+// A script may want to close what it has changed, but not what the user had. Where another one has run it and has said
+// so, that one knew nothing of what the user edits in this one.
 int32_t SXSonopticApplication::askSaveChanges(ZKDocument* document) {
-    return _scripting.checksChangedDocuments || _scripting.unsavedDocuments->containsObjectIdenticalTo(document)
+    const bool mayBeUsersWork = _scripting.isCheckOfCaller && isUserAtWorkForScript();
+    return mayBeUsersWork || _scripting.checksChangedDocuments ||
+                   _scripting.unsavedDocuments->containsObjectIdenticalTo(document)
                ? Inherited::askSaveChanges(document)
                : int32_t{Discard};
 }
@@ -203,6 +215,8 @@ int32_t SXSonopticApplication::askSaveChanges(ZKDocument* document) {
 int32_t SXSonopticApplication::askQuit() {
     if (!SXEndRunningRecording(getCurrentArrangement()))
         return CancelQuitting;
-    return _scripting.checksChangedDocuments || _scripting.unsavedDocuments->getCount() > 0 ? Inherited::askQuit()
-                                                                                            : int32_t{QuitAnyway};
+    const bool mayBeUsersWork = _scripting.isCheckOfCaller && isUserAtWorkForScript();
+    return mayBeUsersWork || _scripting.checksChangedDocuments || _scripting.unsavedDocuments->getCount() > 0
+               ? Inherited::askQuit()
+               : int32_t{QuitAnyway};
 }

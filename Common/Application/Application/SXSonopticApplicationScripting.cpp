@@ -293,9 +293,7 @@ void SXSonopticApplication::definitionEditorDidClose() {
 
 // -- The same for what a script has rendered or arranged
 
-// Whoever has said that scripts close what they have changed knew nothing of the user's edits in this one.
 void SXSonopticApplication::waitForUser() {
-    _scripting.checksChangedDocuments |= std::exchange(_scripting.isCheckOfCaller, false);
     if (ZKActionQueue* queue = ZKActionQueue::getRunningQueue())
         queue->markCurrentActionRunsModal();
 }

@@ -118,11 +118,12 @@ ZKFilePath* findFreePathForCopy(ZKFilePath* analysis) {
 } // namespace
 
 // Elsewhere, other programs write their sounds again and again, and nobody wants a copy of each analysis.
-bool SXKeepAnalysisOfOtherSound(ZKFilePath* place, uint32_t checksum) {
-    if (!mayBeSoundFolder(place->getDirectory()))
+bool SXKeepAnalysisOfOtherSound(ZKFilePath* place, SXSourceWave* sourceWave) {
+    ZKString* extension = place->getDirectory()->getFileExtension(); // that of the song, and what is behind it
+    if (!extension || !extension->containsString(SXSourceWavePool::getSoundFolderOfDocument(""_zk)))
         return true;
     const uint32_t formerChecksum = place->isFile() ? SXReadSoundChecksum(place) : 0;
-    if (formerChecksum == 0 || formerChecksum == checksum)
+    if (formerChecksum == 0 || sourceWave->mayHaveNotesOfSound(formerChecksum)) // with what was corrected in them
         return true;
     const auto isSame = [place](ZKFilePath* other) { return !other->isEqual(place) && hasSameContent(other, place); };
     if (std::ranges::any_of(findAnalyses(place, formerChecksum), isSame))

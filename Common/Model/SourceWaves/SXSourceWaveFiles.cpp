@@ -88,7 +88,7 @@ bool SXSourceWave::copySoundFileToDirectory(ZKFilePath* directory, bool copiesSX
         return false;
     ZKFilePath* newSXDFilePath = pool->getSXDFilePath(newFilePath);
     const bool isSXDFileCopied = copiesSXDFile && hasOwnSXDFile && !_needsSXDWrite &&
-                                 SXKeepAnalysisOfOtherSound(newSXDFilePath, getSoundChecksum()) &&
+                                 SXKeepAnalysisOfOtherSound(newSXDFilePath, this) &&
                                  copyFile(pool->getSXDFilePath(oldFilePath), newSXDFilePath);
     if (hasOwnSXDFile || !newFilePath->isEqual(oldFilePath)) // one of a sound that is gone may lie there
         pool->takeSXDFileVersion(this);

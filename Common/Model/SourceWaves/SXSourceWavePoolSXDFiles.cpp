@@ -133,8 +133,7 @@ bool SXSourceWavePool::writeSXDFile(SXSourceWave* sourceWave) {
     sourceWave->_saveCount = ZKSaturate<int32_t>(int64_t{formerCount} + 1);
     const ZKRef<ZKArchiver> archiver = ZKNew<ZKArchiver>();
     ZKFilePath* path = getSXDFilePath(sourceWave->getSoundFile()->getFilePath());
-    const bool isWritten = !isSoundFileMissing(sourceWave) &&
-                           SXKeepAnalysisOfOtherSound(path, sourceWave->getSoundChecksum()) &&
+    const bool isWritten = !isSoundFileMissing(sourceWave) && SXKeepAnalysisOfOtherSound(path, sourceWave) &&
                            archiver->writeObjectsToFile(createEntriesOfSXDFile(sourceWave), path);
     sourceWave->_needsSXDWrite = !isWritten;
     _unwrittenSourceWaves->removeObject(sourceWave);
@@ -160,7 +159,7 @@ bool SXSourceWavePool::writeCopyOfSXDFile(SXSourceWave* sourceWave, ZKFilePath* 
 bool SXSourceWavePool::writeSXDFileOfCopy(SXSourceWave* sourceWave, ZKFilePath* copy) {
     ZKFilePath* present = getSXDFilePath(sourceWave->getSoundFilePath());
     ZKFilePath* path = getSXDFilePath(copy);
-    if (path->isDirectory() || !SXKeepAnalysisOfOtherSound(path, sourceWave->getSoundChecksum()))
+    if (path->isDirectory() || !SXKeepAnalysisOfOtherSound(path, sourceWave))
         return false;
     // Corrections that the user may still refuse are in no file.
     if (!sourceWave->_needsSXDWrite && getVersion(present) && !isSXDFileSavedByOthers(sourceWave))

@@ -495,6 +495,27 @@ TEST_F(OVInstrumentTest, KeepsKeysThatArePlayedInEditorsOutOfFiles) {
     }
 }
 
+TEST_F(OVInstrumentTest, LeavesNoKeySoundingThatIsExportedWhileTheSongPlaysItAndAFileBegins) {
+    SampleInstrument instrument;
+    instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(recordings.writeBeats("beats.wav", 120)), 60);
+    instrument.setTempo(120);
+    instrument->getTimeEnvironment()->setPlaying(true);
+    const ZKRef<ZKAudioTimeStamp> timeStamp = ZKNew<ZKAudioTimeStamp>();
+    instrument->setTimeStamp(timeStamp);
+    timeStamp->setBeat(0);
+    instrument.getKeyMapping(60)->setSamplesToRecord(20 * 512);
+    instrument.getKeyMapping(60)->setRecordingFile(ZKNew<ZKSoundFile>());
+    instrument->sendEditorNote(60, 127);
+    instrument.playLeft(10 * 512);
+    instrument.noteOn(60);
+    instrument.playLeft(512);
+    instrument.noteOff(60);
+    instrument.playLeft(20 * 512);
+    ASSERT_EQ(instrument.getKeyMapping(60)->getSamplesToRecord(), 0) << "all is recorded";
+    instrument->setOffline(true);
+    EXPECT_EQ(std::ranges::max(instrument.playLeft(44100)), 0);
+}
+
 TEST_F(OVInstrumentTest, KeepsTheSongsOwnKeysInFilesThoughTheUserPressesThemToo) {
     ZKFilePath* path = recordings.writeBeats("beats.wav", 120);
     for (const int32_t voiceMode : {OVProgram::Multi, OVProgram::Solo})

@@ -1140,7 +1140,7 @@ TEST_F(SXConflictingSoundsTest, KeepTheCorrectionsOfTheOneThatWasRenamed) {
     }
 }
 
-// The program brings it again and again.
+// The program brings it again and again. With "Keep Notes", all corrections go on in the present one.
 TEST_F(SXConflictingSoundsTest, HaveOneCopyOfTheSameAnalysis) {
     makeSongs(2);
     const std::string analysis = folder.read("Duo.sar Audio/Track 2_1.wav.sxd");
@@ -1148,8 +1148,8 @@ TEST_F(SXConflictingSoundsTest, HaveOneCopyOfTheSameAnalysis) {
     for (const int32_t answer : {KeepNotes, Redetect, Redetect}) {
         folder.write("Duo.sar Audio/Track 2_1.wav.sxd", analysis);
         openSongOfAnn(answer);
-        EXPECT_EQ(countAnalyses(), formerCount + 1);
-        EXPECT_EQ(folder.read("Duo.sar Audio/Track 2_1.wav (former).sxd"), analysis);
+        EXPECT_EQ(countAnalyses(), formerCount + (answer == Redetect ? 1 : 0));
+        EXPECT_TRUE(answer != Redetect || folder.read("Duo.sar Audio/Track 2_1.wav (former).sxd") == analysis);
     }
 }
 
