@@ -18,6 +18,18 @@ ZKRef<ZKActionQueue>& runningQueue() {
     return queue;
 }
 
+/// The logs that tell why this program will end with 1. The same script may run again, for the next song.
+ZKList* logsOfFailures() {
+    static auto& logs = *new ZKRef<ZKList>(ZKNew<ZKList>());
+    return logs;
+}
+
+/// It tells of a former run, and this one may have nothing to tell.
+void deleteFormerLog(ZKFilePath* log) {
+    if (log && log->isFile() && !logsOfFailures()->containsObject(log))
+        log->deleteFile();
+}
+
 ZKString* modalKey() { return "_ZKRunsModalEntry"_zk; }
 
 } // namespace
@@ -137,8 +149,8 @@ void ZKActionQueue::run() {
     const ZKRef<ZKActionQueue> self = this;
     if (_currentIndex < 0) {
         ZKApplication::getApplication()->scriptWillBegin();
-        if (!_hasLogged && _logFilePath && _logFilePath->isFile())
-            _logFilePath->deleteFile(); // it tells of a former run, and this one may have nothing to tell
+        if (!_hasLogged)
+            deleteFormerLog(_logFilePath);
     }
     if (runningQueue() != this)
         _caller = std::exchange(runningQueue(), self);
@@ -248,6 +260,8 @@ void ZKActionQueue::failCallersWithProgram() {
 void ZKActionQueue::logFailure(ZKString* reason) {
     if (reason)
         log("%@", reason);
+    if (_logFile)
+        logsOfFailures()->addObjectIfAbsent(_logFilePath);
     ZKTask::getCurrentTask()->setTerminationStatus(EXIT_FAILURE);
 }
 
@@ -262,8 +276,9 @@ void ZKActionQueue::setLogFilePath(ZKFilePath* path) {
 }
 
 void ZKActionQueue::openLogFile() {
+    const bool addsToLog = _hasLogged || logsOfFailures()->containsObject(_logFilePath);
     try {
-        _logFile = _hasLogged ? _logFilePath->openFileForAppending() : _logFilePath->openFileForWriting();
+        _logFile = addsToLog ? _logFilePath->openFileForAppending() : _logFilePath->openFileForWriting();
         _hasLogged = true;
     } catch (ZKException*) {
         // The script runs without.

@@ -71,6 +71,26 @@ TEST_F(ScriptingActionsTest, LeaveNoLogOfAFormerRun) {
     EXPECT_FALSE(std::filesystem::exists(folder / "Batch.log.txt"));
 }
 
+// The same one may do its work on several songs.
+TEST_F(ScriptingActionsTest, KeepTheLogOfAFailureWhenTheyRunAgain) {
+    chooser.answer = {folder / "Song.sar"};
+    ASSERT_TRUE(document->save());
+    for (const char* name : {"One.sar", "Two.sar"})
+        folder.write(name, "no song");
+    folder.write("Batch.xml", "{ actions = ({ action = SetConfigurationParameters; }); }");
+    folder.write("Batch.log.txt", "Another program has failed.\n");
+    const ZKRef<ZKList> files = ZKNew<ZKList>();
+    for (const char* name : {"One.sar", "Song.sar", "Two.sar", "Song.sar"}) {
+        files->addObject(pathOf(name));
+        files->addObject(pathOf("Batch.xml"));
+    }
+    answer("OK");
+    answer("OK");
+    application->openFiles(files);
+    EXPECT_EQ(folder.read("Batch.log.txt"), "One.sar cannot be opened, and the script has not run.\n"
+                                            "Two.sar cannot be opened, and the script has not run.\n");
+}
+
 TEST_F(ScriptingActionsTest, LeaveASoundWithoutContentAsItIs) {
     writeMonoSound(pathOf("Crashed.wav"), {});
     EXPECT_THAT(getFault(R"({ action = DetectSoundfile; sourceSoundfile = "@/Crashed.wav"; })"),
