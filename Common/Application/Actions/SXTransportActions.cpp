@@ -11,6 +11,7 @@
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Documents/ZKActionQueue.h"
 
 namespace {
 
@@ -210,21 +211,28 @@ ZKRef<SXMidiFileTimeMapReader> readTimeMap(App& app, ZKFilePath* path) {
     }
 }
 
-template <bool stretches>
-void takeTempoFromMidiFile(App& app) {
+/// False where the song keeps its tempo.
+bool takeTempoFromChosenFile(App& app, bool stretches) {
     const ZKRef<SXArrangement> arrangement = app.getCurrentArrangement();
     ZKList* types = ZKList::createWithObjects(ZKMidiFileReader::getFileType());
     const ZKList* paths = arrangement ? app.runOpenPanel(nullptr, types, false, false) : nullptr;
     if (!paths || paths->getCount() != 1)
-        return;
+        return false;
     const ZKRef<SXMidiFileTimeMapReader> reader = readTimeMap(app, paths->getFirstObject<ZKFilePath>());
     const bool isLocked = stretches && app.awaitsTake(); // since the user was asked
     if (!reader || arrangement != app.getCurrentArrangement() || isLocked)
-        return;
-    if (reader->getTimeMap()->getCount() == 0)
+        return false;
+    if (reader->getTimeMap()->getCount() == 0) {
         app.runAlertPanel(nullptr, textOf("The song keeps its tempo: this midi file has no tempo in its first track."));
-    else
-        app.takeTempoFromBeats(reader->getTimeMap(), SXTimingFromMidiFile, stretches);
+        return false;
+    }
+    return app.takeTempoFromBeats(reader->getTimeMap(), SXTimingFromMidiFile, stretches);
+}
+
+template <bool stretches>
+void takeTempoFromMidiFile(App& app) {
+    if (!takeTempoFromChosenFile(app, stretches))
+        ZKActionQueue::endScriptOfAction(textOf("The song has kept its tempo."));
 }
 
 template <int32_t noteValue>

@@ -1,3 +1,4 @@
+#include "Common/Model/Midi/SXMidiFile.h"
 #include "ZKUserInterface/Documents/ZKActionQueue.h"
 #include "tests/Common/Application/Application/SampleStudio.h"
 #include "tests/Platform/Child.h"
@@ -553,6 +554,8 @@ TEST_F(ScriptingActionsTest, EndWhereAnActionComesToNothing) {
     folder.write("Damaged.wav", "no sound");
     folder.write("No.wav", "no sound either");
     folder.write("Damaged.xml", "no script");
+    folder.write("Damaged.mid", "no notes");
+    SXMidiFile::writeTracksToPath(ZKList::createWithObjects(ZKNew<ZKList>().autorelease()), pathOf("No tempo.mid"));
     folder.write("Page.html", "<p>Read me</p>");
     folder.write("Save.xml", "{ actions = ({ action = ZKSaveDocument; }); }");
     folder.write("Quit.xml", "{ actions = ({ action = ZKTerminateApplication; }); }");
@@ -579,6 +582,9 @@ TEST_F(ScriptingActionsTest, EndWhereAnActionComesToNothing) {
         {"SXOpenMelodyDefinitionAction", {}, {}, "No melody definition has been chosen.\n"},
         {"SXAddMelodyAction", {}, {}, "No sound has been chosen.\n"},
         {"SXAddMelodyAction", {"Damaged.wav", "No.wav"}, {"OK", "OK"}, "Not imported: Damaged.wav, No.wav.\n"},
+        {"SXTakeTimeFromMidiFileAction", {}, {}, "The song has kept its tempo.\n"},
+        {"SXTakeTimeFromMidiFileAction", {"Damaged.mid"}, {"OK"}, "The song has kept its tempo.\n"},
+        {"SXTakeTimeFromMidiFileAction", {"No tempo.mid"}, {"OK"}, "The song has kept its tempo.\n"},
         {"ZKSaveDocumentAs", {}, {}, "The document has not been saved.\n"},
         {"performRevert", {}, {"Cancel"}, "The document has not been reverted.\n"},
         {"ZKCloseDocument", {}, {"Cancel"}, "The document has not been closed.\n"},
