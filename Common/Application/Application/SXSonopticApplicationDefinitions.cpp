@@ -21,10 +21,11 @@ ZKString* textOf(const char* text) { return ZKLocalizedString(text, "Application
 
 SXSourceWavePool* getPool() { return SXSourceWavePool::getSharedPool(); }
 
-void failToOpen(ZKFilePath* path) {
-    ZKActionQueue::endScriptOfAction(
-        ZKString::createWithFormatString(textOf("%@ cannot be opened."), path->getLastPathComponent()));
+ZKString* nameIn(const char* text, ZKFilePath* path) {
+    return ZKString::createWithFormatString(textOf(text), path->getLastPathComponent());
 }
+
+void failToOpen(ZKFilePath* path) { ZKActionQueue::endScriptOfAction(nameIn("%@ cannot be opened.", path)); }
 
 } // namespace
 
@@ -139,6 +140,25 @@ bool areAllPages(ZKList* paths) {
     return areAll;
 }
 
+bool onlyEndsProgram(ZKFilePath* script) {
+    const ZKRef<ZKActionQueue> queue = ZKNew<ZKActionQueue>();
+    try {
+        queue->readScript(script);
+    } catch (ZKException*) {
+        return false;
+    }
+    return queue->getActions()->getCount() > 0 && !queue->hasWorkLeft();
+}
+
+/// Tells in the log of a script that the file for which it is meant is missing. One that only ends the program runs all
+/// the same: somebody may wait for that.
+bool canRunWithout(ZKFilePath* missing, ZKFilePath* script) {
+    const bool canRun = onlyEndsProgram(script);
+    ZKActionQueue::createForScript(script)->logFailure(
+        nameIn(canRun ? "%@ cannot be opened." : "%@ cannot be opened, and the script has not run.", missing));
+    return canRun;
+}
+
 } // namespace
 
 void SXSonopticApplication::openDocumentsWithPanel() {
@@ -166,11 +186,8 @@ void SXSonopticApplication::openFiles(ZKList* paths) {
         _filesToOpen->removeObjectAtIndex(0);
         if (isScript(path) && caller && !caller->isRunning())
             continue; // another one has ended it, and what it wants with this one
-        if (isScript(path) && missing) {
-            ZKActionQueue::createForScript(path)->logFailure(ZKString::createWithFormatString(
-                textOf("%@ cannot be opened, and the script has not run."), missing->getLastPathComponent()));
+        if (isScript(path) && missing && !canRunWithout(missing, path))
             continue;
-        }
         const bool isOpen = openDocumentWithFilePath(path);
         if (!isScript(path) && !isPage(path))
             missing = isOpen ? nullptr : path;

@@ -463,7 +463,7 @@ TEST_F(SXProgramTest, TellsOfScriptsThatCannotRunOnWhatStandsBeforeThem) {
     setenv("HOME", folder.path().c_str(), 1);
     folder.write("Damaged.sar", "no song");
     folder.write("Quit.xml", "{ actions = ({ action = ZKTerminateApplication; }); }");
-    folder.write("Edit.xml", "{ actions = ({ action = ZKTerminateApplication; }); }");
+    folder.write("Edit.xml", "{ actions = ({ action = ZKNewDocument; }, { action = ZKTerminateApplication; }); }");
     const auto open = [this](const char* first) {
         launch();
         desktop.whenWaitedFor([this] { pressButton(desktop, "OK"); });
@@ -475,6 +475,20 @@ TEST_F(SXProgramTest, TellsOfScriptsThatCannotRunOnWhatStandsBeforeThem) {
         EXPECT_EXIT(open(first), ExitedWithCode(EXIT_FAILURE), "");
         EXPECT_THAT(folder.read("Edit.log.txt"), StartsWith(reason));
     }
+}
+
+// Whoever waits for the end of a batch would otherwise wait for ever.
+TEST_F(SXProgramTest, EndsByAScriptAlsoAfterASongThatCannotBeOpened) {
+    setenv("HOME", folder.path().c_str(), 1);
+    folder.write("Damaged.sar", "no song");
+    folder.write("Quit.xml", "{ actions = ({ action = ZKTerminateApplication; }); }");
+    const auto open = [this] {
+        launch();
+        desktop.whenWaitedFor([this] { pressButton(desktop, "OK"); });
+        program->open({folder / "Damaged.sar", folder / "Quit.xml"});
+    };
+    EXPECT_EXIT(open(), ExitedWithCode(EXIT_FAILURE), "");
+    EXPECT_EQ(folder.read("Quit.log.txt"), "Damaged.sar cannot be opened.\n");
 }
 
 TEST_F(SXProgramTest, TellsOfAScriptThatHasOpenedTheOneWhichEndsTheProgram) {
