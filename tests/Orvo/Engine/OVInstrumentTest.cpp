@@ -40,6 +40,15 @@ protected:
                               SXQuantaPerQuarterNote, 0.04);
         return phrase;
     }
+    /// As in a host whose song plays from its first beat on. Answers the song's time, which has to live as long.
+    static ZKRef<ZKAudioTimeStamp> beginSong(SampleInstrument& instrument) {
+        instrument.setTempo(120);
+        instrument->getTimeEnvironment()->setPlaying(true);
+        ZKRef<ZKAudioTimeStamp> timeStamp = ZKNew<ZKAudioTimeStamp>();
+        instrument->setTimeStamp(timeStamp);
+        timeStamp->setBeat(0);
+        return timeStamp;
+    }
     static void quantize(const SampleInstrument& instrument, float ratio) {
         instrument.getKeyMapping(60)->setQuantizeRatio(ratio);
         instrument.getKeyMapping(60)->applyQuantizeRatio();
@@ -462,10 +471,7 @@ TEST_F(OVInstrumentTest, KeepsKeysThatArePlayedInEditorsOutOfFiles) {
             instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(path), key);
         instrument.getProgram()->setVoiceMode(voiceMode);
         instrument->applyVoiceMode();
-        instrument.setTempo(120);
-        instrument->getTimeEnvironment()->setPlaying(true);
-        const ZKRef<ZKAudioTimeStamp> timeStamp = ZKNew<ZKAudioTimeStamp>();
-        instrument->setTimeStamp(timeStamp);
+        const ZKRef<ZKAudioTimeStamp> timeStamp = beginSong(instrument);
         double beat = 0;
         const auto play = [&] {
             timeStamp->setBeat(beat);
@@ -498,11 +504,7 @@ TEST_F(OVInstrumentTest, KeepsKeysThatArePlayedInEditorsOutOfFiles) {
 TEST_F(OVInstrumentTest, LeavesNoKeySoundingThatIsExportedWhileTheSongPlaysItAndAFileBegins) {
     SampleInstrument instrument;
     instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(recordings.writeBeats("beats.wav", 120)), 60);
-    instrument.setTempo(120);
-    instrument->getTimeEnvironment()->setPlaying(true);
-    const ZKRef<ZKAudioTimeStamp> timeStamp = ZKNew<ZKAudioTimeStamp>();
-    instrument->setTimeStamp(timeStamp);
-    timeStamp->setBeat(0);
+    const ZKRef<ZKAudioTimeStamp> timeStamp = beginSong(instrument);
     instrument.getKeyMapping(60)->setSamplesToRecord(20 * 512);
     instrument.getKeyMapping(60)->setRecordingFile(ZKNew<ZKSoundFile>());
     instrument->sendEditorNote(60, 127);
@@ -524,11 +526,7 @@ TEST_F(OVInstrumentTest, KeepsTheSongsOwnKeysInFilesThoughTheUserPressesThemToo)
             instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(path), 60);
             instrument.getProgram()->setVoiceMode(voiceMode);
             instrument->applyVoiceMode();
-            instrument.setTempo(120);
-            instrument->getTimeEnvironment()->setPlaying(true);
-            const ZKRef<ZKAudioTimeStamp> timeStamp = ZKNew<ZKAudioTimeStamp>();
-            instrument->setTimeStamp(timeStamp);
-            timeStamp->setBeat(0);
+            const ZKRef<ZKAudioTimeStamp> timeStamp = beginSong(instrument);
             for (const bool isUser : {isUserFirst, !isUserFirst}) {
                 if (isUser)
                     instrument->sendEditorNote(60, 127);

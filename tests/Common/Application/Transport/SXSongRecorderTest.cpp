@@ -803,6 +803,19 @@ protected:
         return isRecordedAgain;
     }
 
+    static platform::Window* getWindow(SXArrangementDocument* song) {
+        return song->getArrangementController()->getWindow()->getRootView()->getPlatformWindow();
+    }
+    /// Behind the one that is recorded.
+    SXArrangementDocument* openOtherSong() {
+        SXArrangementDocument* other = openNewDocument();
+        for (SXArrangementDocument* song : {other, document.get()}) {
+            song->showWindows();
+            getWindow(song)->takeKeyboard();
+        }
+        return other;
+    }
+
     static constexpr double loss = 2, end = 8;
     SampleMidiDevices devices;
     std::function<void()> beforeLoss = [] {};
@@ -854,18 +867,11 @@ TEST_F(SXSongRecorderFilm, LeavesAnotherSongAloneThatTheUserLooksAtMeanwhile) {
 }
 
 TEST_F(SXSongRecorderFilm, GoesOnWithItsSongWhileTheUserLooksAtAnother) {
-    SXArrangementDocument* other = openNewDocument();
-    const auto lookAt = [](SXArrangementDocument* song) {
-        song->getArrangementController()->getWindow()->getRootView()->getPlatformWindow()->takeKeyboard();
-    };
-    for (SXArrangementDocument* song : {other, document.get()}) {
-        song->showWindows();
-        lookAt(song);
-    }
+    SXArrangementDocument* other = openOtherSong();
     phrase->getTrackAtIndex(1)->getMixerTrack()->setIsRecording(false);
     beforeLoss = [&] {
         perform("SXToggleRecordingAction"); // it is only played
-        lookAt(other);
+        getWindow(other)->takeKeyboard();
     };
     play([&] { EXPECT_EQ(application->getCurrentArrangement(), phrase); });
     EXPECT_LT(secondStart, end);
@@ -873,14 +879,7 @@ TEST_F(SXSongRecorderFilm, GoesOnWithItsSongWhileTheUserLooksAtAnother) {
 }
 
 TEST_F(SXSongRecorderFilm, GoesOnRecordingInItsSongWhileTheUserSeesOnlyAnother) {
-    SXArrangementDocument* other = openNewDocument();
-    const auto getWindow = [](SXArrangementDocument* song) {
-        return song->getArrangementController()->getWindow()->getRootView()->getPlatformWindow();
-    };
-    for (SXArrangementDocument* song : {other, document.get()}) {
-        song->showWindows();
-        getWindow(song)->takeKeyboard();
-    }
+    SXArrangementDocument* other = openOtherSong();
     beforeLoss = [&] {
         desktop.moveToWorkspace(*getWindow(document), 1);
         getWindow(other)->takeKeyboard();
@@ -889,14 +888,7 @@ TEST_F(SXSongRecorderFilm, GoesOnRecordingInItsSongWhileTheUserSeesOnlyAnother) 
 }
 
 TEST_F(SXSongRecorderFilm, LeavesItsSongToTheNextOneToWhichTheUserPassesWhenTheTapeHasStopped) {
-    SXArrangementDocument* other = openNewDocument();
-    const auto getWindow = [](SXArrangementDocument* song) {
-        return song->getArrangementController()->getWindow()->getRootView()->getPlatformWindow();
-    };
-    for (SXArrangementDocument* song : {other, document.get()}) {
-        song->showWindows();
-        getWindow(song)->takeKeyboard();
-    }
+    SXArrangementDocument* other = openOtherSong();
     play([&] {
         getWindow(other)->takeKeyboard();
         EXPECT_EQ(application->getCurrentArrangement(), other->getArrangement());
