@@ -153,6 +153,7 @@ private:
         Scrub,     ///< plays where the pointer is
     };
     void grab(Drag drag, double seconds);
+    void setAutoscrollingEnabled(bool isEnabled);
     void pressPlayRange(int32_t flags, int32_t clickCount);
     void pressBars(ZKPoint point, int32_t flags, int32_t clickCount);
     void startScrubbing();

@@ -12,6 +12,7 @@
 #include "ZKUserInterface/Application/ZKTimer.h"
 #include "ZKUserInterface/Graphics/ZKCursor.h"
 #include "ZKUserInterface/Graphics/ZKImage.h"
+#include "ZKUserInterface/Views/ZKClipView.h"
 
 #include <algorithm>
 #include <cmath>
@@ -94,12 +95,19 @@ void SXZoroHorizRulerView::mouseDown(ZKPoint point, int32_t flags, int32_t click
         if (_drag == Drag::Anchor && clickCount == 2) {
             _drag = Drag::None;
             beginEditingAnchor();
+        } else if (_drag == Drag::Anchor) {
+            setAutoscrollingEnabled(false); // the first bar would go with the notes that pass below the pointer
         }
     } else if (point.y > getRuleThickness() - playRangeBand) {
         pressPlayRange(flags, clickCount);
     } else {
         pressBars(point, flags, clickCount);
     }
+}
+
+void SXZoroHorizRulerView::setAutoscrollingEnabled(bool isEnabled) {
+    if (ZKClipView* clipView = getEnclosingClipView())
+        clipView->setAutoscrollingEnabled(isEnabled);
 }
 
 void SXZoroHorizRulerView::pressPlayRange(int32_t flags, int32_t clickCount) {
@@ -250,6 +258,7 @@ void SXZoroHorizRulerView::mouseUp(ZKPoint point, int32_t flags) {
     stopScrubTimer();
     const Drag drag = std::exchange(_drag, Drag::None);
     _anchorDragDelta = 0;
+    setAutoscrollingEnabled(true);
     SXZoroView* view = getZoroView();
     SXArrangement* arrangement = getShownArrangement();
     if (!arrangement)

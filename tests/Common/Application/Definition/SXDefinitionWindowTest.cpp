@@ -137,6 +137,10 @@ TEST_F(SXDefinitionWindowTest, MovesTheFirstBarAsFarAsThePointer) {
             endUserAction();
             EXPECT_NEAR(getStart(), before + beats * beat * (snaps ? 1 : beyond), 0.01) << beats << " beats, " << snaps;
         }
+    const double before = getStart();
+    dragFirstBar(-3 * beat);
+    EXPECT_LT(getStart(), before);
+    EXPECT_GE(getStart(), before - 3 * beat) << "beyond the edge of the window";
     definition->clearUndoHistory(); // nothing is to be saved
 }
 
