@@ -18,21 +18,32 @@ ZKRef<ZKActionQueue>& runningQueue() {
     return queue;
 }
 
-/// The logs that tell why this program will end with 1. The same script may run again, for the next song.
+int32_t batchDepth = 0;
+
+/// Of the outermost batch.
 ZKList* logsOfFailures() {
     static auto& logs = *new ZKRef<ZKList>(ZKNew<ZKList>());
     return logs;
 }
 
+bool tellsOfFailureInBatch(ZKFilePath* log) { return batchDepth > 0 && logsOfFailures()->containsObject(log); }
+
 /// It tells of a former run, and this one may have nothing to tell.
 void deleteFormerLog(ZKFilePath* log) {
-    if (log && log->isFile() && !logsOfFailures()->containsObject(log))
+    if (log && log->isFile() && !tellsOfFailureInBatch(log))
         log->deleteFile();
 }
 
 ZKString* modalKey() { return "_ZKRunsModalEntry"_zk; }
 
 } // namespace
+
+ZKActionQueue::Batch::Batch() {
+    if (batchDepth++ == 0)
+        logsOfFailures()->removeAllObjects();
+}
+
+ZKActionQueue::Batch::~Batch() { --batchDepth; }
 
 ZKActionQueue* ZKActionQueue::getRunningQueue() { return runningQueue(); }
 
@@ -276,7 +287,7 @@ void ZKActionQueue::setLogFilePath(ZKFilePath* path) {
 }
 
 void ZKActionQueue::openLogFile() {
-    const bool addsToLog = _hasLogged || logsOfFailures()->containsObject(_logFilePath);
+    const bool addsToLog = _hasLogged || tellsOfFailureInBatch(_logFilePath);
     try {
         _logFile = addsToLog ? _logFilePath->openFileForAppending() : _logFilePath->openFileForWriting();
         _hasLogged = true;

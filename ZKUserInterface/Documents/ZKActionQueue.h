@@ -17,6 +17,15 @@ class ZKActionQueue : public ZKObject {
 public:
     /// Null when no script runs. It is retained, also while it waits.
     static ZKActionQueue* getRunningQueue();
+    /// While it lives, a script that runs again, for another document, adds to the log that tells of its failures.
+    class Batch {
+    public:
+        Batch();
+        ~Batch();
+        Batch(const Batch&) = delete;
+        Batch& operator=(const Batch&) = delete;
+    };
+
     /// The one whose action is being performed. Null where the user has chosen it, who may do so while scripts wait.
     static ZKActionQueue* getActingQueue();
     /// Said by an action that comes to nothing, as its user cancels it or a file is refused: the next ones would change

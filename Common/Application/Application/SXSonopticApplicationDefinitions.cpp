@@ -12,6 +12,7 @@
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Documents/ZKActionQueue.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
@@ -147,16 +148,18 @@ bool onlyEndsProgram(ZKFilePath* script) {
     } catch (ZKException*) {
         return false;
     }
-    return queue->getActions()->getCount() > 0 && !queue->hasWorkLeft();
+    bool endsProgram = false;
+    for (ZKAction* action : ZKEach<ZKAction>(queue->getActions())) {
+        endsProgram = action->getName()->isEqual("ZKTerminateApplication"_zk);
+        if (!endsProgram && !action->getName()->isEqual("SetConfigurationParameters"_zk))
+            return false;
+    }
+    return endsProgram;
 }
 
-/// Tells in the log of a script that the file for which it is meant is missing. One that only ends the program runs all
-/// the same: somebody may wait for that.
-bool canRunWithout(ZKFilePath* missing, ZKFilePath* script) {
-    const bool canRun = onlyEndsProgram(script);
+void logMissingFile(ZKFilePath* missing, ZKFilePath* script, bool runsWithout) {
     ZKActionQueue::createForScript(script)->logFailure(
-        nameIn(canRun ? "%@ cannot be opened." : "%@ cannot be opened, and the script has not run.", missing));
-    return canRun;
+        nameIn(runsWithout ? "%@ cannot be opened." : "%@ cannot be opened, and the script has not run.", missing));
 }
 
 } // namespace
@@ -180,14 +183,19 @@ void SXSonopticApplication::openFiles(ZKList* paths) {
     const ZKRef<ZKList> laterFiles = std::exchange(_filesToOpen, ZKList::createWithList(files));
     _filesToOpen->addObjectsFromList(laterFiles);
     const ZKScopeExit end([&] { _filesToOpen = laterFiles; });
+    const ZKActionQueue::Batch batch;
     const ZKRef<ZKActionQueue> caller = ZKActionQueue::getActingQueue();
     ZKRef<ZKFilePath> missing; // the file for which the next scripts are meant, where it can't be opened
     for (ZKFilePath* path : ZKEach<ZKFilePath>(files)) {
         _filesToOpen->removeObjectAtIndex(0);
         if (isScript(path) && caller && !caller->isRunning())
-            continue; // another one has ended it, and what it wants with this one
-        if (isScript(path) && missing && !canRunWithout(missing, path))
-            continue;
+            continue; // one before it has failed, and with it the script that has opened them all
+        if (isScript(path) && missing) {
+            const bool runsWithout = onlyEndsProgram(path); // for which somebody may wait
+            logMissingFile(missing, path, runsWithout);
+            if (!runsWithout)
+                continue;
+        }
         const bool isOpen = openDocumentWithFilePath(path);
         if (!isScript(path) && !isPage(path))
             missing = isOpen ? nullptr : path;
@@ -212,18 +220,17 @@ void SXSonopticApplication::closeUntouchedInitialDocument() {
 
 namespace {
 
-bool isUserAtWorkForScript() {
+/// One that has said no and has run another one did not mean what the user edits while that one waits for him.
+bool wantsQuestions(bool hasSaidSo, bool isCheckOfCaller) {
     const ZKActionQueue* queue = ZKActionQueue::getRunningQueue();
-    return queue && queue->isWaitingForUser();
+    return hasSaidSo || (isCheckOfCaller && queue && queue->isWaitingForUser());
 }
 
 } // namespace
 
-// A script may want to close what it has changed, but not what the user had. Where another one has run it and has said
-// so, that one knew nothing of what the user edits in this one.
+// A script may want to close what it has changed, but not what the user had.
 int32_t SXSonopticApplication::askSaveChanges(ZKDocument* document) {
-    const bool mayBeUsersWork = _scripting.isCheckOfCaller && isUserAtWorkForScript();
-    return mayBeUsersWork || _scripting.checksChangedDocuments ||
+    return wantsQuestions(_scripting.checksChangedDocuments, _scripting.isCheckOfCaller) ||
                    _scripting.unsavedDocuments->containsObjectIdenticalTo(document)
                ? Inherited::askSaveChanges(document)
                : int32_t{Discard};
@@ -232,8 +239,8 @@ int32_t SXSonopticApplication::askSaveChanges(ZKDocument* document) {
 int32_t SXSonopticApplication::askQuit() {
     if (!SXEndRunningRecording(getCurrentArrangement()))
         return CancelQuitting;
-    const bool mayBeUsersWork = _scripting.isCheckOfCaller && isUserAtWorkForScript();
-    return mayBeUsersWork || _scripting.checksChangedDocuments || _scripting.unsavedDocuments->getCount() > 0
+    return wantsQuestions(_scripting.checksChangedDocuments, _scripting.isCheckOfCaller) ||
+                   _scripting.unsavedDocuments->getCount() > 0
                ? Inherited::askQuit()
                : int32_t{QuitAnyway};
 }

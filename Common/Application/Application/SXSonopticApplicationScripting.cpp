@@ -41,6 +41,12 @@ void quit(SXSonopticApplication* application) {
     ZKActionQueue::endAll();
 }
 
+/// The document of a recording's definition. Null when it isn't open.
+ZKDocument* findDefinition(ZKFilePath* soundFilePath) {
+    SXSourceWave* sourceWave = SXSourceWavePool::getSharedPool()->findOpenSourceWave(soundFilePath);
+    return sourceWave ? SXDefArrangementDocument::findForSourceWave(sourceWave) : nullptr;
+}
+
 constexpr char checkTitle[] = "Checking Soundfiles";
 constexpr char definitionTitle[] = "Run Definition Editor";
 constexpr char reviewTitle[] = "Edit Melody Definitions";
@@ -71,9 +77,13 @@ void SXSonopticApplication::scriptWillBegin() {
 
 /// What a script has opened for the user is not his: its settings say whether he is asked.
 void SXSonopticApplication::noteUnsavedDocuments() {
+    const bool checksDefinition = _scripting.definitionsToCheck && _scripting.definitionIndex >= 0;
+    const ZKDocument* checkedDefinition =
+        checksDefinition
+            ? findDefinition(_scripting.definitionsToCheck->getObjectAtIndex<ZKFilePath>(_scripting.definitionIndex))
+            : nullptr;
     for (ZKDocument* document : ZKEach<ZKDocument>(getDocuments())) {
-        const bool isOpenedByScript = document == _scripting.processedDocument ||
-                                      (_scripting.definitionsToCheck && ZKCast<SXDefArrangementDocument>(document));
+        const bool isOpenedByScript = document == _scripting.processedDocument || document == checkedDefinition;
         if (!isOpenedByScript && document->isDocumentEdited())
             _scripting.unsavedDocuments->addObjectIfAbsent(document);
     }

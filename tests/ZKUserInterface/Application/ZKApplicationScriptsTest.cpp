@@ -52,8 +52,8 @@ TEST_F(ZKApplicationScriptsTest, AsksWhenNobodyKnowsAnAction) {
     openScript("Batch.xml", script);
     EXPECT_EQ(product.folder.read("Batch.log.txt"), "Action 'nobodyKnowsThis' was not handled.\n");
     desktop.later([&] { pressButton(desktop, "Continue"); });
-    openScript("Next.xml", script);
-    EXPECT_EQ(product.folder.read("Next.log.txt"), "after\n");
+    openScript("Batch.xml", script);
+    EXPECT_EQ(product.folder.read("Batch.log.txt"), "after\n");
     EXPECT_FALSE(desktop.hasStepsLeft());
 }
 

@@ -481,14 +481,17 @@ TEST_F(SXProgramTest, TellsOfScriptsThatCannotRunOnWhatStandsBeforeThem) {
 TEST_F(SXProgramTest, EndsByAScriptAlsoAfterASongThatCannotBeOpened) {
     setenv("HOME", folder.path().c_str(), 1);
     folder.write("Damaged.sar", "no song");
-    folder.write("Quit.xml", "{ actions = ({ action = ZKTerminateApplication; }); }");
     const auto open = [this] {
         launch();
         desktop.whenWaitedFor([this] { pressButton(desktop, "OK"); });
         program->open({folder / "Damaged.sar", folder / "Quit.xml"});
     };
-    EXPECT_EXIT(open(), ExitedWithCode(EXIT_FAILURE), "");
-    EXPECT_EQ(folder.read("Quit.log.txt"), "Damaged.sar cannot be opened.\n");
+    for (const std::string settings :
+         {"", "{ action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; }, "}) {
+        folder.write("Quit.xml", "{ actions = (" + settings + "{ action = ZKTerminateApplication; }); }");
+        EXPECT_EXIT(open(), ExitedWithCode(EXIT_FAILURE), "");
+        EXPECT_EQ(folder.read("Quit.log.txt"), "Damaged.sar cannot be opened.\n");
+    }
 }
 
 TEST_F(SXProgramTest, TellsOfAScriptThatHasOpenedTheOneWhichEndsTheProgram) {

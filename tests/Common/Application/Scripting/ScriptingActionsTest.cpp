@@ -72,6 +72,29 @@ TEST_F(ScriptingActionsTest, LeaveNoLogOfAFormerRun) {
     EXPECT_FALSE(std::filesystem::exists(folder / "Batch.log.txt"));
 }
 
+TEST_F(ScriptingActionsTest, LeaveADefinitionToTheUserThatHeHasOpenedWhileTheyWaited) {
+    for (const char* name : {"One.wav", "Two.wav"}) {
+        writeMelody(name);
+        run(std::string("{ action = DetectSoundfile; needsChecking = 1; sourceSoundfile = \"@/") + name + "\"; }");
+    }
+    folder.write("Edit.xml", "{ actions = ({ action = RunDefinitionEditorForAllSoundfiles; shouldShowPanel = 0; "
+                             "sourceSoundfile = \"" +
+                                 folder / "One.wav" + "\"; }, { action = ZKTerminateApplication; }); }");
+    chooser.answer = {folder / "Edit.xml"};
+    run("{ action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; }, { action = ZKOpenScript; }");
+    const ZKRef<ZKDocument> definition = application->getDocuments()->getLastObject<ZKDocument>();
+    ASSERT_TRUE(application->openDefinitionEditorWithMelody(pathOf("Two.wav"), nullptr));
+    const ZKRef<SXArrangementDocument> other = application->getDocuments()->getLastObject<SXArrangementDocument>();
+    other->getArrangement()->addNewTrack();
+    other->getUndoManager()->closeCurrentFrame();
+    answer("OK");
+    answer("Cancel");
+    definition->closeWindows();
+    EXPECT_THAT(takeQuestions(), Contains(HasSubstr("unsaved changes")));
+    EXPECT_TRUE(application->getDocuments()->containsObjectIdenticalTo(other));
+    other->clearUndoHistory();
+}
+
 // The same one may do its work on several songs.
 TEST_F(ScriptingActionsTest, KeepTheLogOfAFailureWhenTheyRunAgain) {
     chooser.answer = {folder / "Song.sar"};
