@@ -5,6 +5,7 @@
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKPostEventProcessing.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -166,6 +167,8 @@ void ZKActionQueue::run() {
     if (runningQueue() != this)
         _caller = std::exchange(runningQueue(), self);
     _isRunning = true;
+    if (_isWaitingForModal && !_isWaitingForScript && _windowOfAction && _windowOfAction->isVisible())
+        _windowOfAction->makeKeyAndOrderFront(); // the user may have gone to another document
     _isWaitingForModal = _isWaitingForScript = false;
     try {
         while (_isRunning && !_isWaitingForModal)
@@ -206,6 +209,7 @@ void ZKActionQueue::performNextAction() {
     if (!action)
         return;
     ZKPoolScope pool;
+    _windowOfAction = ZKApplication::getApplication()->getMainWindow();
     const ZKRef<ZKResponder> target = ZKApplication::getApplication()->getActionTarget();
     target->performAction(action);
     ZKRunPostEventProcessing(nullptr);
@@ -220,6 +224,7 @@ void ZKActionQueue::markCurrentActionRunsModal() {
 void ZKActionQueue::stop() {
     const ZKRef<ZKActionQueue> self = this;
     _isRunning = false;
+    _windowOfAction = nullptr;
     closeLogFile();
     const bool wasRunningQueue = runningQueue() == this;
     ZKRef<ZKActionQueue>* place = &runningQueue();

@@ -85,6 +85,7 @@ private:
     bool _isRunning = false;
     bool _isWaitingForModal = false;
     bool _isWaitingForScript = false; ///< that it has run, and which waits for the user
+    ZKRef<ZKWindow> _windowOfAction;  ///< for whose document the script does its work
     std::function<void()> _takeBackSettings;
     ZKRef<ZKFile> _logFile;
     ZKRef<ZKFilePath> _logFilePath;

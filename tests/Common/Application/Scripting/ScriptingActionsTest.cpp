@@ -95,6 +95,28 @@ TEST_F(ScriptingActionsTest, LeaveADefinitionToTheUserThatHeHasOpenedWhileTheyWa
     other->clearUndoHistory();
 }
 
+TEST_F(ScriptingActionsTest, GoOnWithTheirSongWhenTheUserHasGoneToAnotherOneMeanwhile) {
+    const auto showSong = [](SXArrangementDocument* song) {
+        song->showWindows();
+        song->getArrangementController()->getWindow()->makeKeyAndOrderFront();
+    };
+    const auto getTempo = [](SXArrangementDocument* song) {
+        return song->getArrangement()->getTimeTrack()->getFirstBarPosition()->getTempo();
+    };
+    const ZKRef<SXArrangementDocument> other = openNewDocument();
+    const double tempo = getTempo(document), otherTempo = getTempo(other);
+    writeMelody("Voice.wav");
+    showSong(document);
+    run(R"({ action = ProcessSoundfile; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "@/New.wav";
+             shouldAllowUserEditing = 1; }, { action = SXArrTakeHalfTempoAction; })");
+    const ZKRef<ZKDocument> result = application->getDocuments()->getLastObject<ZKDocument>();
+    showSong(other);
+    answer("OK");
+    result->closeWindows();
+    EXPECT_NEAR(getTempo(document), tempo / 2, 0.1);
+    EXPECT_EQ(getTempo(other), otherTempo);
+}
+
 // The same one may do its work on several songs.
 TEST_F(ScriptingActionsTest, KeepTheLogOfAFailureWhenTheyRunAgain) {
     chooser.answer = {folder / "Song.sar"};
