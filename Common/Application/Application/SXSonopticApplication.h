@@ -344,7 +344,6 @@ private:
                                 SXMelody* referenceMelody);
     bool openSourceOfScript(ZKFilePath* path);
     void letUserEditProcessedSound(ZKDocument* document);
-    void waitForUser();
     void noteUnsavedDocuments();
     void updateUnsavedDocuments();
 

@@ -16,6 +16,8 @@
 #include "ZKUserInterface/Documents/ZKActionQueue.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
+#include <algorithm>
+
 namespace {
 
 ZKString* textOf(const char* text) { return ZKLocalizedString(text, "Application"); }
@@ -134,12 +136,7 @@ bool isScript(ZKFilePath* path) { return path->getFileType()->isEqual(ZKApplicat
 bool isPage(ZKFilePath* path) { return path->getFileType()->isEqual(ZKApplication::getHTMLFileType()); }
 
 /// Also where there is none: a script has nothing new to go on with.
-bool areAllPages(ZKList* paths) {
-    bool areAll = true;
-    for (ZKFilePath* path : ZKEach<ZKFilePath>(paths))
-        areAll = areAll && isPage(path);
-    return areAll;
-}
+bool areAllPages(ZKList* paths) { return std::ranges::all_of(ZKEach<ZKFilePath>(paths), isPage); }
 
 bool onlyEndsProgram(ZKFilePath* script) {
     const ZKRef<ZKActionQueue> queue = ZKNew<ZKActionQueue>();

@@ -8,6 +8,7 @@
 #include "Common/Application/SoundLibrary/SXSoundbank.h"
 #include "Common/Application/ToolWindows/SXGlobalEffectsController.h"
 #include "Common/Application/Transport/SXTransportBarController.h"
+#include "Common/Application/Windows/SXWindowInFront.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Preferences/SXSettings.h"
@@ -69,9 +70,8 @@ void postPlayingIsOver(SXSonopticApplication* application) {
 void goToSongInFront(SXSonopticApplication& application) {
     if (!isTransportOfUser() || getTimeManager()->isPlaying() || application.isRunningModally())
         return;
-    for (ZKWindow* window : ZKEach<ZKWindow>(application.getWindows()))
-        if (window->isActive() && !window->isPanel())
-            return application.userDidGoTo(window);
+    if (ZKWindow* window = SXFindWindowInFront())
+        application.userDidGoTo(window);
 }
 
 } // namespace

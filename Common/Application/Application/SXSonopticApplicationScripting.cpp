@@ -35,6 +35,11 @@ void continueScript() {
         queue->run();
 }
 
+void waitForUser() {
+    if (ZKActionQueue* queue = ZKActionQueue::getRunningQueue())
+        queue->markCurrentActionRunsModal();
+}
+
 // The user may still decide against it, but nothing more happens by itself.
 void quit(SXSonopticApplication* application) {
     application->terminate();
@@ -302,11 +307,6 @@ void SXSonopticApplication::definitionEditorDidClose() {
 }
 
 // -- The same for what a script has rendered or arranged
-
-void SXSonopticApplication::waitForUser() {
-    if (ZKActionQueue* queue = ZKActionQueue::getRunningQueue())
-        queue->markCurrentActionRunsModal();
-}
 
 void SXSonopticApplication::letUserEditProcessedSound(ZKDocument* document) {
     _scripting.processedDocument = document;

@@ -4,6 +4,7 @@
 #include "Common/Application/Assistants/SXEditAssistantPanel.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Preferences/SXRecordingDirectory.h"
+#include "Common/Application/Windows/SXWindowInFront.h"
 #include "Common/Application/Windows/SXZoroViewController.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
@@ -216,11 +217,9 @@ namespace {
 constexpr double longestGap = 10; // of time code in which a take goes on
 
 SXArrangement* getSongInFront() {
-    for (ZKWindow* window : ZKEach<ZKWindow>(ZKApplication::getApplication()->getWindows()))
-        if (auto* controller =
-                window->isActive() ? ZKCast<SXZoroViewController>(window->getWindowController()) : nullptr)
-            return controller->getArrangement();
-    return nullptr;
+    ZKWindow* window = SXFindWindowInFront();
+    auto* controller = window ? ZKCast<SXZoroViewController>(window->getWindowController()) : nullptr;
+    return controller ? controller->getArrangement() : nullptr;
 }
 
 } // namespace

@@ -52,7 +52,7 @@ uint32_t getChecksum(ZKDictionary* documentInfo, ZKString* path, ZKString* key =
     return checksum ? static_cast<uint32_t>(checksum->getIntValue()) : 0;
 }
 
-/// Likewise.
+/// What an earlier version has not kept is 0.
 SXSoundOfNotes getSound(ZKDictionary* documentInfo, ZKString* path) {
     const ZKNumber* count = getNumber(documentInfo, getSampleCountsKey(), path);
     return {.checksum = getChecksum(documentInfo, path), .sampleCount = count ? count->getIntValue() : 0};

@@ -59,8 +59,9 @@ public:
 
     // -- Tempo map
 
-    /// While the user does.
+    /// Whether the user is dragging them.
     bool isMovingBars() const { return _drag == Drag::Anchor || _drag == Drag::BarLine; }
+
     enum DefinitionLabel : int32_t { TempoLabel = 1, NumeratorLabel = 2, DenominatorLabel = 3 };
     struct DefinitionHit {
         SXBarTimeDefinition* definition = nullptr; ///< null when there is no label

@@ -26,6 +26,13 @@ protected:
         queue->run();
         return folder.read("Batch.log");
     }
+    /// The user's own change, which is in no file.
+    void saveSongAndChangeIt() {
+        chooser.answer = {folder / "Song.sar"};
+        ASSERT_TRUE(document->save());
+        document->getArrangement()->addNewTrack();
+        takeUndoTitle();
+    }
     /// What the alert says that ends the script.
     std::string getFault(const std::string& actions) {
         answer("OK");
@@ -285,10 +292,7 @@ TEST_F(ScriptingActionsTest, TellWhatIsWrong) {
 
 TEST_F(ScriptingActionsTest, TakeNothingButASoundForOne) {
     writeMelody("Voice.wav");
-    chooser.answer = {folder / "Song.sar"};
-    ASSERT_TRUE(document->save());
-    document->getArrangement()->addNewTrack();
-    takeUndoTitle();
+    saveSongAndChangeIt();
     folder.write("Page.html", "<p>Read me</p>");
     folder.write("Script.xml", "{ actions = ({ action = nobodyKnowsThis; }); }");
     std::filesystem::create_symlink("Song.sar", folder / "Link.wav");
@@ -508,10 +512,7 @@ TEST_F(ScriptingActionsTest, CloseWhatTheyHaveChangedButNotWhatTheUserHas) {
 }
 
 TEST_F(ScriptingActionsTest, KeepWhatTheUserHadChangedAlsoWhenTheyHaveRunAnotherOne) {
-    chooser.answer = {folder / "Song.sar"};
-    ASSERT_TRUE(document->save());
-    document->getArrangement()->addNewTrack();
-    takeUndoTitle();
+    saveSongAndChangeIt();
     folder.write("Other.xml", "{ actions = (); }");
     chooser.answer = {folder / "Other.xml"};
     answer("Cancel");
@@ -591,10 +592,7 @@ TEST_F(ScriptingActionsTest, CloseNothingThatAnotherOneCouldNotSave) {
 
 // The next actions would change, save or close another song than they are meant for.
 TEST_F(ScriptingActionsTest, EndWhereAnActionComesToNothing) {
-    chooser.answer = {folder / "Song.sar"};
-    ASSERT_TRUE(document->save());
-    document->getArrangement()->addNewTrack();
-    takeUndoTitle();
+    saveSongAndChangeIt();
     folder.write("Damaged.sar", "no song");
     folder.write("Damaged.wav", "no sound");
     folder.write("No.wav", "no sound either");
@@ -676,10 +674,7 @@ TEST_F(ScriptingActionsTest, GoOnWithTheSongThatTheUserChooses) {
 }
 
 TEST_F(ScriptingActionsTest, EndWhereAFileIsRefusedWhileAnotherOneWaitsForTheUser) {
-    chooser.answer = {folder / "Song.sar"};
-    ASSERT_TRUE(document->save());
-    document->getArrangement()->addNewTrack();
-    takeUndoTitle();
+    saveSongAndChangeIt();
     writeMelody("Voice.wav");
     folder.write("Edit.xml", "{ actions = ({ action = ProcessSoundfile; shouldAllowUserEditing = 1; "
                              "sourceSoundfile = \"" +
@@ -699,10 +694,7 @@ TEST_F(ScriptingActionsTest, EndWhereAFileIsRefusedWhileAnotherOneWaitsForTheUse
 
 // Its sounds are looked at anew, and what has changed in them is not in its file.
 TEST_F(ScriptingActionsTest, GoOnWithASongThatDiffersFromItsFileOnceItIsReverted) {
-    chooser.answer = {folder / "Song.sar"};
-    ASSERT_TRUE(document->save());
-    document->getArrangement()->addNewTrack();
-    takeUndoTitle();
+    saveSongAndChangeIt();
     writeMelody("Lead.wav", ZKSoundFileWAVE, {{0, 0.5, 62}, {0.5, 1, 60}, {1, 1.5, 62}, {1.5, 2, 60}});
     answer("Revert");
     answer("Redetect Sound File");
