@@ -138,25 +138,41 @@ bool isPage(ZKFilePath* path) { return path->getFileType()->isEqual(ZKApplicatio
 /// Also where there is none: a script has nothing new to go on with.
 bool areAllPages(ZKList* paths) { return std::ranges::all_of(ZKEach<ZKFilePath>(paths), isPage); }
 
-bool onlyEndsProgram(ZKFilePath* script) {
-    const ZKRef<ZKActionQueue> queue = ZKNew<ZKActionQueue>();
-    try {
-        queue->readScript(script);
-    } catch (ZKException*) {
-        return false;
-    }
+/// With what it says of the user's questions there. Answers whether there is one.
+bool leaveOnlyEndOfProgram(ZKList* actions) {
     bool endsProgram = false;
-    for (ZKAction* action : ZKEach<ZKAction>(queue->getActions())) {
-        endsProgram = action->getName()->isEqual("ZKTerminateApplication"_zk);
-        if (!endsProgram && !action->getName()->isEqual("SetConfigurationParameters"_zk))
-            return false;
+    for (ZKAction* action : ZKEach<ZKAction>(ZKList::createWithList(actions))) {
+        const bool isSetting = action->getName()->isEqual("SetConfigurationParameters"_zk);
+        const bool isEnd = action->getName()->isEqual("ZKTerminateApplication"_zk);
+        if (!isSetting && !isEnd)
+            actions->removeObject(action);
+        endsProgram = endsProgram || isEnd;
     }
     return endsProgram;
 }
 
-void logMissingFile(ZKFilePath* missing, ZKFilePath* script, bool runsWithout) {
-    ZKActionQueue::createForScript(script)->logFailure(
-        nameIn(runsWithout ? "%@ cannot be opened." : "%@ cannot be opened, and the script has not run.", missing));
+bool readEndOfProgram(ZKActionQueue* queue, ZKFilePath* script) {
+    try {
+        queue->readScript(script);
+        return leaveOnlyEndOfProgram(queue->getActions());
+    } catch (ZKException*) {
+        return false;
+    }
+}
+
+/// The file is missing for which the script is meant. All it does then is to end the program, as somebody may wait for
+/// that.
+void runWithout(ZKFilePath* missing, ZKFilePath* script) {
+    const ZKRef<ZKActionQueue> queue = ZKActionQueue::createForScript(script);
+    const bool endsProgram = readEndOfProgram(queue, script);
+    queue->logFailure(
+        nameIn(endsProgram ? "%@ cannot be opened." : "%@ cannot be opened, and the script has not run.", missing));
+    try {
+        if (endsProgram)
+            queue->run();
+    } catch (ZKException* exception) { // another one waits for the user
+        queue->logFailure(exception->getReason());
+    }
 }
 
 } // namespace
@@ -188,10 +204,8 @@ void SXSonopticApplication::openFiles(ZKList* paths) {
         if (isScript(path) && caller && !caller->isRunning())
             continue; // one before it has failed, and with it the script that has opened them all
         if (isScript(path) && missing) {
-            const bool runsWithout = onlyEndsProgram(path); // for which somebody may wait
-            logMissingFile(missing, path, runsWithout);
-            if (!runsWithout)
-                continue;
+            runWithout(missing, path);
+            continue;
         }
         const bool isOpen = openDocumentWithFilePath(path);
         if (!isScript(path) && !isPage(path))

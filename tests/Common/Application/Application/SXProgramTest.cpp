@@ -494,6 +494,21 @@ TEST_F(SXProgramTest, EndsByAScriptAlsoAfterASongThatCannotBeOpened) {
     }
 }
 
+TEST_F(SXProgramTest, EndsByAScriptWithoutItsWorkWhereItsSongCannotBeOpened) {
+    setenv("HOME", folder.path().c_str(), 1);
+    folder.write("Damaged.sar", "no song");
+    folder.write("Work.xml", "{ actions = ({ action = \"_ create directoy\"; path = \"" + folder / "Done" +
+                                 "\"; }, { action = ZKTerminateApplication; }); }");
+    const auto open = [this] {
+        launch();
+        desktop.whenWaitedFor([this] { pressButton(desktop, "OK"); });
+        program->open({folder / "Damaged.sar", folder / "Work.xml"});
+    };
+    EXPECT_EXIT(open(), ExitedWithCode(EXIT_FAILURE), "");
+    EXPECT_EQ(folder.read("Work.log.txt"), "Damaged.sar cannot be opened.\n");
+    EXPECT_FALSE(std::filesystem::exists(folder / "Done"));
+}
+
 TEST_F(SXProgramTest, TellsOfAScriptThatHasOpenedTheOneWhichEndsTheProgram) {
     setenv("HOME", folder.path().c_str(), 1);
     folder.write("Quit.xml", "{ actions = ({ action = ZKTerminateApplication; }); }");
