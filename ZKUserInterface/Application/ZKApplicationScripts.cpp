@@ -7,6 +7,7 @@
 
 void ZKApplication::runActionScript(ZKFilePath* filePath) {
     ZKAssert(filePath);
+    const ZKActionQueue::Batch batch;
     const ZKRef<ZKActionQueue> queue = ZKActionQueue::createForScript(filePath);
     try {
         queue->readScript(filePath);

@@ -5,7 +5,6 @@
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKPostEventProcessing.h"
-#include "ZKUserInterface/Windows/ZKWindow.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -21,18 +20,29 @@ ZKRef<ZKActionQueue>& runningQueue() {
 
 int32_t batchDepth = 0;
 
-/// Of the outermost batch.
-ZKList* logsOfFailures() {
+/// That the present batch has begun. Others tell of former runs.
+ZKList* logsOfBatch() {
     static auto& logs = *new ZKRef<ZKList>(ZKNew<ZKList>());
     return logs;
 }
 
-bool tellsOfFailureInBatch(ZKFilePath* log) { return batchDepth > 0 && logsOfFailures()->containsObject(log); }
-
-/// It tells of a former run, and this one may have nothing to tell.
+/// This run may have nothing to tell.
 void deleteFormerLog(ZKFilePath* log) {
-    if (log && log->isFile() && !tellsOfFailureInBatch(log))
+    if (log && log->isFile() && !logsOfBatch()->containsObject(log))
         log->deleteFile();
+}
+
+/// Null where it can't be written: the script runs without.
+ZKFile* openLog(ZKFilePath* log) {
+    const bool isBegun = logsOfBatch()->containsObject(log);
+    try {
+        ZKFile* file = isBegun ? log->openFileForAppending() : log->openFileForWriting();
+        if (file && !isBegun)
+            logsOfBatch()->addObject(log);
+        return file;
+    } catch (ZKException*) {
+        return nullptr;
+    }
 }
 
 ZKString* modalKey() { return "_ZKRunsModalEntry"_zk; }
@@ -40,8 +50,8 @@ ZKString* modalKey() { return "_ZKRunsModalEntry"_zk; }
 } // namespace
 
 ZKActionQueue::Batch::Batch() {
-    if (batchDepth++ == 0)
-        logsOfFailures()->removeAllObjects();
+    if (batchDepth++ == 0 && !runningQueue())
+        logsOfBatch()->removeAllObjects();
 }
 
 ZKActionQueue::Batch::~Batch() { --batchDepth; }
@@ -54,11 +64,6 @@ ZKActionQueue* ZKActionQueue::getActingQueue() {
     while (queue && queue->_isWaitingForModal)
         queue = queue->_caller;
     return queue;
-}
-
-void ZKActionQueue::releaseObjects() {
-    closeLogFile();
-    Inherited::releaseObjects();
 }
 
 // -- Reading
@@ -161,14 +166,18 @@ void ZKActionQueue::run() {
     const ZKRef<ZKActionQueue> self = this;
     if (_currentIndex < 0) {
         ZKApplication::getApplication()->scriptWillBegin();
-        if (!_hasLogged)
-            deleteFormerLog(_logFilePath);
+        deleteFormerLog(_logFilePath);
+        if (ZKActionQueue* caller = getActingQueue()) {
+            caller->_documents.followActions();
+            _documents = caller->_documents;
+        }
+        _documents.followActions();
     }
     if (runningQueue() != this)
         _caller = std::exchange(runningQueue(), self);
     _isRunning = true;
-    if (_isWaitingForModal && !_isWaitingForScript && _windowOfAction && _windowOfAction->isVisible())
-        _windowOfAction->makeKeyAndOrderFront(); // the user may have gone to another document
+    if (_isWaitingForModal)
+        _documents.comeBack();
     _isWaitingForModal = _isWaitingForScript = false;
     try {
         while (_isRunning && !_isWaitingForModal)
@@ -188,8 +197,10 @@ void ZKActionQueue::run() {
 
 // It waits only if this one has let the user do something; else it is about to go on by itself.
 void ZKActionQueue::continueCaller() {
-    if (const ZKRef<ZKActionQueue> caller = runningQueue(); caller && caller->_isWaitingForScript)
+    if (const ZKRef<ZKActionQueue> caller = runningQueue(); caller && caller->_isWaitingForScript) {
+        caller->_documents.takeOver(_documents);
         caller->run();
+    }
 }
 
 void ZKActionQueue::runNextAction() {
@@ -209,10 +220,11 @@ void ZKActionQueue::performNextAction() {
     if (!action)
         return;
     ZKPoolScope pool;
-    _windowOfAction = ZKApplication::getApplication()->getMainWindow();
-    const ZKRef<ZKResponder> target = ZKApplication::getApplication()->getActionTarget();
+    const ZKRef<ZKApplication> application = ZKApplication::getApplication();
+    const ZKRef<ZKResponder> target = hasLostDocument() ? application.get() : application->getActionTarget();
     target->performAction(action);
     ZKRunPostEventProcessing(nullptr);
+    _documents.followActions();
 }
 
 void ZKActionQueue::markCurrentActionRunsModal() {
@@ -224,8 +236,6 @@ void ZKActionQueue::markCurrentActionRunsModal() {
 void ZKActionQueue::stop() {
     const ZKRef<ZKActionQueue> self = this;
     _isRunning = false;
-    _windowOfAction = nullptr;
-    closeLogFile();
     const bool wasRunningQueue = runningQueue() == this;
     ZKRef<ZKActionQueue>* place = &runningQueue();
     while (*place && *place != this)
@@ -276,41 +286,16 @@ void ZKActionQueue::failCallersWithProgram() {
 void ZKActionQueue::logFailure(ZKString* reason) {
     if (reason)
         log("%@", reason);
-    if (_logFile)
-        logsOfFailures()->addObjectIfAbsent(_logFilePath);
     ZKTask::getCurrentTask()->setTerminationStatus(EXIT_FAILURE);
 }
 
 // -- The log
 
-void ZKActionQueue::setLogFilePath(ZKFilePath* path) {
-    if (path == _logFilePath)
-        return;
-    _logFilePath = path;
-    _hasLogged = false;
-    closeLogFile();
-}
-
-void ZKActionQueue::openLogFile() {
-    const bool addsToLog = _hasLogged || tellsOfFailureInBatch(_logFilePath);
-    try {
-        _logFile = addsToLog ? _logFilePath->openFileForAppending() : _logFilePath->openFileForWriting();
-        _hasLogged = true;
-    } catch (ZKException*) {
-        // The script runs without.
-    }
-}
-
-void ZKActionQueue::closeLogFile() {
-    if (const ZKRef<ZKFile> file = std::exchange(_logFile, nullptr))
-        file->close();
-}
-
-// What a script or a file is called stays on the line that tells of it.
+// What a script or a file is called stays on the line that tells of it. The same script may have more to tell in
+// another queue before this one ends, so that none keeps the file open.
 void ZKActionQueue::logText(ZKString* text) {
-    if (!_logFile && _logFilePath)
-        openLogFile();
-    if (!_logFile)
+    const ZKRef<ZKFile> file = _logFilePath ? openLog(_logFilePath) : nullptr;
+    if (!file)
         return;
     std::string line = text->getCString();
     if (line.ends_with('\n'))
@@ -319,5 +304,6 @@ void ZKActionQueue::logText(ZKString* text) {
         line, [](char character) { return static_cast<unsigned char>(character) < ' '; }, ' ');
     if (text->getLength() > 0)
         line += '\n';
-    _logFile->writeBytes(line.data(), static_cast<int32_t>(line.size()));
+    file->writeBytes(line.data(), static_cast<int32_t>(line.size()));
+    file->close();
 }

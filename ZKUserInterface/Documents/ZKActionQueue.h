@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ZKFoundation/Text/ZKString.h"
+#include "ZKUserInterface/Documents/ZKDocumentsOfScript.h"
 #include "ZKUserInterface/ZKUserInterfaceForward.h"
 
 #include <functional>
@@ -17,7 +18,8 @@ class ZKActionQueue : public ZKObject {
 public:
     /// Null when no script runs. It is retained, also while it waits.
     static ZKActionQueue* getRunningQueue();
-    /// While it lives, a script that runs again, for another document, adds to the log that tells of its failures.
+    /// What belongs together: where a script runs again while it lives, for another document, it adds to its log. One
+    /// that begins while a script waits for the user goes on with the logs of that one.
     class Batch {
     public:
         Batch();
@@ -54,6 +56,8 @@ public:
     void failCallersWithProgram();
     bool isRunning() const { return _isRunning; }
     bool isWaitingForUser() const { return _isRunning && _isWaitingForModal; }
+    /// The user has closed the document it worked on, and it has not come to another one yet.
+    bool hasLostDocument() const { return _documents.areClosed(); }
     /// Whether more follows the current action than the end of the program.
     bool hasWorkLeft() const;
     ZKList* getActions() const;
@@ -63,21 +67,17 @@ public:
     /// Said by an action that the next one must wait for.
     void markCurrentActionRunsModal();
 
-    void setLogFilePath(ZKFilePath* path);
+    void setLogFilePath(ZKFilePath* path) { _logFilePath = path; }
     /// One line, formatted like ZKString::createWithFormat.
     template <class... Arguments>
     void log(const char* format, const Arguments&... arguments) {
         logText(ZKString::createWithFormat(format, arguments...));
     }
 
-    void releaseObjects() override;
-
 private:
     void runNextAction();
     void continueCaller();
     void logText(ZKString* text);
-    void openLogFile();
-    void closeLogFile();
 
     ZKRef<ZKActionQueue> _caller; ///< in the midst of the action that has run this one
     ZKRef<ZKList> _actions;
@@ -85,9 +85,7 @@ private:
     bool _isRunning = false;
     bool _isWaitingForModal = false;
     bool _isWaitingForScript = false; ///< that it has run, and which waits for the user
-    ZKRef<ZKWindow> _windowOfAction;  ///< for whose document the script does its work
+    ZKDocumentsOfScript _documents;
     std::function<void()> _takeBackSettings;
-    ZKRef<ZKFile> _logFile;
     ZKRef<ZKFilePath> _logFilePath;
-    bool _hasLogged = false; ///< so that what comes after the end doesn't replace the rest
 };

@@ -5,6 +5,10 @@
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Documents/ZKActionQueue.h"
+
+#include <algorithm>
+#include <string_view>
 
 const SXApplicationActions& SXGetApplicationActions() {
     static const SXApplicationActions actions = {&SXGetSettingActions(),
@@ -39,9 +43,42 @@ void SXSonopticApplication::sendAction(ZKAction* action) {
         Inherited::sendAction(action);
 }
 
-// Commands are for the current song and its note view, whichever window has the keyboard.
+namespace {
+
+/// Scripts do the rest with files, or to get another document.
+bool needsDocument(std::string_view name, bool skipsArrangement) {
+    if (name == "AddSoundfileForProcessing" || name == "RunArrangementForUserEditing")
+        return !skipsArrangement;
+    static constexpr std::string_view others[] = {"SetConfigurationParameters",
+                                                  "CheckIfAllSoundfilePathsAreValid",
+                                                  "CheckIfAllSoundfilesAreReadyToProcess",
+                                                  "RunDefinitionEditorForAllSoundfiles",
+                                                  "DetectSoundfile",
+                                                  "ProcessSoundfile",
+                                                  "NewArrangementForProcessing",
+                                                  "SXOpenMelodyDefinitionAction",
+                                                  "ZKNewDocument",
+                                                  "ZKOpenDocument",
+                                                  "ZKOpenScript",
+                                                  "ZKTerminateApplication",
+                                                  "_ create directoy"};
+    return std::ranges::find(others, name) == std::end(others);
+}
+
+bool isOfScriptWithoutDocument(const ZKAction* action) {
+    const ZKActionQueue* queue = ZKActionQueue::getActingQueue();
+    return queue && queue->getCurrentAction() == action && queue->hasLostDocument();
+}
+
+} // namespace
+
+// Commands are for the current song and its note view, whichever window has the keyboard. Where the user has closed the
+// song of a script, the current one is another.
 
 void SXSonopticApplication::performAction(ZKAction* action) {
+    if (isOfScriptWithoutDocument(action) &&
+        needsDocument(action->getName()->getCStringView(), _scripting.skipsArrangement))
+        return ZKActionQueue::endScriptOfAction(ZKLocalizedString("The document has been closed.", "Application"));
     if (SXGetApplicationActions().perform(this, action))
         return;
     if (const ZKRef<SXArrangementDocument> document = findDocumentForAction(this, action->getName()))

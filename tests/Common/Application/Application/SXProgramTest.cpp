@@ -509,6 +509,21 @@ TEST_F(SXProgramTest, EndsByAScriptWithoutItsWorkWhereItsSongCannotBeOpened) {
     EXPECT_FALSE(std::filesystem::exists(folder / "Done"));
 }
 
+// The same one may do its work on several songs.
+TEST_F(SXProgramTest, TellsOfAllRunsOfAScriptThatItHasEndedBefore) {
+    setenv("HOME", folder.path().c_str(), 1);
+    folder.write("Batch.xml", "{ actions = ({ action = CheckIfAllSoundfilePathsAreValid; }, "
+                              "{ action = SetConfigurationParameters; }); }");
+    const auto endSessionMeanwhile = [this] {
+        launch();
+        desktop.later([] { std::raise(SIGTERM); });
+        program->open({folder / "Batch.xml", folder / "Batch.xml"});
+    };
+    EXPECT_EXIT(endSessionMeanwhile(), ExitedWithCode(EXIT_FAILURE), "");
+    EXPECT_EQ(folder.read("Batch.log.txt"), "The program was ended before the script had done all.\n"
+                                            "The program was ended before the script could run.\n");
+}
+
 TEST_F(SXProgramTest, TellsOfAScriptThatHasOpenedTheOneWhichEndsTheProgram) {
     setenv("HOME", folder.path().c_str(), 1);
     folder.write("Quit.xml", "{ actions = ({ action = ZKTerminateApplication; }); }");

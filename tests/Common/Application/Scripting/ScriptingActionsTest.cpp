@@ -124,6 +124,69 @@ TEST_F(ScriptingActionsTest, GoOnWithTheirSongWhenTheUserHasGoneToAnotherOneMean
     EXPECT_EQ(getTempo(other), otherTempo);
 }
 
+/// With another song, which the user has in front while a script waits for him.
+class ScriptingActionsBesideASongTest : public ScriptingActionsTest {
+protected:
+    ScriptingActionsBesideASongTest() {
+        writeMelody("Voice.wav");
+        showSong(document);
+    }
+    static void showSong(SXArrangementDocument* song) {
+        song->showWindows();
+        song->getArrangementController()->getWindow()->makeKeyAndOrderFront();
+    }
+    static double getTempo(SXArrangementDocument* song) {
+        return song->getArrangement()->getTimeTrack()->getFirstBarPosition()->getTempo();
+    }
+    /// The user closes what the last action has opened for him.
+    std::string runAndGoOn(
+        const std::string& actions, const std::function<void()>& meanwhile = [] {}) {
+        run(actions);
+        const ZKRef<ZKDocument> result = application->getDocuments()->getLastObject<ZKDocument>();
+        showSong(other);
+        meanwhile();
+        answer("OK");
+        result->closeWindows();
+        return folder.read("Batch.log");
+    }
+
+    const ZKRef<SXArrangementDocument> other = openNewDocument();
+    const double tempo = getTempo(document), otherTempo = getTempo(other);
+    const std::string edit = R"({ action = ProcessSoundfile; sourceSoundfile = "@/Voice.wav";
+                                  destinationSoundfile = "@/New.wav"; shouldAllowUserEditing = 1; }, )";
+};
+
+TEST_F(ScriptingActionsBesideASongTest, GoOnWithTheirSongOnceTheUserHasClosedTheArrangementThatHeWasToEdit) {
+    runAndGoOn(R"({ action = NewArrangementForProcessing; destinationFolder = "@/Mix"; },
+        { action = AddSoundfileForProcessing; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "Solo"; },
+        { action = RunArrangementForUserEditing; }, { action = SXArrTakeHalfTempoAction; })");
+    EXPECT_NEAR(getTempo(document), tempo / 2, 0.1);
+    EXPECT_EQ(getTempo(other), otherTempo);
+}
+
+TEST_F(ScriptingActionsBesideASongTest, ChangeNoneInPlaceOfTheirsThatTheUserHasClosed) {
+    const auto closeSong = [this] { document->closeWindows(); };
+    EXPECT_EQ(runAndGoOn(edit + "{ action = DetectSoundfile; sourceSoundfile = \"@/Voice.wav\"; }, "
+                                "{ action = SXArrTakeHalfTempoAction; }, { action = ZKCloseDocumentWindow; }",
+                         closeSong),
+              "Sound File " + folder / "Voice.wav" + " has already been detected.\nThe document has been closed.\n");
+    EXPECT_EQ(getTempo(other), otherTempo);
+    EXPECT_TRUE(application->getDocuments()->containsObjectIdenticalTo(other));
+    EXPECT_EQ(ZKTask::getCurrentTask()->getTerminationStatus(), EXIT_FAILURE);
+}
+
+TEST_F(ScriptingActionsBesideASongTest, ChangeNoneInPlaceOfTheOneThatAnotherScriptHasLost) {
+    folder.write("Edit.xml", "{ actions = ({ action = ProcessSoundfile; shouldAllowUserEditing = 1; "
+                             "sourceSoundfile = \"" +
+                                 folder / "Voice.wav" + "\"; destinationSoundfile = \"" + folder / "New.wav" +
+                                 "\"; }); }");
+    chooser.answer = {folder / "Edit.xml"};
+    EXPECT_EQ(runAndGoOn("{ action = ZKOpenScript; }, { action = SXArrTakeHalfTempoAction; }",
+                         [this] { document->closeWindows(); }),
+              "The document has been closed.\n");
+    EXPECT_EQ(getTempo(other), otherTempo);
+}
+
 // The same one may do its work on several songs.
 TEST_F(ScriptingActionsTest, KeepTheLogOfAFailureWhenTheyRunAgain) {
     chooser.answer = {folder / "Song.sar"};
