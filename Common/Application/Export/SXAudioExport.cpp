@@ -158,7 +158,7 @@ bool SXAudioExport::render() {
 bool SXAudioExport::renderTracks(ZKList* mixerTracks) {
     for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(mixerTracks))
         if (SXTrack* played = getTrack(track);
-            _request.writesAnalyses && _end > _start && SXRenderedAnalysis::isPossible(played))
+            _request.writesAnalyses && _end > _start && SXExportedAnalysis::isPossible(played))
             _analyses.emplace_back(played, _start, _end);
     select(mixerTracks);
     _recordedTracks = mixerTracks;

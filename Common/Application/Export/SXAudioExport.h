@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Common/Application/Export/SXRenderedAnalysis.h"
+#include "Common/Application/Export/SXExportedAnalysis.h"
 #include "ZKAudio/Mixer/ZKAudioMixerDelegate.h"
 #include "ZKFoundation/Runtime/ZKRef.h"
 
@@ -138,5 +138,5 @@ private:
     bool _isCancelled = false;
     int16_t _spottedChannelCount = 0; ///< each in a track of its own
     SXAudioExportPeaks _peaks;
-    std::list<SXRenderedAnalysis> _analyses; ///< of what is just rendered
+    std::list<SXExportedAnalysis> _analyses; ///< of what is just rendered
 };

@@ -98,7 +98,7 @@ bool SXAudioExport::takeFile(ZKAudioMixerTrack* mixerTrack, bool isPlayed) {
     bool isWritten = isPlayed && file && isWhole(file);
     if (file)
         SXRemoveFormerAnalysis(file);
-    const auto analysis = std::ranges::find(_analyses, getTrack(mixerTrack), &SXRenderedAnalysis::getTrack);
+    const auto analysis = std::ranges::find(_analyses, getTrack(mixerTrack), &SXExportedAnalysis::getTrack);
     if (analysis != _analyses.end()) {
         if (ZKString* failure = isWritten && !_isCancelled ? analysis->write(file->getFilePath()) : nullptr) {
             _failure = failure;

@@ -1,26 +1,26 @@
-#include "Common/Application/Export/SXRenderedAnalysis.h"
+#include "Common/Application/Export/SXExportedAnalysis.h"
 
 #include "Common/Model/CommonModel.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "ZKFoundation/Files/ZKWritingFailure.h"
 #include "ZKFoundation/ZKFoundation.h"
 
-bool SXRenderedAnalysis::isPossible(SXTrack* track) {
+bool SXExportedAnalysis::isPossible(SXTrack* track) {
     return track && track->getMelody() && track->getMelody()->areAllSourceWavesDetected();
 }
 
-SXRenderedAnalysis::SXRenderedAnalysis(SXTrack* track, double start, double end)
+SXExportedAnalysis::SXExportedAnalysis(SXTrack* track, double start, double end)
     : _track(track), _start(start), _end(end), _sourceWave(ZKNew<SXSourceWave>()) {
     _sourceWave->prepareEmptyAnalysis((end - start) / track->getArrangement()->getArrPlayTempo());
     _recorder = std::make_shared<SXPitchRecorder>(_sourceWave->getFrameRate(), _sourceWave->getFrameCount());
     track->getProcessor()->setPitchRecorder(_recorder);
 }
 
-SXRenderedAnalysis::~SXRenderedAnalysis() { stopRecording(); }
+SXExportedAnalysis::~SXExportedAnalysis() { stopRecording(); }
 
-void SXRenderedAnalysis::stopRecording() { _track->getProcessor()->setPitchRecorder(nullptr); }
+void SXExportedAnalysis::stopRecording() { _track->getProcessor()->setPitchRecorder(nullptr); }
 
-ZKString* SXRenderedAnalysis::write(ZKFilePath* soundPath) {
+ZKString* SXExportedAnalysis::write(ZKFilePath* soundPath) {
     stopRecording();
     _sourceWave->takeRecordedPitch(*_recorder);
     SXArrangement* arrangement = _track->getArrangement();

@@ -14,16 +14,16 @@ class ZKString;
 /// needn't be detected again.
 ///
 /// It is taken down as long as the object lives, or until it is written.
-class SXRenderedAnalysis {
+class SXExportedAnalysis {
 public:
     /// Whether all is known of what the track plays.
     static bool isPossible(SXTrack* track);
 
     /// The times are those of the song that is rendered, in seconds.
-    SXRenderedAnalysis(SXTrack* track, double start, double end);
-    ~SXRenderedAnalysis();
-    SXRenderedAnalysis(const SXRenderedAnalysis&) = delete;
-    SXRenderedAnalysis& operator=(const SXRenderedAnalysis&) = delete;
+    SXExportedAnalysis(SXTrack* track, double start, double end);
+    ~SXExportedAnalysis();
+    SXExportedAnalysis(const SXExportedAnalysis&) = delete;
+    SXExportedAnalysis& operator=(const SXExportedAnalysis&) = delete;
 
     SXTrack* getTrack() const { return _track; }
 
