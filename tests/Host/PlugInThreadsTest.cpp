@@ -1,7 +1,7 @@
 #include "BusyTrack.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
-#include "Common/Model/Melody/Edits/SXPitchRange.h"
+#include "Common/Model/Melody/Edits/SXInvertPitchRange.h"
 #include "Common/Model/Melody/SXMelody.h"
 
 #include <gtest/gtest.h>

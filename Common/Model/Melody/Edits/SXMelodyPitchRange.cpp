@@ -1,4 +1,4 @@
-#include "Common/Model/Melody/Edits/SXPitchRange.h"
+#include "Common/Model/Melody/Edits/SXInvertPitchRange.h"
 
 #include "Common/Model/Melody/Edits/SXNoteEdits.h"
 #include "Common/Model/Melody/Edits/SXRandom.h"

@@ -3,8 +3,8 @@
 #include "Common/Model/Melody/Notes/SXNoteLists.h"
 #include "Common/Model/Melody/SXMelody.h"
 
-// What edits of notes are made of. A new one is a free function with a header of its own, as SXPitchRange.h has: half
-// the program includes that of the melody.
+// What edits of notes are made of. A new one is a free function with a header of its own, as SXInvertPitchRange.h
+// has: half the program includes that of the melody.
 
 /// Formants follow the pitch from here on.
 constexpr float SXSmallestFormantFactor = 0.001f;

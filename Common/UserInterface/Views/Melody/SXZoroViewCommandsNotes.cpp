@@ -1,6 +1,6 @@
 // Commands that bring notes back to how they were recorded, silence them, or let chance vary them.
 
-#include "Common/Model/Melody/Edits/SXPitchRange.h"
+#include "Common/Model/Melody/Edits/SXInvertPitchRange.h"
 #include "Common/Model/Melody/Notes/SXNote.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/UserInterface/Views/Melody/SXZoroViewActions.h"

@@ -1,4 +1,4 @@
-#include "Common/Model/Melody/Edits/SXPitchRange.h"
+#include "Common/Model/Melody/Edits/SXInvertPitchRange.h"
 #include "Common/Model/Playing/SXPlaySegStruct.h"
 #include "tests/Common/Model/Melody/SampleMelody.h"
 

@@ -1,4 +1,4 @@
-#include "Common/Model/Melody/Edits/SXPitchRange.h"
+#include "Common/Model/Melody/Edits/SXInvertPitchRange.h"
 #include "Common/Model/Melody/Notes/SXBezierTimeHandle.h"
 #include "Common/Model/Melody/Notes/SXNoteLists.h"
 #include "Common/Model/Melody/SXMelodyMidiOutput.h"
