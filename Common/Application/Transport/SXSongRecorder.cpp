@@ -124,7 +124,7 @@ void SXSongRecorder::setRecording(bool records) {
     if (!arrangement)
         return;
     ZKAudioMixer* mixer = arrangement->getAudioMixer();
-    _lostPlace = nullptr; // the user has decided
+    _interruptedTake.reset(); // the user has decided
     if (!records)
         return mixer->setRecordingMode(ZKAudioMixer::NoRecording);
     SXArrangementDocument* document = _work.getCurrentDocument();
@@ -225,8 +225,9 @@ SXArrangement* getSongInFront() {
 } // namespace
 
 bool SXSongRecorder::awaitsTimeCodeBeside(const SXArrangement* seenSong) const {
-    return _lostPlace && _lostSong == getArrangement() && _seenSong == seenSong &&
-           ZKAudioTimeManager::getCurrentSystemTime() - _lostPlace->getSystemTime() < longestGap;
+    return _interruptedTake && _interruptedTake->song == getArrangement() &&
+           _interruptedTake->songInFront == seenSong &&
+           ZKAudioTimeManager::getCurrentSystemTime() - _interruptedTake->end->getSystemTime() < longestGap;
 }
 
 // Only then does the song itself ask for its end.
@@ -234,29 +235,30 @@ void SXSongRecorder::rememberLostTimeCode(ZKAudioTimeManager* timeManager) {
     const ZKMTCReceiver* receiver = timeManager->getMTCReceiver();
     const bool isLost =
         receiver && receiver->isFollowing() && timeManager->isStopNeeded() && !timeManager->isUnderrun();
-    const bool isTakeLost = isLost && isRecording() && hasArmedTrack(getArrangement());
-    _lostPlace = isTakeLost ? ZKAudioTimeStamp::newCopy(timeManager->getLastBufferTimeStamp()) : nullptr;
-    _lostSong = isTakeLost ? getArrangement() : nullptr;
-    _seenSong = isTakeLost ? getSongInFront() : nullptr;
+    const ZKAudioTimeStamp* end = timeManager->getLastBufferTimeStamp();
+    _interruptedTake.reset();
+    if (isLost && end && isRecording() && hasArmedTrack(getArrangement()))
+        _interruptedTake = {ZKAudioTimeStamp::newCopy(end), getArrangement(), getSongInFront()};
 }
 
 // A film that has run on all the time was not stopped: a cable was loose, say, and the musician plays on. Whatever else
 // starts the song records nothing.
 void SXSongRecorder::goOnAfterLostTimeCode(ZKAudioTimeManager* timeManager) {
     constexpr double greatestDeviation = 0.2;
-    const ZKRef<ZKAudioTimeStamp> lost = std::exchange(_lostPlace, nullptr);
-    const ZKRef<SXArrangement> song = std::exchange(_lostSong, nullptr); // the user may be at another one by now
-    _seenSong = nullptr;
+    const std::optional<InterruptedTake> take = std::exchange(_interruptedTake, std::nullopt);
+    if (!take || take->song != getArrangement()) // the user may be at another one by now
+        return;
+    const ZKAudioTimeStamp* end = take->end;
     const ZKAudioTimeStamp* start = timeManager->getPlayRangeStart();
     ZKMTCReceiver* receiver = timeManager->getMTCReceiver();
-    if (!lost || song != getArrangement() || !lost->isSongTimeValid() || !lost->isSystemTimeValid() || !start ||
-        !receiver || !receiver->hasRequestedPlay() || timeManager->getSyncMode() != ZKAudioTimeManager::Synchronous)
+    if (!end->isSongTimeValid() || !end->isSystemTimeValid() || !start || !receiver || !receiver->hasRequestedPlay() ||
+        timeManager->getSyncMode() != ZKAudioTimeManager::Synchronous)
         return;
-    const double deviation = receiver->getSongTimeForSystemTime(lost->getSystemTime()) - lost->getSongTime();
+    const double deviation = receiver->getSongTimeForSystemTime(end->getSystemTime()) - end->getSongTime();
     ZKAudioMixer* mixer = getArrangement()->getAudioMixer();
-    const double gap = start->getSongTime() - lost->getSongTime();
+    const double gap = start->getSongTime() - end->getSongTime();
     if (std::abs(deviation) > greatestDeviation || gap < -greatestDeviation || gap > longestGap ||
-        isBehindPunchRange(mixer, lost->getSongTime()))
+        isBehindPunchRange(mixer, end->getSongTime()))
         return;
     mixer->setRecordingMode(ZKAudioMixer::PunchRecording);
     const ZKAudioTimeStamp* punchIn = mixer->hasPunchRange() ? mixer->getPunchInTimeStamp() : nullptr;

@@ -2,6 +2,8 @@
 
 #include "Common/Application/Transport/SXSongTransport.h"
 
+#include <optional>
+
 class ZKAction;
 class ZKMenuItem;
 
@@ -90,6 +92,13 @@ protected:
     virtual void uncheckTempoRecordingItems() {}
 
 private:
+    /// What was recorded when the time code was lost that the song has followed. It goes on if that soon comes again.
+    struct InterruptedTake {
+        ZKRef<ZKAudioTimeStamp> end;
+        ZKRef<SXArrangement> song;
+        ZKRef<SXArrangement> songInFront; ///< the same, or another one that the user was looking at
+    };
+
     void pauseCycleForRecording(ZKAudioTimeManager* timeManager);
     void resumeCycleAfterRecording(ZKAudioTimeManager* timeManager);
     void setPunchRange(ZKAudioTimeManager* timeManager);
@@ -118,9 +127,7 @@ private:
     bool _wasRecording = false;             ///< when the transport has stopped
     bool _hasBegunBehindPunchRange = false; ///< so that nothing is recorded
     bool _hasGap = false;                   ///< before what is recorded now
-    ZKRef<ZKAudioTimeStamp> _lostPlace;     ///< where time code has left the song while sounds were recorded
-    ZKRef<SXArrangement> _lostSong;         ///< that one
-    ZKRef<SXArrangement> _seenSong;         ///< in front of it then, or the same
+    std::optional<InterruptedTake> _interruptedTake;
     bool _isSyncMaster = false;
     bool _isSyncSlave = false;
     SXTempoRecording _tempoRecording;
