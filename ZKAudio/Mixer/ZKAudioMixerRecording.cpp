@@ -7,6 +7,7 @@
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Mixer/ZKAudioMixing.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKAudio/SoundFiles/ZKTakeInfo.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
@@ -201,6 +202,13 @@ void ZKAudioMixerRecording::finish() {
         ZKLog("ZKAudioMixerTrack misses song time. PunchIn/Out ignored.");
 }
 
-ZKAudioTimeStamp* ZKAudioMixerRecording::getStart() const {
-    return _hasBegun.load(std::memory_order_acquire) ? _start : nullptr;
+ZKTakeInfo ZKAudioMixerRecording::getTakeInfo() const {
+    ZKTakeInfo take{
+        .path = _newPath ? _newPath.get() : _soundFile->getFilePath(), .isLost = _isLost, .isReplaced = _isReplaced};
+    if (_hasBegun.load(std::memory_order_acquire)) {
+        take.start = _start;
+        take.leadIn = _leadIn;
+        take.beats = _beats ? _beats->makeTimeStamps() : nullptr;
+    }
+    return take;
 }

@@ -12,6 +12,7 @@
 
 class ZKAudioMixer;
 class ZKSoundFile;
+struct ZKTakeInfo;
 
 /// A sound file that a mixer records into, and when its sound begins.
 ///
@@ -50,18 +51,8 @@ public:
     void close();
     /// Of a take without sound. What was there before stays, and so does what another program has put in its place.
     void deleteFiles();
-    /// Where the file lay when it was closed, if another program has renamed it in its folder; null otherwise.
-    ZKFilePath* getNewPath() const { return _newPath; }
-    /// Whether another file had its name then, and it could not be found under another one.
-    bool isReplaced() const { return _isReplaced; }
-    /// Whether another program has deleted it, and it could not be written again.
-    bool isLost() const { return _isLost; }
-    /// Null when it has not begun.
-    ZKAudioTimeStamp* getStart() const;
-    /// How much of the sound, in seconds, had come in before the transport began.
-    double getLeadIn() const { return _leadIn; }
-    /// As `ZKAudioRecordedBeats` tells them; null where no other machine has led the song.
-    ZKRef<ZKList> makeBeatTimeStamps() const { return _beats ? _beats->makeTimeStamps() : nullptr; }
+    /// Once it is closed.
+    ZKTakeInfo getTakeInfo() const;
 
 private:
     struct WrittenFile {

@@ -6,8 +6,8 @@
 #include "ZKAudio/SoundFiles/ZKKnownSoundFiles.h"
 #include "ZKAudio/SoundFiles/ZKRecordingProblem.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKAudio/SoundFiles/ZKTakeInfo.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
-#include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Files/ZKFileType.h"
@@ -17,7 +17,6 @@
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
-#include "ZKFoundation/Values/ZKNumber.h"
 
 #include <algorithm>
 
@@ -110,22 +109,7 @@ void ZKAudioMixerTrack::keepRecordedFile(const ZKAudioMixerRecording& recording)
             _recordedFiles.add(soundFile); // a take without a time, which only tells that the track was armed
         return;
     }
-    if (ZKAudioTimeStamp* start = recording.getStart()) {
-        soundFile->getInfoDictionary()->setObjectForKey(start, "recordingTime"_zk);
-        soundFile->getInfoDictionary()->setObjectForKey(ZKNumber::createWithDouble(recording.getLeadIn()),
-                                                        "recordingLeadIn"_zk);
-        if (const ZKRef<ZKList> beats = recording.makeBeatTimeStamps())
-            soundFile->getInfoDictionary()->setObjectForKey(beats, "recordingBeats"_zk);
-    }
-    if (ZKFilePath* path = recording.getNewPath())
-        soundFile->getInfoDictionary()->setObjectForKey(path, "recordingPath"_zk);
-    const auto note = [soundFile](ZKString* key) {
-        soundFile->getInfoDictionary()->setObjectForKey(ZKNumber::createWithBool(true), key);
-    };
-    if (recording.isReplaced())
-        note("isRecordingReplaced"_zk);
-    if (recording.isLost())
-        note("isRecordingLost"_zk);
+    recording.getTakeInfo().putInto(soundFile);
     _recordedFiles.add(soundFile);
 }
 
@@ -138,10 +122,7 @@ float ZKAudioMixerTrack::takeRecordedPeakLevel() { return _recording ? _recordin
 bool ZKAudioMixerTrack::hasRecordedSoundFiles() const { return _recordedFiles.getCount() > 0; }
 
 bool ZKAudioMixerTrack::keepsRecording(ZKFilePath* path) const {
-    const auto isThere = [path](const ZKSoundFile* file) {
-        auto* newPath = file->getInfoDictionary()->getObjectForKey<ZKFilePath>("recordingPath"_zk);
-        return ZKIsSameFile(newPath ? newPath : file->getFilePath(), path);
-    };
+    const auto isThere = [path](const ZKSoundFile* file) { return ZKIsSameFile(ZKTakeInfo::of(file).path, path); };
     return (_recording && _recording->isWrittenTo(path)) || std::ranges::any_of(_recordedFiles, isThere);
 }
 

@@ -12,15 +12,14 @@
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKAudio/SoundFiles/ZKRecordingProblem.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKAudio/SoundFiles/ZKTakeInfo.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
-#include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Runtime/ZKScopeExit.h"
 #include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
-#include "ZKFoundation/Values/ZKNumber.h"
 
 #include <algorithm>
 
@@ -43,17 +42,10 @@ void cutToPunchRange(Part& part, const SXTakeTimes& times, const ZKAudioMixer* m
 }
 
 // The song begins with the transport, not with what the card has heard just before.
-void cutLeadIn(SXMelodyNote* firstNote, const ZKSoundFile* soundFile, int32_t gridQuanta) {
-    const auto* leadIn = soundFile->getInfoDictionary()->getObjectForKey<ZKNumber>("recordingLeadIn"_zk);
-    const double unwanted = leadIn ? leadIn->getDoubleValue() - firstNote->getStartInSourceWave() : 0;
+void cutLeadIn(SXMelodyNote* firstNote, double leadIn, int32_t gridQuanta) {
+    const double unwanted = leadIn - firstNote->getStartInSourceWave();
     if (unwanted > 0)
         firstNote->getMelody()->moveSegmentStart(firstNote, unwanted, gridQuanta);
-}
-
-/// Another program may have renamed it.
-ZKFilePath* getPathOfTake(const ZKSoundFile* soundFile) {
-    auto* path = soundFile->getInfoDictionary()->getObjectForKey<ZKFilePath>("recordingPath"_zk);
-    return path ? path : soundFile->getFilePath();
 }
 
 /// The take is whole, but on a disk that has gone, or in a folder that has another name now.
@@ -102,10 +94,9 @@ void tellThatTakeIsReplaced(ZKFilePath* path) {
 
 /// Without clocks the song plays on, and once they come again it goes back to the machine that leads it. What is played
 /// until it is there again has no room in it.
-bool hasSongGoneBack(const ZKSoundFile* soundFile, const Part& part) {
+bool hasSongGoneBack(const ZKList* beats, const Part& part) {
     constexpr double shortestLoss = 0.2;
     constexpr double leastStep = 0.34; // in quarter notes: a song that follows a clock wavers, most at a fermata
-    const auto* beats = soundFile->getInfoDictionary()->getObjectForKey<ZKList>("recordingBeats"_zk);
     const ZKAudioTimeStamp* farthest = nullptr;
     double step = 0;
     for (const ZKAudioTimeStamp* beat : ZKEach<ZKAudioTimeStamp>(beats)) {
@@ -162,19 +153,18 @@ void SXTrack::insertRecordedFiles(int32_t gridQuanta, bool determinesTempo) {
 }
 
 void SXTrack::insertRecordedFile(ZKSoundFile* soundFile, int32_t gridQuanta, bool determinesTempo) {
-    const auto* recordingTime = soundFile->getInfoDictionary()->getObjectForKey<ZKAudioTimeStamp>("recordingTime"_zk);
-    if (!recordingTime)
+    const ZKTakeInfo take = ZKTakeInfo::of(soundFile);
+    if (!take.start)
         return;
-    const std::optional<double> playTime = findPlayTime(recordingTime);
+    const std::optional<double> playTime = findPlayTime(take.start);
     if (!playTime) {
         ZKLog("Cannot insert audio file. No recording time stamp available.");
         return;
     }
-    ZKFilePath* path = getPathOfTake(soundFile);
-    if (soundFile->getInfoDictionary()->containsKey("isRecordingLost"_zk))
-        return tellThatTakeIsLost(path);
-    if (soundFile->getInfoDictionary()->containsKey("isRecordingReplaced"_zk))
-        return tellThatTakeIsReplaced(path);
+    if (take.isLost)
+        return tellThatTakeIsLost(take.path);
+    if (take.isReplaced)
+        return tellThatTakeIsReplaced(take.path);
     const SXTakeTimes times = findTimesOfRecording(soundFile, *playTime);
     Part part{0, soundFile->getDuration()};
     const ZKAudioMixer* mixer = getMixerTrack()->getMixer();
@@ -188,7 +178,7 @@ void SXTrack::insertRecordedFile(ZKSoundFile* soundFile, int32_t gridQuanta, boo
     const ZKScopeExit endOfProgress([] { SXModelServices::get()->endProgress(); });
     SXModelServices::get()->showProgress(
         ZKLocalizedString(isTransferred ? "Detecting Transferred File" : "Detecting Recorded File", "Arrangement"));
-    const ZKRef<ZKList> notes = insertTake(_melody, {.path = path,
+    const ZKRef<ZKList> notes = insertTake(_melody, {.path = take.path,
                                                      .playTime = times.getPlayTime(part.start),
                                                      .length = part.end - part.start,
                                                      .sourceStart = part.start,
@@ -201,9 +191,9 @@ void SXTrack::insertRecordedFile(ZKSoundFile* soundFile, int32_t gridQuanta, boo
     if (!firstNote)
         return;
     // At one speed, all of it comes into the song.
-    if (!times.isAtOneSpeed() && hasSongGoneBack(soundFile, part))
-        tellThatSongWentBack(path);
-    cutLeadIn(firstNote, soundFile, gridQuanta);
+    if (!times.isAtOneSpeed() && hasSongGoneBack(take.beats, part))
+        tellThatSongWentBack(take.path);
+    cutLeadIn(firstNote, take.leadIn, gridQuanta);
     if (!SXPlaySettings::get().playsOriginal)
         _melody->takeGlobalPitchOffNotes(notes);
     if (!times.isAsRecorded())
@@ -224,9 +214,9 @@ SXTakeTimes SXTrack::findTimesOfRecording(const ZKSoundFile* soundFile, double p
 // A machine that led the song has decided how fast its beats passed. Where the song has taken its tempo since, that is
 // the song's own one.
 SXTakeTimes SXTrack::findTimesOfMachine(const ZKSoundFile* soundFile, double playTime) {
-    const auto* beats = soundFile->getInfoDictionary()->getObjectForKey<ZKList>("recordingBeats"_zk);
+    const ZKRef<ZKList> beats = ZKTakeInfo::of(soundFile).beats;
     std::vector<SXTakeTimes::Place> places;
-    for (const ZKAudioTimeStamp* beat : ZKEach<ZKAudioTimeStamp>(getTimeTrack() ? beats : nullptr)) {
+    for (const ZKAudioTimeStamp* beat : ZKEach<ZKAudioTimeStamp>(getTimeTrack() ? beats.get() : nullptr)) {
         const double beatTime = getTimeTrack()->getTimeForQuarterNotes(beat->getBeat());
         if (places.empty() || beatTime > places.back().playTime)
             places.push_back({beat->getSystemTime(), beatTime});

@@ -1,4 +1,5 @@
 #include "SampleMixer.h"
+#include "ZKAudio/SoundFiles/ZKTakeInfo.h"
 #include "tests/Platform/Child.h"
 #include "tests/Platform/TestFolder.h"
 #include "tests/ZKAudio/SoundFiles/SampleSounds.h"
@@ -185,7 +186,7 @@ TEST_F(ZKAudioMixerRecordingTest, RecordsInputAroundThePunchRange) {
     const std::vector<float> right = read("Guitar_1.wav", 1);
     ASSERT_EQ(right.size(), 64u * (lastBuffer - firstBuffer + 1));
     EXPECT_EQ(right[0], -static_cast<float>((10 + firstBuffer) * 64 + 1) / 65536);
-    auto* start = soundFile->getInfoDictionary()->getObjectForKey<ZKAudioTimeStamp>("recordingTime"_zk);
+    const ZKRef<ZKAudioTimeStamp> start = ZKTakeInfo::of(soundFile).start;
     ASSERT_TRUE(start);
     EXPECT_NEAR(start->getSongTime(), firstBuffer * 64 / 44100.0, 1e-9);
 }
@@ -280,7 +281,7 @@ TEST_F(ZKAudioMixerRecordingTest, KnowsItsFileWhereTheDiskGivesItAnotherNumber) 
         transport->stop();
         ZKSoundFile* take = track->takeRecordedSoundFile();
         ASSERT_TRUE(take);
-        EXPECT_EQ(take->getInfoDictionary()->containsKey("isRecordingReplaced"_zk), !isSame);
+        EXPECT_EQ(ZKTakeInfo::of(take).isReplaced, !isSame);
     }
 }
 

@@ -1,4 +1,5 @@
 #include "SampleMixer.h"
+#include "ZKAudio/SoundFiles/ZKTakeInfo.h"
 #include "tests/ZKAudio/Instruments/SampleInstrument.h"
 #include "tests/ZKAudio/SampleAllocations.h"
 #include "tests/ZKAudio/SoundFiles/SampleSounds.h"
@@ -208,7 +209,7 @@ TEST(ZKAudioMixerThreads, KnowsTheBeatsOfARecordingThatEndsWhileTheSongGoesOn) {
         for (const int32_t count = application.bufferCount; application.bufferCount < count + 5;)
             std::this_thread::yield();
         track->setIsRecording(false);
-        ASSERT_TRUE(track->takeRecordedSoundFile()->getInfoDictionary()->getObjectForKey("recordingBeats"_zk));
+        ASSERT_TRUE(ZKTakeInfo::of(track->takeRecordedSoundFile()).beats);
     }
     isDone = true;
     renderer.join();
