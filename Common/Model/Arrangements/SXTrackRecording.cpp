@@ -27,6 +27,50 @@
 
 namespace {
 
+/// What the musician is told of a take that did not come into the song as he has played it.
+struct TakeProblem {
+    const char* message;       ///< with a place for its name, and one for where it is
+    const char* sharedMessage; ///< for several takes, with a place for their names
+    bool tellsFolder = false;  ///< as the file is not there
+};
+
+/// The take is whole, but on a disk that has gone, or in a folder that has another name now.
+constexpr TakeProblem takeIsAway = {
+    "The recording \"%@\" is not in the song, as it cannot be read where it was recorded. Its disk may be missing, or "
+    "its folder renamed. You can import it once it is found:\n\n%@",
+    "These recordings are not in the song, as they cannot be read where they were recorded. Their disk may be missing, "
+    "or their folder renamed. You can import them once they are found: %@"};
+
+constexpr TakeProblem takeIsLost = {
+    "The recording \"%@\" is lost. Another program has deleted it while it was recorded, and it could not be written "
+    "again. The disk may be full:\n\n%@",
+    "These recordings are lost. Another program has deleted them while they were recorded, and they could not be "
+    "written again. The disk may be full: %@",
+    true};
+
+constexpr TakeProblem takeIsReplaced = {
+    "The recording \"%@\" is not in the song, as another one has this name now. Another program may have moved yours, "
+    "or given it another name. You can import it once it is found. It was recorded in:\n\n%@",
+    "These recordings are not in the song, as others have their names now. Another program may have moved yours, or "
+    "given them other names. You can import them once they are found: %@",
+    true};
+
+constexpr TakeProblem songWentBack = {
+    "The song went back while \"%@\" was recorded, as the machine that leads it was behind. Its MIDI clock may have "
+    "been missing for a moment. What you played until the song was there again has no room in it. You can import the "
+    "whole recording:\n\n%@",
+    "The song went back while it was recorded, as the machine that leads it was behind. Its MIDI clock may have been "
+    "missing for a moment. What you played until the song was there again has no room in it. You can import the whole "
+    "recordings: %@"};
+
+void tell(const TakeProblem& problem, ZKFilePath* path) {
+    ZKString* name = path->getLastPathComponent();
+    ZKString* folder = path->getDirectory()->getPosixPath();
+    ZKString* message = ZKString::createWithFormatString(ZKLocalizedString(problem.message, "Arrangement"), name,
+                                                         problem.tellsFolder ? folder : path->getPosixPath());
+    ZKRecordingProblem{message, ZKLocalizedString(problem.sharedMessage, "Arrangement"), name, folder}.post(path);
+}
+
 /// The part of a recording that is used.
 struct Part {
     double start;
@@ -46,50 +90,6 @@ void cutLeadIn(SXMelodyNote* firstNote, double leadIn, int32_t gridQuanta) {
     const double unwanted = leadIn - firstNote->getStartInSourceWave();
     if (unwanted > 0)
         firstNote->getMelody()->moveSegmentStart(firstNote, unwanted, gridQuanta);
-}
-
-/// The take is whole, but on a disk that has gone, or in a folder that has another name now.
-void tellThatTakeIsAway(ZKFilePath* path) {
-    ZKString* message = ZKString::createWithFormatString(
-        ZKLocalizedString("The recording \"%@\" is not in the song, as it cannot be read where it was recorded. Its "
-                          "disk may be missing, or its folder renamed. You can import it once it is found:\n\n%@",
-                          "Arrangement"),
-        path->getLastPathComponent(), path->getPosixPath());
-    ZKString* sharedMessage = ZKLocalizedString(
-        "These recordings are not in the song, as they cannot be read where they were recorded. Their disk may be "
-        "missing, or their folder renamed. You can import them once they are found: %@",
-        "Arrangement");
-    ZKRecordingProblem{message, sharedMessage, path->getLastPathComponent(), path->getDirectory()->getPosixPath()}.post(
-        path);
-}
-
-void tellThatTakeIsLost(ZKFilePath* path) {
-    ZKString* folder = path->getDirectory()->getPosixPath();
-    ZKString* message = ZKString::createWithFormatString(
-        ZKLocalizedString("The recording \"%@\" is lost. Another program has deleted it while it was recorded, and it "
-                          "could not be written again. The disk may be full:\n\n%@",
-                          "Arrangement"),
-        path->getLastPathComponent(), folder);
-    ZKString* sharedMessage = ZKLocalizedString(
-        "These recordings are lost. Another program has deleted them while they were recorded, and they could not be "
-        "written again. The disk may be full: %@",
-        "Arrangement");
-    ZKRecordingProblem{message, sharedMessage, path->getLastPathComponent(), folder}.post(path);
-}
-
-void tellThatTakeIsReplaced(ZKFilePath* path) {
-    ZKString* folder = path->getDirectory()->getPosixPath();
-    ZKString* message = ZKString::createWithFormatString(
-        ZKLocalizedString("The recording \"%@\" is not in the song, as another one has this name now. Another program "
-                          "may have moved yours, or given it another name. You can import it once it is found. It was "
-                          "recorded in:\n\n%@",
-                          "Arrangement"),
-        path->getLastPathComponent(), folder);
-    ZKString* sharedMessage = ZKLocalizedString("These recordings are not in the song, as others have their names now. "
-                                                "Another program may have moved yours, or "
-                                                "given them other names. You can import them once they are found: %@",
-                                                "Arrangement");
-    ZKRecordingProblem{message, sharedMessage, path->getLastPathComponent(), folder}.post(path);
 }
 
 /// Without clocks the song plays on, and once they come again it goes back to the machine that leads it. What is played
@@ -113,22 +113,6 @@ bool hasSongGoneBack(const ZKList* beats, const Part& part) {
     return false;
 }
 
-void tellThatSongWentBack(ZKFilePath* path) {
-    ZKString* message = ZKString::createWithFormatString(
-        ZKLocalizedString("The song went back while \"%@\" was recorded, as the machine that leads it was behind. Its "
-                          "MIDI clock may have been missing for a moment. What you played until the song was there "
-                          "again has no room in it. You can import the whole recording:\n\n%@",
-                          "Arrangement"),
-        path->getLastPathComponent(), path->getPosixPath());
-    ZKString* sharedMessage = ZKLocalizedString(
-        "The song went back while it was recorded, as the machine that leads it was behind. Its MIDI clock may have "
-        "been missing for a moment. What you played until the song was there again has no room in it. You can import "
-        "the whole recordings: %@",
-        "Arrangement");
-    ZKRecordingProblem{message, sharedMessage, path->getLastPathComponent(), path->getDirectory()->getPosixPath()}.post(
-        path);
-}
-
 /// Null when there are no notes, of which the user is told when the file can't be read.
 ZKRef<ZKList> insertTake(SXMelody* melody, const SXMelody::SoundFileInsertion& take) {
     try {
@@ -139,7 +123,7 @@ ZKRef<ZKList> insertTake(SXMelody* melody, const SXMelody::SoundFileInsertion& t
         if (!SXIsUnreadableSound(exception))
             throw;
     }
-    tellThatTakeIsAway(take.path);
+    tell(takeIsAway, take.path);
     return nullptr;
 }
 
@@ -162,9 +146,9 @@ void SXTrack::insertRecordedFile(ZKSoundFile* soundFile, int32_t gridQuanta, boo
         return;
     }
     if (take.isLost)
-        return tellThatTakeIsLost(take.path);
+        return tell(takeIsLost, take.path);
     if (take.isReplaced)
-        return tellThatTakeIsReplaced(take.path);
+        return tell(takeIsReplaced, take.path);
     const SXTakeTimes times = findTimesOfRecording(soundFile, *playTime);
     Part part{0, soundFile->getDuration()};
     const ZKAudioMixer* mixer = getMixerTrack()->getMixer();
@@ -192,7 +176,7 @@ void SXTrack::insertRecordedFile(ZKSoundFile* soundFile, int32_t gridQuanta, boo
         return;
     // At one speed, all of it comes into the song.
     if (!times.isAtOneSpeed() && hasSongGoneBack(take.beats, part))
-        tellThatSongWentBack(take.path);
+        tell(songWentBack, take.path);
     cutLeadIn(firstNote, take.leadIn, gridQuanta);
     if (!SXPlaySettings::get().playsOriginal)
         _melody->takeGlobalPitchOffNotes(notes);
