@@ -322,7 +322,7 @@ void XWindow::fillWithInnerWindow() {
 }
 
 XWindow::PointerUse XWindow::pointerUse() {
-    if (_system.isPressedWithin(_id))
+    if (_system.isInnerWindowPressed(_id))
         return _system.pointers().isTextShown() ? PointerUse::PressingText : PointerUse::Pressing;
     const XReply<xcb_query_pointer_reply_t> reply(
         xcb_query_pointer_reply(_connection, xcb_query_pointer(_connection, _id), nullptr));

@@ -129,37 +129,10 @@ void XWindowSystem::handle(const xcb_generic_event_t& event) {
         if (XWindow* window = find(reinterpret_cast<const xcb_map_notify_event_t&>(event).window))
             window->didAppear();
         break;
-    case XCB_UNMAP_NOTIFY: {
-        const xcb_window_t id = reinterpret_cast<const xcb_unmap_notify_event_t&>(event).window;
-        if (isPressedIn(id))
-            losePressedWindow();
-        if (XWindow* window = find(id))
-            window->didDisappear();
-        break;
-    }
-    case XCB_PROPERTY_NOTIFY: {
-        const auto& change = reinterpret_cast<const xcb_property_notify_event_t&>(event);
-        if (change.atom == _connection.atom("_NET_CURRENT_DESKTOP") ||
-            change.atom == _connection.atom("_NET_DESKTOP_VIEWPORT")) // also when a monitor goes
-            hideMenu();
-        if (XWindow* window = find(change.window); window && change.atom == _connection.atom("_NET_WM_STATE"))
-            window->didChangeState();
-        else if (change.atom == _connection.atom("_NET_WM_DESKTOP") ||
-                 change.atom == _connection.atom("_NET_CURRENT_DESKTOP"))
-            seenWindowsDidChange();
-        else if (change.atom == _connection.atom("_NET_SUPPORTING_WM_CHECK"))
-            windowManagerDidStart();
-        break;
-    }
+    case XCB_UNMAP_NOTIFY: handleDisappearance(reinterpret_cast<const xcb_unmap_notify_event_t&>(event)); break;
+    case XCB_PROPERTY_NOTIFY: handlePropertyChange(reinterpret_cast<const xcb_property_notify_event_t&>(event)); break;
     case XCB_FOCUS_IN:
-    case XCB_FOCUS_OUT: {
-        const auto& change = reinterpret_cast<const xcb_focus_in_event_t&>(event);
-        const bool isPassing = change.mode == XCB_NOTIFY_MODE_GRAB || change.mode == XCB_NOTIFY_MODE_UNGRAB ||
-                               change.detail == XCB_NOTIFY_DETAIL_POINTER;
-        if (XWindow* window = isPassing ? nullptr : find(change.event))
-            window->keyboardWasMoved((event.response_type & 0x7F) == XCB_FOCUS_IN);
-        break;
-    }
+    case XCB_FOCUS_OUT: handleKeyboardMove(reinterpret_cast<const xcb_focus_in_event_t&>(event)); break;
     case XCB_KEYMAP_NOTIFY:
         _keyboard.forgetReleasedKeys(reinterpret_cast<const xcb_keymap_notify_event_t&>(event));
         break;
@@ -182,6 +155,33 @@ void XWindowSystem::handleFrame(const xcb_generic_event_t& event) {
     window->didTellFrame(change, event.full_sequence);
     if (std::ranges::find(_windowsWithToldFrame, change.window) == _windowsWithToldFrame.end())
         _windowsWithToldFrame.push_back(change.window);
+}
+
+void XWindowSystem::handleDisappearance(const xcb_unmap_notify_event_t& event) {
+    if (isPressedIn(event.window))
+        losePressedWindow();
+    if (XWindow* window = find(event.window))
+        window->didDisappear();
+}
+
+void XWindowSystem::handlePropertyChange(const xcb_property_notify_event_t& change) {
+    if (change.atom == _connection.atom("_NET_CURRENT_DESKTOP") ||
+        change.atom == _connection.atom("_NET_DESKTOP_VIEWPORT")) // also when a monitor goes
+        hideMenu();
+    if (XWindow* window = find(change.window); window && change.atom == _connection.atom("_NET_WM_STATE"))
+        window->didChangeState();
+    else if (change.atom == _connection.atom("_NET_WM_DESKTOP") ||
+             change.atom == _connection.atom("_NET_CURRENT_DESKTOP"))
+        seenWindowsDidChange();
+    else if (change.atom == _connection.atom("_NET_SUPPORTING_WM_CHECK"))
+        windowManagerDidStart();
+}
+
+void XWindowSystem::handleKeyboardMove(const xcb_focus_in_event_t& event) {
+    const bool isPassing = event.mode == XCB_NOTIFY_MODE_GRAB || event.mode == XCB_NOTIFY_MODE_UNGRAB ||
+                           event.detail == XCB_NOTIFY_DETAIL_POINTER;
+    if (XWindow* window = isPassing ? nullptr : find(event.event))
+        window->keyboardWasMoved((event.response_type & 0x7F) == XCB_FOCUS_IN);
 }
 
 int XWindowSystem::countClick(const xcb_button_press_event_t& event) {
@@ -365,14 +365,14 @@ PixelPoint XWindowSystem::pointerPosition() const {
     return _connection.scale().toPixels(reply ? PixelPoint{reply->root_x, reply->root_y} : PixelPoint{});
 }
 
-bool XWindowSystem::isPressedWithin(xcb_window_t window) {
+bool XWindowSystem::isInnerWindowPressed(xcb_window_t window) {
     const XReply<xcb_query_pointer_reply_t> reply(
         xcb_query_pointer_reply(_connection, xcb_query_pointer(_connection, _connection.root()), nullptr));
     const bool isHeld = reply && (reply->mask & heldButtons);
-    if (isHeld && !_isButtonHeld)
-        _pressedAround = findWindowAroundPress(reply->child);
-    _isButtonHeld = isHeld;
-    return isHeld && _pressedAround == window;
+    if (isHeld && !_innerPress.isHeld)
+        _innerPress.window = findWindowAroundPress(reply->child);
+    _innerPress.isHeld = isHeld;
+    return isHeld && _innerPress.window == window;
 }
 
 // Where the pointer is when the button is first seen down, it was pressed: our own event may still be on its way. A
@@ -390,13 +390,13 @@ xcb_window_t XWindowSystem::findWindowAroundPress(xcb_window_t outermost) {
         child = reply ? reply->child : noWindow;
     }
     if (ours != noWindow)
-        return innermost == ours ? noWindow : _lastPressedAround = ours;
+        return innermost == ours ? noWindow : _innerPress.lastWindow = ours;
     const XReply<xcb_get_window_attributes_reply_t> attributes(
         xcb_get_window_attributes_reply(_connection, xcb_get_window_attributes(_connection, outermost), nullptr));
     const XReply<xcb_query_tree_reply_t> content(
         xcb_query_tree_reply(_connection, xcb_query_tree(_connection, outermost), nullptr));
     const bool isMenu = attributes && attributes->override_redirect && content && content->children_len == 0;
-    return isMenu ? _lastPressedAround : noWindow;
+    return isMenu ? _innerPress.lastWindow : noWindow;
 }
 
 uint8_t XWindowSystem::modifiers() const {

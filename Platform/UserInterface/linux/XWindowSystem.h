@@ -86,7 +86,7 @@ public:
     xcb_timestamp_t lastEventTime() const { return _lastEventTime; }
     /// Whether a button is held that was pressed in what somebody else has in this window, or in a menu of his. To be
     /// asked again and again.
-    bool isPressedWithin(xcb_window_t window);
+    bool isInnerWindowPressed(xcb_window_t window);
     xcb_window_t pointerHolder() const { return _pointerHolder; }
     void pointerWasTaken(xcb_window_t holder);
     /// Whether the window has the pointer by itself, since a button was pressed there.
@@ -109,6 +109,12 @@ private:
         PixelPoint position;
         int count = 0;
     };
+    /// In what somebody else has in one of our windows.
+    struct InnerPress {
+        bool isHeld = false;                ///< when somebody asked last
+        xcb_window_t window = noWindow;     ///< ours
+        xcb_window_t lastWindow = noWindow; ///< the same, but not forgotten by presses elsewhere
+    };
 
     xcb_window_t findWindowOfManager();
     /// Some add their version.
@@ -123,6 +129,9 @@ private:
     void takeToldFrames();
     void handle(const xcb_generic_event_t& event);
     void handleFrame(const xcb_generic_event_t& event);
+    void handleDisappearance(const xcb_unmap_notify_event_t& event);
+    void handlePropertyChange(const xcb_property_notify_event_t& change);
+    void handleKeyboardMove(const xcb_focus_in_event_t& event);
     void handleButton(const xcb_button_press_event_t& event);
     void notePress(const xcb_button_press_event_t& event);
     void losePressedWindow();
@@ -154,9 +163,7 @@ private:
     xcb_window_t _keyboardHeir = noWindow;
     xcb_timestamp_t _lastEventTime = XCB_CURRENT_TIME;
     Press _lastPress;
-    bool _isButtonHeld = false;                 ///< when somebody asked last
-    xcb_window_t _pressedAround = noWindow;     ///< ours that holds the one where it went down
-    xcb_window_t _lastPressedAround = noWindow; ///< not forgotten by presses elsewhere
+    InnerPress _innerPress;
 };
 
 } // namespace platform
