@@ -2,6 +2,7 @@
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Graphics/ZKFont.h"
 #include "ZKUserInterface/Graphics/ZKImage.h"
+#include "ZKUserInterface/Graphics/ZKWholePixels.h"
 
 #include <algorithm>
 #include <cmath>
@@ -10,8 +11,6 @@
 namespace {
 
 ZKRect moveInSides(ZKRect rect, float inset) { return {rect.x + inset, rect.y, rect.width - 2 * inset, rect.height}; }
-
-float wholePart(float value) { return static_cast<float>(ZKTruncate(value)); }
 
 } // namespace
 
@@ -39,7 +38,7 @@ ZKRect ZKAppearance::getRedrawRect(int32_t kind, ZKRect rect) { return ZKGrowRec
 ZKRect ZKAppearance::getTitledBoxFrame(int32_t, ZKRect rect, ZKString* title) {
     if (!title || title->getLength() == 0)
         return rect;
-    const float titleHeight = wholePart(getSystemFont()->getSize() + 4);
+    const float titleHeight = ZKWholePixels(getSystemFont()->getSize() + 4);
     return {rect.x, rect.y - titleHeight, rect.width, rect.height + titleHeight};
 }
 
@@ -101,8 +100,8 @@ ZKRect ZKAppearance::getKnobRect(int32_t kind, ZKRect rect, float value, float p
         return {track.x + (track.width - track.height) * value, track.y, track.height, track.height};
     case LevelMeter: {
         if (track.width > track.height)
-            return {track.x, track.y, wholePart(track.width * value), track.height};
-        const float length = wholePart(track.height * value);
+            return {track.x, track.y, ZKWholePixels(track.width * value), track.height};
+        const float length = ZKWholePixels(track.height * value);
         return {track.x, track.y + track.height - length, track.width, length};
     }
     default: return rect;
@@ -134,7 +133,7 @@ ZKSize ZKAppearance::getMenuItemSize(ZKString* title, ZKFont* font, bool hasChec
         font = getSystemFont();
     const bool isSeparator = title && title->isEqual("-"_zk);
     const float lineHeight = font->getSize() + 4;
-    const float height = isSeparator ? wholePart(lineHeight / 3) : lineHeight;
+    const float height = isSeparator ? ZKWholePixels(lineHeight / 3) : lineHeight;
     const float checkMarkWidth = hasCheckMarkColumn ? getBezelInset() + 12 : 0;
-    return {font->getStringWidth(title).width + 18 + checkMarkWidth + wholePart(height / 2), height};
+    return {font->getStringWidth(title).width + 18 + checkMarkWidth + ZKWholePixels(height / 2), height};
 }

@@ -2,6 +2,7 @@
 
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "ZKUserInterface/Graphics/ZKWholePixels.h"
 #include "ZKUserInterface/Views/ZKView.h"
 
 #include <array>
@@ -61,8 +62,8 @@ void ZKImageStretching::draw(ZKImage* image, ZKRect bounds, ZKRect rect) const {
                                     rect.width + size.width - bounds.width, mask);
     const Span down =
         fitIntoRoom({0, size.height}, size.height, rect.height + size.height - bounds.height, mask >> bitsPerAxis);
-    const auto left = static_cast<float>(ZKTruncate(rect.x - bounds.x + across.start));
-    const auto top = static_cast<float>(ZKTruncate(rect.y - bounds.y + down.start));
+    const auto left = ZKWholePixels(rect.x - bounds.x + across.start);
+    const auto top = ZKWholePixels(rect.y - bounds.y + down.start);
     for (const Piece& row : cut(ZKTruncate(size.height), ZKTruncate(down.length)))
         for (const Piece& column : cut(ZKTruncate(size.width), ZKTruncate(across.length)))
             if (row.length > 0 && column.length > 0)

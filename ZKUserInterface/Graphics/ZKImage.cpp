@@ -4,6 +4,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "ZKUserInterface/Graphics/ZKWholePixels.h"
 
 #include <algorithm>
 
@@ -131,7 +132,7 @@ void ZKImage::compositeRectToPointWithOperation(ZKRect rect, ZKPoint point, int3
     const platform::PixelRect part = wanted.intersectedWith(_surface->bounds());
     if (part.isEmpty())
         return;
-    const ZKRect destination{static_cast<float>(ZKTruncate(point.x)), static_cast<float>(ZKTruncate(point.y)),
+    const ZKRect destination{ZKWholePixels(point.x), ZKWholePixels(point.y),
                              _drawingSize.width != 0 ? _drawingSize.width : static_cast<float>(part.width),
                              _drawingSize.height != 0 ? _drawingSize.height : static_cast<float>(part.height)};
     context->drawSurface(getVisibleSurface(), part, destination,
@@ -149,8 +150,7 @@ void ZKImage::setDrawingSize(ZKSize size) { _drawingSize = size == _size ? ZKSiz
 void ZKImage::scaleToFitSize(float maxWidth, float maxHeight) {
     const float factor =
         std::min({1.0f, maxWidth / std::max(1.0f, _size.width), maxHeight / std::max(1.0f, _size.height)});
-    setDrawingSize(
-        {static_cast<float>(ZKTruncate(_size.width * factor)), static_cast<float>(ZKTruncate(_size.height * factor))});
+    setDrawingSize({ZKWholePixels(_size.width * factor), ZKWholePixels(_size.height * factor)});
 }
 
 void ZKImage::drawTiles(ZKSize area, ZKRect rect) {

@@ -5,6 +5,7 @@
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Graphics/ZKImage.h"
+#include "ZKUserInterface/Graphics/ZKWholePixels.h"
 
 #include <algorithm>
 #include <array>
@@ -43,7 +44,7 @@ ZKColor* makeColor(float hue, float saturation, float brightness) {
 }
 
 ZKColor* roundColor(ZKColor* color) {
-    const auto round = [](float channel) { return static_cast<float>(ZKTruncate(channel * 255.0)) / 255; };
+    const auto round = [](float channel) { return ZKWholePixels(channel * 255.0) / 255; };
     return color ? ZKColor::colorWithRGB(round(color->getRed()), round(color->getGreen()), round(color->getBlue()))
                  : ZKColor::blackColor();
 }

@@ -6,6 +6,7 @@
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Graphics/ZKFont.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "ZKUserInterface/Graphics/ZKWholePixels.h"
 
 #include <algorithm>
 #include <cmath>
@@ -53,7 +54,7 @@ ZKSize ZKMenuView::getContentSize() {
         if (repeatsLine(_menu, index))
             continue;
         const ZKSize itemSize = getItemSize(_menu->getItemAtIndex(index));
-        size.width = std::max(size.width, static_cast<float>(ZKTruncate(itemSize.width + 0.99)));
+        size.width = std::max(size.width, ZKWholePixels(itemSize.width + 0.99));
         size.height += itemSize.height;
     }
     size.width += std::ceil(_keyColumnWidth);

@@ -7,6 +7,7 @@
 #include "ZKUserInterface/Controls/ZKButton.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Graphics/ZKImage.h"
+#include "ZKUserInterface/Graphics/ZKWholePixels.h"
 #include "ZKUserInterface/Views/ZKAtomicRootView.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
 
@@ -196,8 +197,8 @@ void ZKWindow::platformWindowDidResize() {
 void ZKWindow::setMinContentSize(ZKSize size) {
     _minContentSize = size;
     updateSizeLimits();
-    const ZKSize larger{std::max(_contentSize.width, static_cast<float>(ZKTruncate(size.width))),
-                        std::max(_contentSize.height, static_cast<float>(ZKTruncate(size.height)))};
+    const ZKSize larger{std::max(_contentSize.width, ZKWholePixels(size.width)),
+                        std::max(_contentSize.height, ZKWholePixels(size.height))};
     if (larger != _contentSize)
         setContentSize(larger);
 }
@@ -205,8 +206,8 @@ void ZKWindow::setMinContentSize(ZKSize size) {
 void ZKWindow::setMaxContentSize(ZKSize size) {
     _maxContentSize = size;
     updateSizeLimits();
-    const ZKSize smaller{std::min(_contentSize.width, static_cast<float>(ZKTruncate(size.width))),
-                         std::min(_contentSize.height, static_cast<float>(ZKTruncate(size.height)))};
+    const ZKSize smaller{std::min(_contentSize.width, ZKWholePixels(size.width)),
+                         std::min(_contentSize.height, ZKWholePixels(size.height))};
     if (smaller != _contentSize)
         setContentSize(smaller);
 }

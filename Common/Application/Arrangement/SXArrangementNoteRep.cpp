@@ -7,6 +7,7 @@
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "ZKUserInterface/Graphics/ZKWholePixels.h"
 
 #include <algorithm>
 #include <cmath>
@@ -17,8 +18,6 @@ namespace {
 
 constexpr float margin = 3; // above and below the notes of a lane
 constexpr float marginOfLoudNotes = 6;
-
-float truncate(float value) { return static_cast<float>(ZKTruncate(value)); }
 
 /// The pitches of a melody in the lane of its track. Drums have none to show, nor has it any before all its sounds are
 /// detected.
@@ -37,16 +36,16 @@ public:
         if (_range == 0)
             return std::max(_height - 2 * marginOfLoudNotes, 1.0F);
         constexpr float centsPerSemitone = 100;
-        return std::max(truncate((_height - 2 * margin) / std::pow(1 + _range / centsPerSemitone, 0.3F)), 1.0F);
+        return std::max(ZKWholePixels((_height - 2 * margin) / std::pow(1 + _range / centsPerSemitone, 0.3F)), 1.0F);
     }
     float getTopOfNote(float pitch, float height) const {
         if (_range == 0)
-            return _top + truncate(_height / 2) - height / 2;
+            return _top + ZKWholePixels(_height / 2) - height / 2;
         const float noteHeight = getNoteHeight();
         const float bottom = _top + _height;
         const float room = std::max(_height - 2 * margin - noteHeight, 0.0F);
-        const float middle =
-            truncate(bottom - margin - noteHeight / 2) - truncate((pitch - _lowestPitch) / _range * room + 0.5F);
+        const float middle = ZKWholePixels(bottom - margin - noteHeight / 2) -
+                             ZKWholePixels((pitch - _lowestPitch) / _range * room + 0.5F);
         return std::max(std::min(middle - height / 2, bottom - height - 1), _top + 1);
     }
 
@@ -89,7 +88,7 @@ void SXArrangementNoteRep::layout() {
 void SXArrangementNoteRep::updateHeight(float usualHeight, float greatestHeight) {
     constexpr float partOfNoteHeight = 0.4F;
     _pixelsPerEnergy = usualHeight * partOfNoteHeight * getMelodyRep()->getArrangementView()->getEnergyScale();
-    const float height = 2 * truncate(getNote()->getScaledMaximumEnergy() * _pixelsPerEnergy + 0.5F) + 2;
+    const float height = 2 * ZKWholePixels(getNote()->getScaledMaximumEnergy() * _pixelsPerEnergy + 0.5F) + 2;
     _bounds.height = std::max(std::min(height, greatestHeight), 1.0F);
     _outline.clear();
 }

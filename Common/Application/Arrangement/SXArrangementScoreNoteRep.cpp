@@ -7,6 +7,7 @@
 #include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "ZKUserInterface/Graphics/ZKWholePixels.h"
 
 #include <algorithm>
 #include <cmath>
@@ -36,7 +37,7 @@ void SXArrangementScoreNoteRep::layout() {
     const auto trackHeight = static_cast<float>(melodyRep->getTrackHeight());
     const float bottom = static_cast<float>(melodyRep->getTrackTop()) + trackHeight;
     if (!writeNote({.originX = view->getOriginX(), .pixelsPerSecond = view->getPixelsPerSecond()},
-                   bottom - static_cast<float>(ZKTruncate(std::min(trackHeight / 2, greatestHeight)))))
+                   bottom - ZKWholePixels(std::min(trackHeight / 2, greatestHeight))))
         return;
     _hitRect = SXScoreNoteImages::getScoreNoteBounds(_scoreNote);
     _staff = getStaff(view);

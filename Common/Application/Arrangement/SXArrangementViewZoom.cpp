@@ -8,6 +8,7 @@
 #include "Common/UserInterface/Views/Melody/SXPlayPositionLine.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKImage.h"
+#include "ZKUserInterface/Graphics/ZKWholePixels.h"
 
 #include <algorithm>
 #include <cmath>
@@ -21,8 +22,6 @@ constexpr float widestFrame = 1 << 24; // beyond, floats don't hold every pixel
 constexpr float heightWithoutTracks = 100;
 constexpr int32_t highestTile = 100;
 constexpr float widestTile = 2048; // a longer beat is plain behind it
-
-float truncate(float value) { return static_cast<float>(ZKTruncate(value)); }
 
 } // namespace
 
@@ -53,9 +52,10 @@ void SXArrangementView::zoomBy(float horizontalFactor, float verticalFactor, int
     changeScales(std::clamp(_pixelsPerSecond * horizontalFactor, fewestPixelsPerSecond, mostPixelsPerSecond),
                  height * verticalFactor, mode);
 
-    ZKPoint position{truncate(getXForTime(time)) - offset, truncate(visibleRect.y / height * getUsualHeight())};
+    ZKPoint position{ZKWholePixels(getXForTime(time)) - offset,
+                     ZKWholePixels(visibleRect.y / height * getUsualHeight())};
     if (_playPositionLine->isKeptInTheMiddle())
-        position.x = getPlayPositionX() - truncate(visibleRect.width / 2);
+        position.x = getPlayPositionX() - ZKWholePixels(visibleRect.width / 2);
     else if (seesPlayPosition)
         position.x = getPlayPositionX() - (playPositionX - visibleRect.x);
     scrollToNewContent(position);
@@ -70,7 +70,7 @@ void SXArrangementView::zoomToRect(ZKRect rect, bool centers) {
     changeScales(
         std::clamp(_pixelsPerSecond * visibleRect.width / rect.width, fewestFittedPixelsPerSecond, mostPixelsPerSecond),
         getUsualHeight(), ZoomsHorizontally);
-    scrollToNewContent({truncate(getXForTime(time)) - offset, visibleRect.y});
+    scrollToNewContent({ZKWholePixels(getXForTime(time)) - offset, visibleRect.y});
 }
 
 void SXArrangementView::restoreFittedZoom() {
@@ -114,9 +114,9 @@ bool SXArrangementView::updateFrame() {
         _trackReps.isEmpty() ? heightWithoutTracks : static_cast<float>(getTrackBottom(_trackReps.getLast()));
     const ZKSize size{std::clamp(width, place.width, widestFrame), std::max(height, place.height)};
 
-    const float formerOriginX = std::exchange(_originX, truncate(leadIn));
-    const bool hasNewSize =
-        truncate(size.width) != truncate(bounds.width) || truncate(size.height) != truncate(bounds.height);
+    const float formerOriginX = std::exchange(_originX, ZKWholePixels(leadIn));
+    const bool hasNewSize = ZKWholePixels(size.width) != ZKWholePixels(bounds.width) ||
+                            ZKWholePixels(size.height) != ZKWholePixels(bounds.height);
     if (!hasNewSize && formerOriginX == _originX)
         return false;
     invalidateRepresentations(ZTDisplayRep::Geometry, ZTDisplayRep::SilentlyAll);
@@ -139,7 +139,7 @@ void SXArrangementView::prepareForDrawing() {
     if (!_arrangement)
         return;
     const double columnDuration = isClockTimeBackground() ? 1 : _arrangement->getTimeTrack()->getLongestBeatDuration();
-    const float width = truncate(static_cast<float>(columnDuration) * _pixelsPerSecond) + 1;
+    const float width = ZKWholePixels(static_cast<float>(columnDuration) * _pixelsPerSecond) + 1;
     _backgroundTileSize = {std::min(width, widestTile), static_cast<float>(std::min(_trackHeight, highestTile))};
     SXAppearance* appearance = SXAppearance::getSharedAppearance();
     for (const bool isSubdued : {false, true}) {

@@ -4,6 +4,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Graphics/ZKImage.h"
+#include "ZKUserInterface/Graphics/ZKWholePixels.h"
 
 #include <algorithm>
 
@@ -13,8 +14,6 @@ namespace {
 
 constexpr size_t mostChangedAreas = 40; // beyond, they are drawn as one
 constexpr float growthMargin = 100;     // so that what grows slowly doesn't change the frame each time
-
-float truncate(float value) { return static_cast<float>(ZKTruncate(value)); }
 
 } // namespace
 
@@ -211,7 +210,7 @@ void ZTRepresentationView::growFrameToFitRepresentations() {
     if (ZKRectContainsRect(bounds, _representationBounds))
         return;
     const ZKRect all = ZKUnionRect(bounds, _representationBounds);
-    const auto getMargin = [](float overflow) { return overflow > 0 ? truncate(overflow) + growthMargin : 0; };
+    const auto getMargin = [](float overflow) { return overflow > 0 ? ZKWholePixels(overflow) + growthMargin : 0; };
     const float left = getMargin(bounds.x - all.x);
     const float right = getMargin(ZKGetEndX(all) - ZKGetEndX(bounds));
     const float top = getMargin(bounds.y - all.y);
@@ -221,8 +220,8 @@ void ZTRepresentationView::growFrameToFitRepresentations() {
     setFrameSize({bounds.width + left + right, bounds.height + top + bottom});
     _originX += left;
     _originY += top;
-    visibleRect.x = truncate(visibleRect.x + left);
-    visibleRect.y = truncate(visibleRect.y + top);
+    visibleRect.x = ZKWholePixels(visibleRect.x + left);
+    visibleRect.y = ZKWholePixels(visibleRect.y + top);
     scrollRectToVisible(visibleRect);
     invalidateRepresentations(ZTDisplayRep::Geometry, ZTDisplayRep::SilentlyAll);
     _needsFullRedisplay = true;
@@ -231,8 +230,8 @@ void ZTRepresentationView::growFrameToFitRepresentations() {
 
 void ZTRepresentationView::scrollToTimeOrigin() {
     ZKRect visibleRect = getVisibleRect();
-    visibleRect.x = truncate(_originX);
-    visibleRect.y = truncate(visibleRect.y);
+    visibleRect.x = ZKWholePixels(_originX);
+    visibleRect.y = ZKWholePixels(visibleRect.y);
     scrollRectToVisible(visibleRect);
 }
 
@@ -252,7 +251,7 @@ void ZTRepresentationView::drawRect(ZKRect rect) {
         context->restoreGraphicsState();
     });
     context->clipToRect(rect);
-    rect.y = truncate(rect.y);
+    rect.y = ZKWholePixels(rect.y);
     if (!_isPreparedForDrawing)
         prepareForDrawing();
     else if (_showsLiveEdits && !ZKRectContainsRect(rect, getVisibleRect()))

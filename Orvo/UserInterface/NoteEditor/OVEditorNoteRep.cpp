@@ -5,6 +5,7 @@
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "Orvo/UserInterface/NoteEditor/OVAppearance.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Graphics/ZKWholePixels.h"
 
 #include <algorithm>
 #include <cmath>
@@ -14,8 +15,6 @@ ZK_DESCRIBE(OVEditorNoteRep);
 namespace {
 
 constexpr float smallestScaleOfOutlines = 0.05F; // in pixels per cent: smaller notes are plain bars
-
-float toPixel(double value) { return static_cast<float>(ZKTruncate(value)); }
 
 double getPlayTime(SXMelodyNote* note, double sourceTime) {
     return note->getWaveSegment()->getPlayTimeForSourceFrame(sourceTime);
@@ -64,15 +63,15 @@ void OVEditorNoteRep::placeItem() {
         constexpr float partOfNoteHeight = 0.4F;
         _energyScale = partOfNoteHeight * std::max(appearance->getNoteHeightInCents() * pixelsPerCent, 1.0F);
         const float peak = std::pow(std::max(span.peakEnergy, 0.0F), appearance->getEnvelopeScale()) * _energyScale;
-        _tubeBounds.height = 2 * toPixel(peak + 0.5F) + 2;
+        _tubeBounds.height = 2 * ZKWholePixels(peak + 0.5F) + 2;
         _outline.clear();
     }
     _tubeBounds = {x, getYAtPitch(note->getDisplayPitch()) - _tubeBounds.height / 2, width, _tubeBounds.height};
 
     constexpr float centsPerStep = 100;
-    const float height = std::max(toPixel(centsPerStep * pixelsPerCent + 0.5F), 1.0F);
+    const float height = std::max(ZKWholePixels(centsPerStep * pixelsPerCent + 0.5F), 1.0F);
     const float pitch = note->getAssignedPitch(SXPitchModeWithCorrection, view->getEditorToneScale());
-    _bounds = {x, toPixel(view->getOriginY() - pitch * pixelsPerCent - height / 2 + 0.5F), width, height};
+    _bounds = {x, ZKWholePixels(view->getOriginY() - pitch * pixelsPerCent - height / 2 + 0.5F), width, height};
     _hitRect = _bounds;
     _extendedBounds = appearance->getTubeDrawingBounds(_bounds, _tubeBounds);
 }

@@ -11,6 +11,7 @@
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "ZKUserInterface/Graphics/ZKWholePixels.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 
 #include <algorithm>
@@ -20,8 +21,6 @@ namespace {
 
 constexpr float centsPerOctave = 1200;
 constexpr float widestFrame = 1 << 24; // beyond, floats don't hold every pixel
-
-float truncate(float value) { return static_cast<float>(ZKTruncate(value)); }
 
 /// Of the bar in which the phrase begins.
 double getSecondsPerBar(SXArrangement* phrase) {
@@ -68,8 +67,8 @@ void OVEditorView::placePhraseInFrame() {
     const float width = static_cast<float>(barCount * barLength * _pixelsPerSecond) + leadIn;
     const float height = _representationBounds.height + 2 * octave;
     const float roomAbove = octave + std::max(place.height + 2 * octave - height, 0.0F) / 2;
-    _originX = truncate(leadIn);
-    _originY = truncate(roomAbove - _representationBounds.y);
+    _originX = ZKWholePixels(leadIn);
+    _originY = ZKWholePixels(roomAbove - _representationBounds.y);
     invalidateRepresentations(ZTDisplayRep::Geometry, ZTDisplayRep::SilentlyAll);
     _playPositionLine->forget();
     redrawAllLater();

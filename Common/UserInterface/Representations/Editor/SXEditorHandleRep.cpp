@@ -6,6 +6,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "ZKUserInterface/Graphics/ZKWholePixels.h"
 
 #include <algorithm>
 #include <cmath>
@@ -28,8 +29,8 @@ void SXEditorHandleRep::placeAnchor(double playTime) {
 ZKPoint SXEditorHandleRep::getArmEnd(double speedAngle, double length, Direction direction) const {
     const double angle = speedAngle - std::numbers::pi / 4 + (direction == Direction::Back ? std::numbers::pi : 0);
     const double pixels = length * std::numbers::sqrt2 / 2 * getEditorView()->getPixelsPerSecond();
-    return {static_cast<float>(ZKTruncate(_anchor.x + std::cos(angle) * pixels + 0.5)),
-            static_cast<float>(ZKTruncate(_anchor.y - std::sin(angle) * pixels + 0.5))};
+    return {ZKWholePixels(_anchor.x + std::cos(angle) * pixels + 0.5),
+            ZKWholePixels(_anchor.y - std::sin(angle) * pixels + 0.5)};
 }
 
 void SXEditorHandleRep::placeArms(ZKPoint left, ZKPoint right) {

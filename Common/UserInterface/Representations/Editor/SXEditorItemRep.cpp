@@ -4,6 +4,7 @@
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Graphics/ZKWholePixels.h"
 
 #include <algorithm>
 #include <cmath>
@@ -53,5 +54,5 @@ float SXEditorItemRep::getXAtSourceTime(double seconds) const {
 
 float SXEditorItemRep::getYAtPitch(float cents) const {
     const SXEditorView* view = getEditorView();
-    return static_cast<float>(ZKTruncate(view->getOriginY() - cents * view->getPixelsPerCent() + 0.5F));
+    return ZKWholePixels(view->getOriginY() - cents * view->getPixelsPerCent() + 0.5F);
 }

@@ -4,6 +4,7 @@
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "ZKUserInterface/Graphics/ZKWholePixels.h"
 
 #include <algorithm>
 
@@ -19,8 +20,8 @@ void SXEditorNoteAssignmentRep::placeItem() {
     constexpr float centsPerStep = 100;
     const int32_t snapMode = view->getPitchSnapMode();
     const float pitch = note->getAssignedPitch(snapMode, snapMode == SXPitchModeFree ? nullptr : view->getToneScale());
-    const float height = std::max(static_cast<float>(ZKTruncate(centsPerStep * pixelsPerCent + 0.5F)), 1.0F);
-    const float y = static_cast<float>(ZKTruncate(view->getOriginY() - pitch * pixelsPerCent - height / 2 + 0.5F));
+    const float height = std::max(ZKWholePixels(centsPerStep * pixelsPerCent + 0.5F), 1.0F);
+    const float y = ZKWholePixels(view->getOriginY() - pitch * pixelsPerCent - height / 2 + 0.5F);
     const float x = getXAtSourceTime(note->getStartInSourceWave());
     placeBox({x, y, std::max(getXAtSourceTime(note->getEndInSourceWave()) - x, 1.0F), height});
 }

@@ -4,6 +4,7 @@
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Graphics/ZKWholePixels.h"
 
 #include <algorithm>
 
@@ -41,7 +42,7 @@ void SXEditorNoteQuantRep::placeItem() {
     float height = static_cast<float>(2 * ZKTruncate(note->getScaledMaximumEnergy() * _energyScale + 0.5F) +
                                       ZKTruncate(centsAroundNote * pixelsPerCent));
     if (height < centsPerStep * pixelsPerCent)
-        height = static_cast<float>(ZKTruncate(centsPerStep * pixelsPerCent + 0.5F));
+        height = ZKWholePixels(centsPerStep * pixelsPerCent + 0.5F);
     height = std::max(height, 1.0F);
     const float x = getXAtPlayTime(start);
     placeBox(

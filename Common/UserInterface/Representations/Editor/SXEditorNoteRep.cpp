@@ -9,6 +9,7 @@
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKDrawPath.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "ZKUserInterface/Graphics/ZKWholePixels.h"
 
 #include <algorithm>
 
@@ -26,8 +27,7 @@ void SXEditorNoteRep::placeItem() {
         constexpr float partOfNoteHeight = 0.4F;
         constexpr float heightOfSilence = 22;
         _energyScale = partOfNoteHeight * std::max(view->getAmplitudeScale() * view->getPixelsPerCent(), 1.0F);
-        height =
-            2 * static_cast<float>(ZKTruncate(note->getScaledMaximumEnergy() * _energyScale + 0.5F)) + heightOfSilence;
+        height = 2 * ZKWholePixels(note->getScaledMaximumEnergy() * _energyScale + 0.5F) + heightOfSilence;
         _outline.clear();
         _pitchCurvePathIsValid = false;
     }

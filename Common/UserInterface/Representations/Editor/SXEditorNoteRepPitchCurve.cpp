@@ -6,6 +6,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKDrawPath.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "ZKUserInterface/Graphics/ZKWholePixels.h"
 
 #include <algorithm>
 
@@ -58,8 +59,8 @@ void SXEditorNoteRep::updatePitchCurve() {
             _pitchCurvePaths.push_back(ZKNew<ZKDrawPath>());
         _pitchCurvePaths.back()->lineTo(static_cast<float>(column), y);
     }
-    const auto topPixel = static_cast<float>(ZKTruncate(top));
-    _curveRect = {0, topPixel, _bounds.width, static_cast<float>(ZKTruncate(bottom)) - topPixel};
+    const auto topPixel = ZKWholePixels(top);
+    _curveRect = {0, topPixel, _bounds.width, ZKWholePixels(bottom) - topPixel};
     _pitchCurvePathIsValid = true;
 }
 

@@ -3,6 +3,7 @@
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "Common/UserInterface/Views/SXNoteTools.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Graphics/ZKWholePixels.h"
 
 #include <algorithm>
 #include <cmath>
@@ -14,9 +15,8 @@ void SXEditorSeparatorRep::placeStrip(float x, float pitch, float otherPitch) {
     const float pixelsPerCent = getEditorView()->getPixelsPerCent();
     const float y = getYAtPitch(pitch);
     const float otherY = getYAtPitch(otherPitch);
-    const float height = std::abs(otherY - y) + static_cast<float>(ZKTruncate(2 * centsBeyond * pixelsPerCent));
-    setPlace({x, std::min(y, otherY) - static_cast<float>(ZKTruncate(centsBeyond * pixelsPerCent)), stripWidth,
-              std::max(height, 1.0F)});
+    const float height = std::abs(otherY - y) + ZKWholePixels(2 * centsBeyond * pixelsPerCent);
+    setPlace({x, std::min(y, otherY) - ZKWholePixels(centsBeyond * pixelsPerCent), stripWidth, std::max(height, 1.0F)});
 }
 
 bool SXEditorSeparatorRep::isSeparationToolActive() const {

@@ -6,6 +6,7 @@
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "ZKUserInterface/Graphics/ZKWholePixels.h"
 
 #include <algorithm>
 #include <cmath>
@@ -17,8 +18,6 @@ namespace {
 constexpr float sideMargin = 3;
 constexpr float topMargin = 2;
 constexpr float handleSize = 10;
-
-float truncate(double value) { return static_cast<float>(ZKTruncate(value)); }
 
 void strokeCurve(ZKGraphicsContext* context, const std::vector<ZKPoint>& points, float lineWidth) {
     context->setLineWidth(lineWidth);
@@ -39,20 +38,20 @@ void SXEditorTransitionRep::placeItem() {
         return;
     const SXEditorView* view = getEditorView();
     const auto getX = [&](double sourceTime) {
-        return truncate(view->getXForTime(note->getWaveSegment()->getPlayTimeForSourceFrame(sourceTime)));
+        return ZKWholePixels(view->getXForTime(note->getWaveSegment()->getPlayTimeForSourceFrame(sourceTime)));
     };
     const Span span = getSpan(note, next);
     const float x = getX(span.start) - sideMargin;
     const float width = getX(span.end) - x + sideMargin + 1;
-    const float handleWidth = std::min(truncate(0.3F * width), handleSize);
-    const float handleX = truncate(getX(note->getEndInSourceWave()) - handleWidth / 2);
+    const float handleWidth = std::min(ZKWholePixels(0.3F * width), handleSize);
+    const float handleX = ZKWholePixels(getX(note->getEndInSourceWave()) - handleWidth / 2);
 
     constexpr float leastCents = 200;
     const float y = getYAtPitch(getLevel(note));
     const float nextY = getYAtPitch(getLevel(next));
-    const float height = std::max(std::abs(y - nextY), truncate(leastCents * view->getPixelsPerCent()));
+    const float height = std::max(std::abs(y - nextY), ZKWholePixels(leastCents * view->getPixelsPerCent()));
     _rises = getLevel(note) < getLevel(next);
-    _bounds = hasTransition(note) ? ZKRect{x, truncate(truncate((y + nextY) / 2) - height / 2), width, height}
+    _bounds = hasTransition(note) ? ZKRect{x, ZKWholePixels(ZKWholePixels((y + nextY) / 2) - height / 2), width, height}
                                   : ZKRect{handleX, y - handleSize / 2, handleWidth, handleSize};
     _extendedBounds = _bounds;
     _hitRect = {handleX, _bounds.y, handleWidth, _bounds.height};

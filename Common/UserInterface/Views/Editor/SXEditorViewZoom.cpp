@@ -7,6 +7,7 @@
 #include "Common/UserInterface/Views/Melody/SXPlayPositionLine.h"
 #include "Common/UserInterface/Views/SXSecondaryView.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Graphics/ZKWholePixels.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Views/ZKRulerView.h"
 #include "ZKUserInterface/Views/ZKScrollView.h"
@@ -39,8 +40,6 @@ constexpr float scoreMargin = 32;
 constexpr int32_t keepsLeadInModes = SXZoroView::ZoomsFromLeft | SXZoroView::ZoomsFromRight;
 constexpr int32_t keepsFrameModes = keepsLeadInModes | SXZoroView::ZoomsFromTop | SXZoroView::ZoomsFromBottom;
 
-float truncate(float value) { return static_cast<float>(ZKTruncate(value)); }
-
 } // namespace
 
 // -- The axis of pitch
@@ -52,7 +51,7 @@ float SXEditorView::getCentsAtY(float y) const {
 void SXEditorView::alignPitchScale() {
     _octaveHeight = std::max(ZKTruncate(1200 * _pixelsPerCent + 0.5F), smallestOctaveHeight);
     _pixelsPerCent = static_cast<float>(_octaveHeight) * octavesPerCent;
-    _backgroundTileOffset = truncate(_pixelsPerCent * _gridCentOffset + 0.5F);
+    _backgroundTileOffset = ZKWholePixels(_pixelsPerCent * _gridCentOffset + 0.5F);
 }
 
 // -- Zooming
@@ -116,7 +115,7 @@ void SXEditorView::revealAllPitches() {
     updateFrameToContent();
     updateRepresentationBounds();
     const float y = _representationBounds.y + (_representationBounds.height - visibleRect.height) / 2;
-    scrollToNewContent({getVisibleRect().x, truncate(y)}); // there may be another bar before the notes
+    scrollToNewContent({getVisibleRect().x, ZKWholePixels(y)}); // there may be another bar before the notes
 }
 
 void SXEditorView::restoreFittedZoom() {
@@ -155,8 +154,8 @@ void SXEditorView::storeScales() {
 }
 
 ZKPoint SXEditorView::getScrollPositionForAnchor(const ZoomAnchor& anchor) const {
-    return {truncate(getXForTime(anchor.time)) - anchor.offset.x,
-            truncate(_originY - anchor.cents * _pixelsPerCent) - anchor.offset.y};
+    return {ZKWholePixels(getXForTime(anchor.time)) - anchor.offset.x,
+            ZKWholePixels(_originY - anchor.cents * _pixelsPerCent) - anchor.offset.y};
 }
 
 void SXEditorView::redrawSecondaryView() {
@@ -216,16 +215,16 @@ bool SXEditorView::updateFrameForContent(ZKRect extra) {
         width = ZKGetLastX(content) + horizontalMargin;
     width = std::clamp(width, place.width, widestFrame);
 
-    const auto getGrowth = [](float overflow) { return overflow > 0 ? truncate(overflow) + verticalGrowth : 0; };
+    const auto getGrowth = [](float overflow) { return overflow > 0 ? ZKWholePixels(overflow) + verticalGrowth : 0; };
     const float missingHeight = std::max(place.height - bounds.height, 0.0F);
     const float top = getGrowth(-content.y) + missingHeight / 2;
     const float bottom = getGrowth(ZKGetEndY(content) - bounds.height) + missingHeight / 2;
     const float height = bounds.height + top + bottom;
 
-    const float formerOriginX = std::exchange(_originX, truncate(leadIn));
-    _originY = truncate(_originY + top);
-    if (_originX == formerOriginX && truncate(width) == truncate(bounds.width) &&
-        truncate(height) == truncate(bounds.height))
+    const float formerOriginX = std::exchange(_originX, ZKWholePixels(leadIn));
+    _originY = ZKWholePixels(_originY + top);
+    if (_originX == formerOriginX && ZKWholePixels(width) == ZKWholePixels(bounds.width) &&
+        ZKWholePixels(height) == ZKWholePixels(bounds.height))
         return false;
     invalidateRepresentations(ZTDisplayRep::Geometry, ZTDisplayRep::SilentlyAll);
     redrawAllLater();
@@ -262,15 +261,15 @@ void SXEditorView::fitPitchRangeToView() {
 
     const float leadIn = getLeadInWidth();
     const float height = getNotesHeight() + 2 * centsAroundNotes * _pixelsPerCent;
-    _originX = truncate(leadIn);
-    _originY = truncate(middleCents * _pixelsPerCent + height / 2);
+    _originX = ZKWholePixels(leadIn);
+    _originY = ZKWholePixels(middleCents * _pixelsPerCent + height / 2);
     setFrameSize({leadIn + _playedExtent * _pixelsPerSecond, height});
     invalidateAllRepresentations();
     updateRepresentationBounds();
     if (ZKView* superview = getSuperview()) {
         _seenHeight = superview->getBounds().height;
-        scrollToNewContent({_originX, truncate(_originY - middleCents * _pixelsPerCent - _seenHeight / 2 -
-                                               (showsScore ? scoreMargin : 0))});
+        scrollToNewContent({_originX, ZKWholePixels(_originY - middleCents * _pixelsPerCent - _seenHeight / 2 -
+                                                    (showsScore ? scoreMargin : 0))});
     }
     redrawVerticalRuler();
     redrawHorizontalRuler();
