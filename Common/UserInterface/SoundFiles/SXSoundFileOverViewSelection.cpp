@@ -1,3 +1,4 @@
+#include "Common/Model/Melody/Notes/SXLiesMostlyIn.h"
 #include "Common/Model/SourceWaves/SXMidiFileFromSxdReader.h"
 #include "Common/Model/SourceWaves/SXRawNote.h"
 #include "Common/UserInterface/SoundFiles/SXSoundFileOverView.h"
@@ -15,11 +16,8 @@ namespace {
 constexpr float noteBlockOffset = 3;
 constexpr float noteBlockWidth = 7;
 
-/// More than half of the note counts, and no less than all of one that has no length.
-bool liesMostlyInRange(SXSoundFileOverView::Range note, SXSoundFileOverView::Range range) {
-    const float common =
-        std::min(note.location + note.length, range.location + range.length) - std::max(note.location, range.location);
-    return 2 * common > note.length || common == note.length;
+bool liesMostlyIn(SXSoundFileOverView::Range note, SXSoundFileOverView::Range range) {
+    return SXLiesMostlyIn(note.location, note.location + note.length, range.location, range.location + range.length);
 }
 
 } // namespace
@@ -35,7 +33,7 @@ SXSoundFileOverView::Selection SXSoundFileOverView::selectNotesInRange(Range tim
     const SXRawNote* first = nullptr;
     const SXRawNote* last = nullptr;
     for (const SXRawNote* note : ZKEach<SXRawNote>(analysis->getObjectForKey<ZKList>("notes"_zk)))
-        if (liesMostlyInRange(getShownRange(note), time)) {
+        if (liesMostlyIn(getShownRange(note), time)) {
             first = first ? first : note;
             last = note;
         }

@@ -1,5 +1,6 @@
 #include "Common/Model/Melody/Notes/SXBezierTimeHandle.h"
 #include "Common/Model/Melody/Notes/SXBezierTimeModifier.h"
+#include "Common/Model/Melody/Notes/SXLiesMostlyIn.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/Notes/SXNoteLists.h"
 #include "Common/Model/Melody/SXMelody.h"
@@ -110,19 +111,6 @@ void SXWaveSegment::insertNotesIntoMelodyAfter(ZKList* notes, SXMelodyNote* prev
 
 // -- Trimming
 
-// Whether more of the note lies in the range than outside, and for a range within the note, whether that is most of it.
-static bool liesMostlyIn(double noteStart, double noteEnd, double start, double end) {
-    const bool startsBefore = noteStart < start;
-    const bool endsAfter = noteEnd > end;
-    if (!startsBefore && !endsAfter)
-        return true;
-    if (startsBefore && endsAfter)
-        return (noteEnd - noteStart) * 0.5 < end - start;
-    if (startsBefore)
-        return noteEnd > start && noteEnd - start > start - noteStart;
-    return noteStart < end && end - noteStart > noteEnd - end;
-}
-
 namespace {
 
 struct OuterNotes {
@@ -134,7 +122,7 @@ struct OuterNotes {
 OuterNotes findOuterNotes(ZKList* notes, double start, double end, bool (*isWanted)(SXMelodyNote* note)) {
     OuterNotes outer;
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
-        if (isWanted(note) && liesMostlyIn(note->getStartInSourceWave(), note->getEndInSourceWave(), start, end))
+        if (isWanted(note) && SXLiesMostlyIn(note->getStartInSourceWave(), note->getEndInSourceWave(), start, end))
             outer = {outer.first ? outer.first : note, note};
     return outer;
 }

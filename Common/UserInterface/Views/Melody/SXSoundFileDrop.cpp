@@ -2,6 +2,7 @@
 
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/Melody/Notes/SXLiesMostlyIn.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/SourceWaves/SXBarWalk.h"
 #include "Common/Model/SourceWaves/SXMidiFileFromSxdReader.h"
@@ -67,19 +68,6 @@ auto openOrNull(Open open) -> decltype(open()) {
         exception->log();
         return nullptr;
     }
-}
-
-/// Whether more of the note lies in the range than outside, on the side where it leaves it.
-bool isMostlyIn(const SXRawNote* note, double start, double end) {
-    const double noteStart = note->getStartTime();
-    const double noteEnd = noteStart + note->getTimeLength();
-    if (noteEnd <= start || noteStart >= end)
-        return false;
-    if (noteStart < start && noteEnd > end)
-        return (noteEnd - noteStart) * 0.5 < end - start;
-    if (noteStart < start)
-        return start - noteStart < noteEnd - start;
-    return noteEnd <= end || noteEnd - end < end - noteStart;
 }
 
 } // namespace
@@ -202,7 +190,8 @@ ZKRef<ZKList> SXSoundFileDrop::getNotes() const {
     const double start = _rangeStart - SXMidiFileFromSxdReader::getTimeOffset(_analysis);
     const ZKRef<ZKList> notes = ZKNew<ZKList>();
     for (SXRawNote* note : ZKEach<SXRawNote>(allNotes))
-        if (isMostlyIn(note, start, start + _rangeDuration))
+        if (SXLiesMostlyIn(note->getStartTime(), note->getStartTime() + note->getTimeLength(), start,
+                           start + _rangeDuration))
             notes->addObject(note);
     return notes;
 }
