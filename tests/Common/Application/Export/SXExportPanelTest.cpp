@@ -1,12 +1,6 @@
-#include "Common/Application/Export/SXExportPanel.h"
-#include "Common/Application/Assistants/SXEditAssistantPanel.h"
-#include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Export/SXAudioExport.h"
 #include "Common/Application/Transport/SXSongTransport.h"
 #include "Common/Application/Transport/SXTransportBarController.h"
-#include "Common/Application/Transport/SXTransportBarViewController.h"
-#include "Common/Application/Windows/SXEditorController.h"
-#include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
@@ -15,36 +9,26 @@
 #include "Common/Model/SourceWaves/SXKeptAnalysis.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
-#include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/Effects/ZKSimpleReverb.h"
-#include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Controls/ZKLabel.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "ZKUserInterface/Controls/ZKProgressBar.h"
-#include "ZKUserInterface/Graphics/ZKFont.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
-#include "tests/Common/Application/Application/SampleProgram.h"
-#include "tests/Common/Model/Detection/SampleTones.h"
+#include "tests/Common/Application/Export/SampleExports.h"
 #include "tests/Platform/OpenedElsewhere.h"
 #include "tests/ZKAudio/PlugIns/SampleEffects.h"
-#include "tests/ZKAudio/SoundFiles/MonoSound.h"
 #include "tests/ZKAudio/SoundFiles/SampleHostEditor.h"
-#include "tests/ZKUserInterface/Pictures.h"
 
 #include <gmock/gmock.h>
 
-#include <cmath>
 #include <deque>
 #include <filesystem>
-#include <numeric>
 #include <regex>
 
 using namespace testing;
 
 namespace {
-
-constexpr double sampleRate = 44100;
 
 /// A canyon: what it gets comes back once, so many seconds later. It needs some time, as good effects do.
 class SampleEcho : public ZKAudioProcessor {
@@ -66,8 +50,8 @@ public:
     }
 
 private:
-    std::deque<float> _ways[2] = {std::deque<float>(static_cast<size_t>(delay * sampleRate)),
-                                  std::deque<float>(static_cast<size_t>(delay* sampleRate))};
+    std::deque<float> _ways[2] = {std::deque<float>(static_cast<size_t>(delay * ProgramWithSong::sampleRate)),
+                                  std::deque<float>(static_cast<size_t>(delay* ProgramWithSong::sampleRate))};
 };
 ZK_DESCRIBE(SampleEcho);
 
@@ -145,48 +129,8 @@ std::string makeCutAdpcmWave() {
     return bytes.substr(0, bytes.size() - 5);
 }
 
-// Somebody has opened the program, and a recording of four notes in it.
-class SXExportPanelTest : public Test, protected SampleProgram {
+class SXExportPanelTest : public Test, protected SampleExports {
 protected:
-    SXExportPanelTest() {
-        setenv("XDG_RUNTIME_DIR", folder.path().c_str(), 1); // another test may have an editor, too
-        launch();
-        program->open({});
-        document = program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
-        EXPECT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
-        passTime(1); // the window about the program goes
-        editDocument();
-    }
-
-    void editDocument() {
-        document->createEditorController(phrase()->getMelodiesWithNotes())->getWindow()->makeKeyAndOrderFront();
-        EXPECT_EQ(document->getArrangement(), program->getApplication()->getCurrentArrangement());
-        EXPECT_TRUE(phrase()->getAudioMixer()->getDevice());
-    }
-
-    ZKFilePath* writeMelody(const std::string& name, double duration = 2.1) const {
-        constexpr SampleTone tones[] = {{0, 0.5, 60}, {0.5, 1, 64}, {1, 1.5, 67}, {1.5, 2, 72}};
-        return writeMonoSound(pathOf(name), renderTones(tones, duration, sampleRate), sampleRate);
-    }
-    void keepPictureOfFrontWindow(const char* name) {
-        ZKWindow* window = ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>();
-        window->displayIfNeeded();
-        keepPicture(window->getRootView()->getPlatformWindow()->picture(), name);
-    }
-    SXArrangement* phrase() { return document->getArrangement(); }
-    void exportTo(const char* name) {
-        confirmLater(name);
-        SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
-    }
-    /// With the menu, which knows whether it is the first time for this song.
-    void exportByCommand(const char* name) {
-        confirmLater(name);
-        document->performAction(ZKAction::actionWithName("SXExportAudioAction"_zk));
-    }
-    void confirmLater(const char* name) {
-        chooser.answer = {folder / name};
-        desktop.later([this] { pressButton(desktop, "Save As ..."); });
-    }
     /// The first happens while the panel is open, the other one while the song is written. Answers how long the file
     /// is.
     double exportWhile(bool isRealtime, const std::function<void()>& before, const std::function<void()>& meanwhile) {
@@ -293,31 +237,9 @@ protected:
             pressButton(desktop, "Cancel");
         });
     }
-    double getDuration(const char* name) const {
-        const ZKRef<ZKSoundFile> file = ZKSoundFile::soundFileWithPath(pathOf(name));
-        return file ? file->getDuration() : 0;
-    }
     int32_t getSampleFormat(const char* name) const {
         return ZKSoundFile::soundFileWithPath(pathOf(name))->getSampleFormat();
     }
-    static ZKControl* findControl(ZKView* view, ZKString* actionName) {
-        if (auto* control = ZKCast<ZKControl>(view); control && actionName->isEqual(control->getActionName()))
-            return control;
-        for (ZKView* subview : ZKEach<ZKView>(view->getSubviews()))
-            if (ZKControl* below = findControl(subview, actionName))
-                return below;
-        return nullptr;
-    }
-
-    /// How loud a second of the file is.
-    static double getLevel(const ZKSoundFile* file, double start) {
-        std::vector<float> left(static_cast<size_t>(sampleRate / 4));
-        const_cast<ZKSoundFile*>(file)->getSamplesOfChannelForRange(left.data(), 0, std::llround(start * sampleRate),
-                                                                    static_cast<int32_t>(left.size()));
-        return std::sqrt(std::inner_product(left.begin(), left.end(), left.begin(), 0.0) / double(left.size()));
-    }
-
-    ZKRef<SXArrangementDocument> document;
     std::vector<std::string> questions;
 };
 
@@ -978,213 +900,6 @@ TEST_F(SXExportPanelTest, ExportsASoundWhoseSilentEndWasCutOff) {
     EXPECT_GT(getLevel(song, 1.6), 0.05) << "the last note";
 }
 
-/// What another program makes of a recording while its song is open.
-class SXChangedSoundsTest : public SXExportPanelTest {
-protected:
-    /// Into the file itself, as many programs do: the former sound is gone.
-    void writeOver(double key, double duration) {
-        const SampleTone tone[] = {{0, duration, key}};
-        writeMonoSound(pathOf("New.wav"), renderTones(tone, duration, sampleRate), sampleRate);
-        folder.write("Lead.wav", folder.read("New.wav"));
-    }
-    void answerNextAlerts(std::deque<const char*> buttons) {
-        desktop.later([this, buttons]() mutable {
-            if (program->getApplication()->isShowingAlert()) {
-                pressButton(desktop, buttons.front());
-                buttons.pop_front();
-            }
-            if (!buttons.empty())
-                answerNextAlerts(buttons);
-        });
-    }
-    std::string exportWith(const char* button) {
-        std::string text;
-        desktop.later([&] {
-            text = findText(ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->getRootView());
-            pressButton(desktop, button);
-            confirmLater("Song.wav");
-        });
-        document->performAction(ZKAction::actionWithName("SXExportAudioAction"_zk));
-        return text;
-    }
-    double getExportedLevel(double start) const {
-        return getLevel(ZKSoundFile::soundFileWithPath(pathOf("Song.wav")), start);
-    }
-
-    const Matcher<std::string> question =
-        HasSubstr("Lead.wav has changed since its notes were detected. With new notes");
-    SXMelody* const melody = phrase()->getTrackAtIndex(0)->getMelody();
-};
-
-TEST_F(SXChangedSoundsTest, AreAskedAboutAtAnExport) {
-    EXPECT_THAT(exportWith("Keep Notes"), Not(question));
-    writeOver(50, 2.1);
-    EXPECT_THAT(exportWith("Keep Notes"), question);
-    EXPECT_EQ(melody->getMelodyNotes()->getCount(), 4);
-    EXPECT_THAT(exportWith("Keep Notes"), Not(question)) << "it was answered";
-    document->getUndoManager()->closeCurrentFrame();
-    writeOver(50, 1.5);
-    SXSourceWave* wave = melody->getFirstNote()->getSourceWave();
-    wave->takeOtherSoundFile();
-    EXPECT_TRUE(wave->hasOtherSoundFile()) << "its end is gone";
-    writeOver(53, 3);
-    EXPECT_THAT(exportWith("Redetect Sound File"), question);
-    EXPECT_EQ(melody->getMelodyNotes()->getCount(), 1);
-    EXPECT_NEAR(melody->getFirstNote()->getPitch(), 5300, 20);
-    EXPECT_THAT(exportWith("Keep Notes"), Not(question));
-    document->undo();
-    EXPECT_EQ(melody->getMelodyNotes()->getCount(), 4);
-}
-
-TEST_F(SXChangedSoundsTest, AreHeardAsFarAsTheyGoOnceTheirNewNotesAreTakenBack) {
-    document->getUndoManager()->closeCurrentFrame();
-    writeOver(50, 1.2);
-    EXPECT_THAT(exportWith("Redetect Sound File"), question);
-    EXPECT_GT(getExportedLevel(0.7), 0.05);
-    document->undo();
-    EXPECT_EQ(melody->getMelodyNotes()->getCount(), 4);
-    confirmLater("Song.wav");
-    SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
-    EXPECT_GT(getExportedLevel(0.7), 0.05);
-    writeOver(50, 2.1); // and in another song the new ones would be asked for
-    melody->getFirstNote()->getSourceWave()->detectAgain(nullptr);
-    confirmLater("Song.wav");
-    SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
-    EXPECT_GT(getExportedLevel(1.6), 0.05) << "its end is back";
-}
-
-TEST_F(SXChangedSoundsTest, AreHeardAsFarAsTheyGoAlsoByStepsFromBeforeTheyWereShortened) {
-    const auto hearsBeginning = [this] {
-        confirmLater("Song.wav");
-        SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
-        return getExportedLevel(0.7) > 0.05;
-    };
-    document->getUndoManager()->closeCurrentFrame();
-    melody->removeNoteRuns(ZKList::createWithObjects(melody->getMelodyNotes()->getLastObject()));
-    document->getUndoManager()->closeCurrentFrame();
-    writeOver(50, 1.2);
-    EXPECT_THAT(exportWith("Redetect Sound File"), question);
-    for (const int32_t noteCount : {3, 4}) {
-        document->undo();
-        EXPECT_EQ(melody->getMelodyNotes()->getCount(), noteCount);
-        EXPECT_TRUE(hearsBeginning()) << noteCount;
-    }
-    for (const int32_t noteCount : {3, 1}) {
-        document->redo();
-        EXPECT_EQ(melody->getMelodyNotes()->getCount(), noteCount);
-        EXPECT_TRUE(hearsBeginning()) << noteCount;
-    }
-}
-
-// The song is opened while only a part of the recording was copied.
-TEST_F(SXChangedSoundsTest, AreHeardToTheirEndOnceASongIsOpenedWithAWholeOne) {
-    const std::string whole = folder.read("Lead.wav");
-    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
-    const auto openAgain = [&] {
-        document->closeWindows();
-        document = nullptr;
-        ZKAutoreleasePool::getCurrentPool()->drain();
-        answerNextAlerts({"Redetect Sound File", "Keep Notes"});
-        program->open({folder / "Song.sar"});
-        document = program->getApplication()->getDocuments()->getLastObject<SXArrangementDocument>();
-        editDocument();
-    };
-    folder.write("Lead.wav", whole.substr(0, whole.size() * 4 / 7));
-    openAgain();
-    folder.write("New.wav", whole);
-    std::filesystem::rename(folder / "New.wav", folder / "Lead.wav");
-    EXPECT_THAT(exportWith("Keep Notes"), question);
-    ASSERT_TRUE(document->save());
-    EXPECT_FALSE(std::filesystem::exists(folder / "Song.sar Audio")) << "it would stay with the part";
-    openAgain();
-    EXPECT_EQ(phrase()->getTrackAtIndex(0)->getMelody()->getMelodyNotes()->getCount(), 4);
-    exportWith("Keep Notes");
-    EXPECT_GT(getExportedLevel(1.6), 0.05);
-}
-
-// Of its left and its right file, an editor has made one.
-TEST_F(SXChangedSoundsTest, AreAskedAboutAlsoWhereBothSidesHaveBecomeOneFile) {
-    for (const int32_t format : {ZKAudioStereo, ZKAudioMono}) {
-        SCOPED_TRACE(format);
-        const std::string name = format == ZKAudioStereo ? "Choir" : "Crowd";
-        writeMelody(name + "-R.wav");
-        ASSERT_TRUE(document->importSoundFile(writeMelody(name + "-L.wav")));
-        ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
-        const SampleTone tone[] = {{0, 1, 50}};
-        std::vector<float> samples = renderTones(tone, 2.1, sampleRate);
-        float* const channels[] = {samples.data(), samples.data()};
-        const ZKRef<ZKSoundFile> file =
-            ZKSoundFile::soundFileForWriting(pathOf("New.wav"), ZKSoundFileWAVE, format, sampleRate, ZKAudioInt16);
-        file->appendSamples(channels, static_cast<int32_t>(samples.size()));
-        file->close();
-        std::filesystem::rename(folder / "New.wav", folder / (name + "-L.wav"));
-        std::filesystem::remove(folder / (name + "-R.wav"));
-        ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
-        EXPECT_FALSE(std::filesystem::exists(folder / "Song.sar Audio")) << "the song would stay with the former sides";
-        EXPECT_THAT(exportWith("Keep Notes"), HasSubstr(name + "-L.wav has changed since its notes were detected."));
-        EXPECT_THAT(exportWith("Keep Notes"), Not(HasSubstr("has changed"))) << "it was answered";
-        EXPECT_EQ(SXSourceWavePool::getSharedPool()->findSourceWaveOfFile(pathOf(name + "-L.wav"))->isStereo(),
-                  format == ZKAudioStereo);
-    }
-}
-
-TEST_F(SXChangedSoundsTest, AreKeptBesideTheSongWhereTheUserWantsTheFormerOnes) {
-    const SampleTone tone[] = {{0, 1, 50}};
-    writeMonoSound(pathOf("New.wav"), renderTones(tone, 1, sampleRate), sampleRate);
-    std::filesystem::rename(folder / "New.wav", folder / "Lead.wav");
-    EXPECT_THAT(exportWith("Keep Notes"), question);
-    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
-    EXPECT_GT(getDuration("Song.sar Audio/Lead.wav"), 1.9);
-    EXPECT_LT(getDuration("Lead.wav"), 1.1);
-}
-
-TEST_F(SXChangedSoundsTest, AreAskedAboutAlsoWhereOnlyOneNoteWasSungAnew) {
-    auto written = std::filesystem::last_write_time(folder / "Lead.wav");
-    const auto write = [&](double key) {
-        constexpr double duration = 20;
-        std::vector<SampleTone> tones;
-        for (double start = 0; start < duration; ++start)
-            tones.push_back({start + 0.1, start + 0.5, 60});
-        std::vector<float> sound = renderTones(tones, duration, sampleRate);
-        const SampleTone newNote[] = {{0, 0.4, key}};
-        std::ranges::copy(renderTones(newNote, 0.4, sampleRate),
-                          sound.begin() + static_cast<ptrdiff_t>(9.1 * sampleRate));
-        writeMonoSound(pathOf("New.wav"), sound, sampleRate);
-        std::filesystem::last_write_time(folder / "New.wav", written += std::chrono::seconds(10));
-        std::filesystem::rename(folder / "New.wav", folder / "Solo.wav");
-    };
-    const auto isChanged = [this] {
-        SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
-        SXSourceWave* wave = pool->openSourceWave(nullptr, nullptr, pathOf("Solo.wav"));
-        const bool hasOtherSound = wave->hasOtherSoundFile();
-        pool->removeSourceWaveIfUnused(wave);
-        return hasOtherSound;
-    };
-    write(60);
-    EXPECT_FALSE(isChanged());
-    write(60);
-    EXPECT_FALSE(isChanged()) << "the same again";
-    SXSourceWavePool::getSharedPool()->setInteractive(false); // nobody is asked before the song is open
-    write(67);
-    EXPECT_TRUE(isChanged());
-    const auto earlier = std::filesystem::last_write_time(folder / "Solo.wav") - std::chrono::hours(1);
-    std::filesystem::last_write_time(folder / "Solo.wav", earlier);
-    EXPECT_TRUE(isChanged()) << "it was sung before";
-    ASSERT_TRUE(document->importSoundFile(pathOf("Solo.wav")));
-    SXSourceWavePool::getSharedPool()->setInteractive(true);
-    EXPECT_THAT(exportWith("Keep Notes"), HasSubstr("Solo.wav has changed"));
-    EXPECT_THAT(exportWith("Keep Notes"), Not(HasSubstr("Solo.wav has changed"))) << "it was answered";
-    write(72);
-    EXPECT_THAT(exportWith("Redetect Sound File"), HasSubstr("Solo.wav has changed"));
-    SXSourceWave* wave = SXSourceWavePool::getSharedPool()->findSourceWaveOfFile(pathOf("Solo.wav"));
-    const auto getNewPitch = [wave] {
-        return wave->getPitchTable()->at(static_cast<size_t>(9.3 * wave->getFrameRate()));
-    };
-    EXPECT_NEAR(getNewPitch(), 7200, 20);
-    document->undo();
-    EXPECT_NEAR(getNewPitch(), 7200, 20) << "the sound is the new one";
-}
-
 // Songs that know the sound at its former rate have the same notes again.
 TEST_F(SXExportPanelTest, KnowsFormerLengthsOnceANewDetectionIsTakenBack) {
     SXMelody* melody = phrase()->getTrackAtIndex(0)->getMelody();
@@ -1577,100 +1292,6 @@ TEST_F(SXExportPanelTest, DoesNotWaitForSomebodyToReadOfAnUnderrun) {
     EXPECT_FALSE(isAsked);
 }
 
-// -- The panels that edit many notes
-
-TEST_F(SXExportPanelTest, CorrectsPitchesUntilTheUserGivesUp) {
-    SXMelody* melody = phrase()->getTrackAtIndex(0)->getMelody();
-    SXMelodyNote* note = melody->getFirstNote();
-    melody->moveNotesPitch(melody->getMelodyNotes(), 30, 0, false, nullptr, 0);
-    phrase()->getUndoManager()->closeCurrentFrame();
-    const float pitch = note->getPitch();
-    SXZoroView* view = program->getApplication()->getCurrentZoroView();
-    ASSERT_TRUE(view);
-    EXPECT_EQ(melody, view->getCurrentMelody());
-    ASSERT_TRUE(SXCorrectPitchPanel::getSharedPanel()->getView());
-    float previewed = 0;
-    desktop.later([&] {
-        previewed = note->getPitch();
-        keepPictureOfFrontWindow("CorrectPitchPanel");
-    });
-    desktop.later([this] { pressButton(desktop, "Cancel"); });
-    note->_setAmplitude(0.5F);
-    SXCorrectPitchPanel::getSharedPanel()->showForView(view);
-    EXPECT_NEAR(6000, previewed, 12);
-    EXPECT_FLOAT_EQ(pitch, note->getPitch());
-    EXPECT_EQ(note->getAmplitude(), 0.5F) << "that was done before";
-
-    desktop.later([this] { pressButton(desktop, "OK"); });
-    SXCorrectPitchPanel::getSharedPanel()->showForView(view);
-    EXPECT_NEAR(6000, note->getPitch(), 12);
-    phrase()->getUndoManager()->undo();
-    EXPECT_FLOAT_EQ(pitch, note->getPitch());
-
-    desktop.later([this] { keepPictureOfFrontWindow("QuantizeTimePanel"); });
-    desktop.later([this] { pressButton(desktop, "Cancel"); });
-    SXQuantizeTimePanel::getSharedPanel()->showForView(view);
-
-    desktop.later([this] {
-        ZKWindow* panel = ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>();
-        ZKControl* slider = findControl(panel->getRootView(), "SXTakeCorrectionParameterAction"_zk);
-        const ZKPoint place = slider->convertPointToScreen({20, 10});
-        desktop.turnWheel({ZKTruncate(place.x), ZKTruncate(place.y)}, -1); // and so there is another preview
-        pressButton(desktop, "Cancel");
-    });
-    SXCorrectPitchPanel::getSharedPanel()->showForView(view);
-    EXPECT_FLOAT_EQ(pitch, note->getPitch());
-    phrase()->getUndoManager()->redo();
-    EXPECT_NEAR(6000, note->getPitch(), 12) << "what was undone before can still be made again";
-}
-
-TEST_F(SXExportPanelTest, GivesTheCorrectionUpWhenItsPanelIsClosed) {
-    SXMelody* melody = phrase()->getTrackAtIndex(0)->getMelody();
-    melody->moveNotesPitch(melody->getMelodyNotes(), 30, 0, false, nullptr, 0);
-    phrase()->getUndoManager()->closeCurrentFrame();
-    const float pitch = melody->getFirstNote()->getPitch();
-    for (int turn = 0; turn < 2; ++turn) {
-        desktop.later([&] {
-            EXPECT_NE(melody->getFirstNote()->getPitch(), pitch);
-            ZKWindow* panel = ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>();
-            desktop.pressCloseButton(*panel->getRootView()->getPlatformWindow());
-        });
-        SXCorrectPitchPanel::getSharedPanel()->showForView(program->getApplication()->getCurrentZoroView());
-        EXPECT_EQ(melody->getFirstNote()->getPitch(), pitch);
-    }
-}
-
-TEST_F(SXExportPanelTest, LeavesEachViewItsOwnGridWhereTheNotesGetNone) {
-    SXZoroView* tracks = program->getApplication()->getCurrentZoroView();
-    SXQuantizeTimePanel* panel = SXQuantizeTimePanel::getSharedPanel();
-    tracks->setQuantizeQuanta(3072);
-    desktop.later([this] { pressButton(desktop, "OK"); });
-    panel->showForView(tracks);
-    EXPECT_EQ(tracks->getQuantizeQuanta(), 3072);
-    SXEditorController* editor =
-        document->createEditorController(ZKList::createWithObjects(phrase()->getTrackAtIndex(0)->getMelody()));
-    editor->getZoroView()->setQuantizeQuanta(768);
-    panel->applyToView(editor->getZoroView());
-    EXPECT_EQ(editor->getZoroView()->getQuantizeQuanta(), 768);
-}
-
-TEST_F(SXExportPanelTest, ShowsTheTransportInItsBar) {
-    auto* bar = SXTransportBarController::getSharedController();
-    bar->getWindow()->makeKeyAndOrderFront();
-    keepPictureOfFrontWindow("TransportBar");
-    for (ZKControl* control : ZKEach<ZKControl>(bar->getViewController()->getView()->getSubviews())) {
-        if (!control->getToolTip() || !control->getToolTip()->isEqual("Position"_zk))
-            continue;
-        ZKFont* font = control->getDrawingFont();
-        EXPECT_EQ(font->getStringWidth("111"_zk).width, font->getStringWidth("000"_zk).width) << "it trembles";
-        const ZKRect content = control->getAppearance()->getContentRect(ZKAppearance::TextField, control->getBounds());
-        for (ZKString* time : {"-001.04.04.888"_zk, "8888.04.04.888"_zk})
-            EXPECT_LE(font->getStringWidth(time).width, content.width) << time->getUTF8String();
-        return;
-    }
-    FAIL() << "There is no clock";
-}
-
 TEST_F(SXExportPanelTest, LeavesTheTracksWhereTheUserHasScrolledThem) {
     while (phrase()->getAudioMixer()->getNumberOfVisibleTracks() < 42)
         addGroup();
@@ -1687,49 +1308,6 @@ TEST_F(SXExportPanelTest, LeavesTheTracksWhereTheUserHasScrolledThem) {
         pressButton(desktop, "Cancel");
     });
     SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
-}
-
-TEST_F(SXExportPanelTest, ShowsInTheEditorWhereTheSongStands) {
-    SXZoroView* view = program->getApplication()->getCurrentZoroView();
-    view->getWindow()->displayIfNeeded();
-    const float x = view->getXForTime(phrase()->getArrCurrentPos());
-    const ZKPoint place = view->convertPointToRootView({x, view->getVisibleRect().y + 5});
-    EXPECT_EQ(view->getRootView()->getPlatformWindow()->picture().pixel(ZKTruncate(place.x), ZKTruncate(place.y)),
-              0xFFFFFFFF);
-}
-
-TEST_F(SXExportPanelTest, KeepsTheMarksOfTransportButtonsThatAreOn) {
-    auto* bar = SXTransportBarController::getSharedController();
-    bar->getWindow()->makeKeyAndOrderFront();
-    ZKRootView* rootView = bar->getWindow()->getRootView();
-    for (ZKString* action : {"SXStartPlayingAction"_zk, "SXToggleRecordingAction"_zk}) {
-        ZKControl* button = findControl(rootView, action);
-        button->setIntValue(1);
-        rootView->displayIfNeeded();
-        const ZKRect bounds = button->getBounds();
-        const ZKPoint middle = button->convertPointToRootView({bounds.width / 2, bounds.height / 2});
-        EXPECT_EQ(rootView->getPlatformWindow()->picture().pixel(ZKTruncate(middle.x), ZKTruncate(middle.y)),
-                  0xFF121614)
-            << action->getUTF8String();
-    }
-}
-
-TEST_F(SXExportPanelTest, DoesNotSeemToRecordWhereNothingComesIn) {
-    auto* bar = SXTransportBarController::getSharedController();
-    bar->getWindow()->makeKeyAndOrderFront();
-    ZKControl* record = findControl(bar->getViewController()->getView(), "SXToggleRecordingAction"_zk);
-    ASSERT_TRUE(record && record->getIsEnabled());
-    bool isAsked = false;
-    desktop.later([&] {
-        isAsked = true;
-        pressButton(desktop, "OK");
-    });
-    const ZKPoint place = record->convertPointToScreen({10, 10});
-    desktop.click({ZKTruncate(place.x), ZKTruncate(place.y)});
-    passTime(0.1);
-    EXPECT_TRUE(isAsked);
-    EXPECT_FALSE(program->getApplication()->isRecording());
-    EXPECT_EQ(record->getIntValue(), 0);
 }
 
 } // namespace

@@ -1,0 +1,225 @@
+#include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "tests/Common/Application/Export/SampleExports.h"
+
+#include <gmock/gmock.h>
+
+#include <deque>
+#include <filesystem>
+
+using namespace testing;
+
+namespace {
+
+/// What another program makes of a recording while its song is open.
+class SXChangedSoundsTest : public Test, protected SampleExports {
+protected:
+    /// Into the file itself, as many programs do: the former sound is gone.
+    void writeOver(double key, double duration) {
+        const SampleTone tone[] = {{0, duration, key}};
+        writeMonoSound(pathOf("New.wav"), renderTones(tone, duration, sampleRate), sampleRate);
+        folder.write("Lead.wav", folder.read("New.wav"));
+    }
+    void answerNextAlerts(std::deque<const char*> buttons) {
+        desktop.later([this, buttons]() mutable {
+            if (program->getApplication()->isShowingAlert()) {
+                pressButton(desktop, buttons.front());
+                buttons.pop_front();
+            }
+            if (!buttons.empty())
+                answerNextAlerts(buttons);
+        });
+    }
+    std::string exportWith(const char* button) {
+        std::string text;
+        desktop.later([&] {
+            text = findText(ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->getRootView());
+            pressButton(desktop, button);
+            confirmLater("Song.wav");
+        });
+        document->performAction(ZKAction::actionWithName("SXExportAudioAction"_zk));
+        return text;
+    }
+    double getExportedLevel(double start) const {
+        return getLevel(ZKSoundFile::soundFileWithPath(pathOf("Song.wav")), start);
+    }
+
+    const Matcher<std::string> question =
+        HasSubstr("Lead.wav has changed since its notes were detected. With new notes");
+    SXMelody* const melody = phrase()->getTrackAtIndex(0)->getMelody();
+};
+
+TEST_F(SXChangedSoundsTest, AreAskedAboutAtAnExport) {
+    EXPECT_THAT(exportWith("Keep Notes"), Not(question));
+    writeOver(50, 2.1);
+    EXPECT_THAT(exportWith("Keep Notes"), question);
+    EXPECT_EQ(melody->getMelodyNotes()->getCount(), 4);
+    EXPECT_THAT(exportWith("Keep Notes"), Not(question)) << "it was answered";
+    document->getUndoManager()->closeCurrentFrame();
+    writeOver(50, 1.5);
+    SXSourceWave* wave = melody->getFirstNote()->getSourceWave();
+    wave->takeOtherSoundFile();
+    EXPECT_TRUE(wave->hasOtherSoundFile()) << "its end is gone";
+    writeOver(53, 3);
+    EXPECT_THAT(exportWith("Redetect Sound File"), question);
+    EXPECT_EQ(melody->getMelodyNotes()->getCount(), 1);
+    EXPECT_NEAR(melody->getFirstNote()->getPitch(), 5300, 20);
+    EXPECT_THAT(exportWith("Keep Notes"), Not(question));
+    document->undo();
+    EXPECT_EQ(melody->getMelodyNotes()->getCount(), 4);
+}
+
+TEST_F(SXChangedSoundsTest, AreHeardAsFarAsTheyGoOnceTheirNewNotesAreTakenBack) {
+    document->getUndoManager()->closeCurrentFrame();
+    writeOver(50, 1.2);
+    EXPECT_THAT(exportWith("Redetect Sound File"), question);
+    EXPECT_GT(getExportedLevel(0.7), 0.05);
+    document->undo();
+    EXPECT_EQ(melody->getMelodyNotes()->getCount(), 4);
+    confirmLater("Song.wav");
+    SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+    EXPECT_GT(getExportedLevel(0.7), 0.05);
+    writeOver(50, 2.1); // and in another song the new ones would be asked for
+    melody->getFirstNote()->getSourceWave()->detectAgain(nullptr);
+    confirmLater("Song.wav");
+    SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+    EXPECT_GT(getExportedLevel(1.6), 0.05) << "its end is back";
+}
+
+TEST_F(SXChangedSoundsTest, AreHeardAsFarAsTheyGoAlsoByStepsFromBeforeTheyWereShortened) {
+    const auto hearsBeginning = [this] {
+        confirmLater("Song.wav");
+        SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+        return getExportedLevel(0.7) > 0.05;
+    };
+    document->getUndoManager()->closeCurrentFrame();
+    melody->removeNoteRuns(ZKList::createWithObjects(melody->getMelodyNotes()->getLastObject()));
+    document->getUndoManager()->closeCurrentFrame();
+    writeOver(50, 1.2);
+    EXPECT_THAT(exportWith("Redetect Sound File"), question);
+    for (const int32_t noteCount : {3, 4}) {
+        document->undo();
+        EXPECT_EQ(melody->getMelodyNotes()->getCount(), noteCount);
+        EXPECT_TRUE(hearsBeginning()) << noteCount;
+    }
+    for (const int32_t noteCount : {3, 1}) {
+        document->redo();
+        EXPECT_EQ(melody->getMelodyNotes()->getCount(), noteCount);
+        EXPECT_TRUE(hearsBeginning()) << noteCount;
+    }
+}
+
+// The song is opened while only a part of the recording was copied.
+TEST_F(SXChangedSoundsTest, AreHeardToTheirEndOnceASongIsOpenedWithAWholeOne) {
+    const std::string whole = folder.read("Lead.wav");
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    const auto openAgain = [&] {
+        document->closeWindows();
+        document = nullptr;
+        ZKAutoreleasePool::getCurrentPool()->drain();
+        answerNextAlerts({"Redetect Sound File", "Keep Notes"});
+        program->open({folder / "Song.sar"});
+        document = program->getApplication()->getDocuments()->getLastObject<SXArrangementDocument>();
+        editDocument();
+    };
+    folder.write("Lead.wav", whole.substr(0, whole.size() * 4 / 7));
+    openAgain();
+    folder.write("New.wav", whole);
+    std::filesystem::rename(folder / "New.wav", folder / "Lead.wav");
+    EXPECT_THAT(exportWith("Keep Notes"), question);
+    ASSERT_TRUE(document->save());
+    EXPECT_FALSE(std::filesystem::exists(folder / "Song.sar Audio")) << "it would stay with the part";
+    openAgain();
+    EXPECT_EQ(phrase()->getTrackAtIndex(0)->getMelody()->getMelodyNotes()->getCount(), 4);
+    exportWith("Keep Notes");
+    EXPECT_GT(getExportedLevel(1.6), 0.05);
+}
+
+// Of its left and its right file, an editor has made one.
+TEST_F(SXChangedSoundsTest, AreAskedAboutAlsoWhereBothSidesHaveBecomeOneFile) {
+    for (const int32_t format : {ZKAudioStereo, ZKAudioMono}) {
+        SCOPED_TRACE(format);
+        const std::string name = format == ZKAudioStereo ? "Choir" : "Crowd";
+        writeMelody(name + "-R.wav");
+        ASSERT_TRUE(document->importSoundFile(writeMelody(name + "-L.wav")));
+        ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+        const SampleTone tone[] = {{0, 1, 50}};
+        std::vector<float> samples = renderTones(tone, 2.1, sampleRate);
+        float* const channels[] = {samples.data(), samples.data()};
+        const ZKRef<ZKSoundFile> file =
+            ZKSoundFile::soundFileForWriting(pathOf("New.wav"), ZKSoundFileWAVE, format, sampleRate, ZKAudioInt16);
+        file->appendSamples(channels, static_cast<int32_t>(samples.size()));
+        file->close();
+        std::filesystem::rename(folder / "New.wav", folder / (name + "-L.wav"));
+        std::filesystem::remove(folder / (name + "-R.wav"));
+        ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+        EXPECT_FALSE(std::filesystem::exists(folder / "Song.sar Audio")) << "the song would stay with the former sides";
+        EXPECT_THAT(exportWith("Keep Notes"), HasSubstr(name + "-L.wav has changed since its notes were detected."));
+        EXPECT_THAT(exportWith("Keep Notes"), Not(HasSubstr("has changed"))) << "it was answered";
+        EXPECT_EQ(SXSourceWavePool::getSharedPool()->findSourceWaveOfFile(pathOf(name + "-L.wav"))->isStereo(),
+                  format == ZKAudioStereo);
+    }
+}
+
+TEST_F(SXChangedSoundsTest, AreKeptBesideTheSongWhereTheUserWantsTheFormerOnes) {
+    const SampleTone tone[] = {{0, 1, 50}};
+    writeMonoSound(pathOf("New.wav"), renderTones(tone, 1, sampleRate), sampleRate);
+    std::filesystem::rename(folder / "New.wav", folder / "Lead.wav");
+    EXPECT_THAT(exportWith("Keep Notes"), question);
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    EXPECT_GT(getDuration("Song.sar Audio/Lead.wav"), 1.9);
+    EXPECT_LT(getDuration("Lead.wav"), 1.1);
+}
+
+TEST_F(SXChangedSoundsTest, AreAskedAboutAlsoWhereOnlyOneNoteWasSungAnew) {
+    auto written = std::filesystem::last_write_time(folder / "Lead.wav");
+    const auto write = [&](double key) {
+        constexpr double duration = 20;
+        std::vector<SampleTone> tones;
+        for (double start = 0; start < duration; ++start)
+            tones.push_back({start + 0.1, start + 0.5, 60});
+        std::vector<float> sound = renderTones(tones, duration, sampleRate);
+        const SampleTone newNote[] = {{0, 0.4, key}};
+        std::ranges::copy(renderTones(newNote, 0.4, sampleRate),
+                          sound.begin() + static_cast<ptrdiff_t>(9.1 * sampleRate));
+        writeMonoSound(pathOf("New.wav"), sound, sampleRate);
+        std::filesystem::last_write_time(folder / "New.wav", written += std::chrono::seconds(10));
+        std::filesystem::rename(folder / "New.wav", folder / "Solo.wav");
+    };
+    const auto isChanged = [this] {
+        SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+        SXSourceWave* wave = pool->openSourceWave(nullptr, nullptr, pathOf("Solo.wav"));
+        const bool hasOtherSound = wave->hasOtherSoundFile();
+        pool->removeSourceWaveIfUnused(wave);
+        return hasOtherSound;
+    };
+    write(60);
+    EXPECT_FALSE(isChanged());
+    write(60);
+    EXPECT_FALSE(isChanged()) << "the same again";
+    SXSourceWavePool::getSharedPool()->setInteractive(false); // nobody is asked before the song is open
+    write(67);
+    EXPECT_TRUE(isChanged());
+    const auto earlier = std::filesystem::last_write_time(folder / "Solo.wav") - std::chrono::hours(1);
+    std::filesystem::last_write_time(folder / "Solo.wav", earlier);
+    EXPECT_TRUE(isChanged()) << "it was sung before";
+    ASSERT_TRUE(document->importSoundFile(pathOf("Solo.wav")));
+    SXSourceWavePool::getSharedPool()->setInteractive(true);
+    EXPECT_THAT(exportWith("Keep Notes"), HasSubstr("Solo.wav has changed"));
+    EXPECT_THAT(exportWith("Keep Notes"), Not(HasSubstr("Solo.wav has changed"))) << "it was answered";
+    write(72);
+    EXPECT_THAT(exportWith("Redetect Sound File"), HasSubstr("Solo.wav has changed"));
+    SXSourceWave* wave = SXSourceWavePool::getSharedPool()->findSourceWaveOfFile(pathOf("Solo.wav"));
+    const auto getNewPitch = [wave] {
+        return wave->getPitchTable()->at(static_cast<size_t>(9.3 * wave->getFrameRate()));
+    };
+    EXPECT_NEAR(getNewPitch(), 7200, 20);
+    document->undo();
+    EXPECT_NEAR(getNewPitch(), 7200, 20) << "the sound is the new one";
+}
+
+} // namespace
