@@ -3,9 +3,9 @@
 // The phrase and how it sounds: notes, musical time, analysed sound files, arrangements, detection and resynthesis.
 //
 // From the ground up, each folder standing only on those before it: Signal, Curves, Midi, Playing, Time, Detection,
-// Melody, SourceWaves, Arrangements. Signal knows no object of the model, Detection no melody, and Playing only the
-// record that the audio thread reads of a phrase. Notes, segments and source waves know one another; what one needs of
-// a later folder goes through a small interface that the earlier one declares.
+// Preferences, Melody, SourceWaves, Arrangements. Signal knows no object of the model, Detection no melody, and Playing
+// only the record that the audio thread reads of a phrase. Notes, segments and source waves know one another; what one
+// needs of a later folder goes through a small interface that the earlier one declares.
 
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
