@@ -289,6 +289,11 @@ void ZKMoveWindowBeside(ZKWindow* window, ZKWindow* other) {
 
 bool ZKIsWindowPlacedByUser(ZKWindow* window) { return getStoredPlace(window->getGeometryKey()); }
 
+bool ZKIsWindowPlacedByUserOver(ZKWindow* window, ZKRect area) {
+    ZKObject* place = getStoredPlace(window->getGeometryKey());
+    return place && ZKRectsIntersect(ZKRectFromObject(place), area);
+}
+
 // Lists and menus belong to what they came from, wherever that is.
 ZKRect ZKGetAreaForWindow(ZKWindow* window) {
     const ZKRect monitor = window->getMonitorWorkArea();

@@ -10,5 +10,8 @@ void ZKMoveWindowBeside(ZKWindow* window, ZKWindow* other);
 /// Whether the preferences have a place for it.
 bool ZKIsWindowPlacedByUser(ZKWindow* window);
 
+/// Whether that place lies over an area. The window itself may stand elsewhere, off others that have the same place.
+bool ZKIsWindowPlacedByUserOver(ZKWindow* window, ZKRect area);
+
 /// Where a window has to fit: on one monitor, unless the user has laid it across several.
 ZKRect ZKGetAreaForWindow(ZKWindow* window);

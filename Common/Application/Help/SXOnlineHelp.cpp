@@ -94,7 +94,7 @@ void SXOnlineHelp::moveOtherWindowsAside(ZKList* formerWindows) {
     for (ZKWindow* window : ZKEach<ZKWindow>(ZKWindow::getOpenWindows())) {
         const ZKRect frame = window->getFrame();
         if (window == getWindow() || formerWindows->containsObjectIdenticalTo(window) ||
-            ZKIsWindowPlacedByUser(window) || !ZKRectsIntersect(frame, help))
+            ZKIsWindowPlacedByUserOver(window, help) || !ZKRectsIntersect(frame, help))
             continue;
         ZKMoveWindowBeside(window, getWindow());
     }

@@ -292,6 +292,36 @@ TEST_F(SXSonopticApplicationHelpTest, LetsTheTourBeReadBesideTheFirstSong) {
     help->setWindow(nullptr); // it was one of this desktop
 }
 
+TEST_F(SXSonopticApplicationHelpTest, LetsTheTourBeReadBesideAWindowThatHasNoRoomWhereTheUserWantsIt) {
+    write("Tour/index.html");
+    application->showOnlineHelp();
+    application->keepHelpReadable(ZKSharedList());
+    SXOnlineHelp* help = SXOnlineHelp::getSharedOnlineHelp();
+    const auto openEditor = [this] {
+        application->newDocument();
+        SampleApplication::perform(application->getCurrentDocument(), "SXShowEditorWindowAction");
+        return ZKRef<ZKWindow>(application->getCurrentController()->getWindow());
+    };
+    const ZKRef<ZKWindow> first = openEditor();
+    const ZKRect area = first->getMonitorWorkArea();
+    const float left = ZKGetEndX(help->getWindow()->getFrame()) + 5;
+    first->setContentRect({left, area.y + 300, ZKGetEndX(area) - left - 5, 300}); // at the screen's right edge
+    first->saveGeometry();
+    const ZKRef<ZKWindow> second = openEditor();
+    EXPECT_FALSE(second->getFrameOrigin() == first->getFrameOrigin());
+    EXPECT_EQ(countWindowsOverTour(), 0);
+    second->saveGeometry();
+    EXPECT_TRUE(ZKIsWindowPlacedByUserOver(second, first->getFrame()));
+
+    // Where he wants it over the tour, it comes up there.
+    first->setFrameOrigin({left - 100, area.y + 300});
+    first->saveGeometry();
+    first->close();
+    EXPECT_LT(openEditor()->getFrameOrigin().x, left);
+    help->closeWindow();
+    help->setWindow(nullptr); // it was one of this desktop
+}
+
 // In the editor of a recording, a further one to be imported needs the window of the song.
 TEST_F(SXSonopticApplicationHelpTest, LetsTheTourBeReadBesideTheWindowsThatItTellsOf) {
     write("Tour/index.html");
