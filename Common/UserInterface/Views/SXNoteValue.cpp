@@ -85,6 +85,8 @@ constexpr SXNoteValue values[] = {
                   float factor) { melody->shiftSelectedNotesFormant(centsPerOctave * std::log2(factor)); },
      .isFactor = true,
      .drag = getFormant,
+     .isChangeable = [](SXMelodyNote* note) { return note->supportsFormantChanges(); },
+     .refusal = {"Edit Formants", "The selected Play Algorithm doesn't support Formant Changes!"},
      .read = [](SXMelodyNote* note) { return note->getFormant(); },
      .actionName = "SXTakeFormantOffsetAction",
      .toolTip = "Selected Notes Formant Offset",

@@ -19,6 +19,10 @@ struct SXNoteValue {
     bool isFactor = false;
     /// How much a pointer has changed it that has risen so far. Null where the tool has another gesture.
     float (*drag)(float cents) = nullptr;
+    /// Whether a note can have another one. Null where all can.
+    bool (*isChangeable)(SXMelodyNote* note) = nullptr;
+    /// What the user is told where it can't: title and message.
+    const char* refusal[2] = {"", ""};
 
     // The rest is for values with a field.
 

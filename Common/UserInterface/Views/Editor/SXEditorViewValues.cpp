@@ -135,7 +135,11 @@ void SXEditorView::takeNoteValue(const SXNoteValue& value, const SentValue& sent
     value.change(sent.melody, amount);
     if (sent.isLast && value.finish)
         value.finish(sent.melody);
-    finishValueStep(sent, amount != value.getNeutralAmount(), value.undoTitle);
+    const bool isAnother = amount != value.getNeutralAmount();
+    finishValueStep(sent, isAnother, value.undoTitle);
+    if (sent.isLast && isAnother && value.isChangeable &&
+        std::ranges::none_of(ZKEach<SXMelodyNote>(sent.notes), value.isChangeable))
+        tellUser(value.refusal[0], value.refusal[1], "EditorWindow");
 }
 
 // -- Pitch

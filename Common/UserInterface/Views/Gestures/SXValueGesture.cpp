@@ -25,15 +25,15 @@ void SXValueGesture::drag(const Movement& movement) {
 }
 
 bool SXValueGesture::canChange() {
-    if (_value.tool != SXEditFormantTool)
+    if (!_value.isChangeable)
         return true;
     SXMelodyNote* note = getGrabbedNote();
-    const bool hasFormants = note && note->supportsFormantChanges();
-    _lacksFormants = _lacksFormants || !hasFormants;
-    return hasFormants;
+    const bool isChangeable = note && _value.isChangeable(note);
+    _isRefused = _isRefused || !isChangeable;
+    return isChangeable;
 }
 
 void SXValueGesture::tellFailure() {
-    if (_lacksFormants)
-        tellUser("Edit Formants", "The selected Play Algorithm doesn't support Formant Changes!");
+    if (_isRefused)
+        tellUser(_value.refusal[0], _value.refusal[1]);
 }

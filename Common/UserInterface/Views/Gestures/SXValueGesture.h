@@ -23,5 +23,5 @@ private:
 
     const SXNoteValue& _value;
     float _risenCents = 0;
-    bool _lacksFormants = false;
+    bool _isRefused = false;
 };

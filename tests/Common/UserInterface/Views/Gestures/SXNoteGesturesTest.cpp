@@ -191,8 +191,9 @@ TEST_F(SXNoteGestures, TellWhyFormantsStay) {
     melody->applyPlayAlgorithmParams(plain, nullptr);
     ASSERT_FALSE(getNote(1)->supportsFormantChanges());
     chooseTool(SXEditFormantTool);
-    EXPECT_EQ(answerAlertOf([&] { drag(placeOf(find(1), 0.4F), 0, -30); }),
-              "The selected Play Algorithm doesn't support Formant Changes!");
+    const std::string reason = "The selected Play Algorithm doesn't support Formant Changes!";
+    EXPECT_EQ(answerAlertOf([&] { drag(placeOf(find(1), 0.4F), 0, -30); }), reason);
+    EXPECT_EQ(answerAlertOf([&] { type("SXTakeFormantOffsetAction", 2); }), reason);
     EXPECT_EQ(getNote(1)->getFormant(), 1);
 }
 

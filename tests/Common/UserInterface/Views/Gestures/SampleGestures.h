@@ -2,6 +2,7 @@
 
 #include "Common/Model/Melody/Notes/SXBezierTimeHandle.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
+#include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "tests/BuiltFiles.h"
 #include "tests/Common/UserInterface/Views/SampleEditorView.h"
@@ -128,6 +129,11 @@ public:
         act();
         return std::exchange(_alertText, {});
     }
+    /// As a field does whose number was typed.
+    void type(const char* actionName, float value) {
+        answerAlertLater();
+        view->performActionWithValue(ZKAction::actionWithName(ZKString::createWithCString(actionName)), value, nullptr);
+    }
     void undo() {
         phrase->getUndoManager()->undo();
         draw();
@@ -145,6 +151,9 @@ public:
 private:
     void releaseLater(platform::PixelPoint place) {
         desktop.later([=, this] { desktop.release(place); });
+        answerAlertLater();
+    }
+    void answerAlertLater() {
         if (std::exchange(_isAlertExpected, false))
             desktop.later([this] {
                 _alertText = findText(ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->getRootView());
