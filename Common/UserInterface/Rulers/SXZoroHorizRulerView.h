@@ -56,6 +56,8 @@ public:
     /// On the baseline.
     virtual ZKPoint getMarkerTitleOrigin(SXTimeMarker* marker);
     void beginEditingMarkerTitle(SXTimeMarker* marker);
+    /// When the notes' view scrolls or zooms.
+    void followEditedMarker();
 
     // -- Tempo map
 
@@ -180,6 +182,7 @@ private:
     void takeDenominator(ZKAction* action);
     void takeAnchorShift(ZKAction* action);
     void takeMarkerTitle(ZKAction* action);
+    ZKRect getMarkerFieldFrame(SXTimeMarker* marker);
     SXTimeMarker* getMarkerBeside(int32_t direction);
     static int32_t getTempoPrecision();
 

@@ -232,16 +232,29 @@ void SXZoroHorizRulerView::selectMarker(SXTimeMarker* marker) {
         transport->startPlaying();
 }
 
-// The field stands over the window: titles are higher than their place in the ruler.
+// The field stands over the window: titles are higher than their place in the ruler. It stays in sight when its marker
+// doesn't.
+ZKRect SXZoroHorizRulerView::getMarkerFieldFrame(SXTimeMarker* marker) {
+    constexpr float height = 18;
+    const ZKRect title = getMarkerTitleRect(marker);
+    const ZKRect visible = getVisibleRect();
+    const float width = std::max(title.width + 12, 100.0F);
+    const float x = std::max(std::min(title.x, ZKGetEndX(visible) - width), visible.x);
+    const ZKPoint origin = convertPointToRootView({x, title.y - (height - title.height) / 2});
+    return {origin.x, origin.y, width, height};
+}
+
+void SXZoroHorizRulerView::followEditedMarker() {
+    if (_textField && _editedMarker)
+        _textField->setFrame(getMarkerFieldFrame(_editedMarker));
+}
+
 void SXZoroHorizRulerView::beginEditingMarkerTitle(SXTimeMarker* marker) {
     if (!getRootView())
         return;
     removeTextField();
-    constexpr float height = 18;
-    const ZKRect title = getMarkerTitleRect(marker);
-    const ZKPoint origin = convertPointToRootView({title.x, title.y - (height - title.height) / 2});
     const ZKRef<ZKTextField> field = ZKNew<ZKTextField>();
-    field->setFrame({origin.x, origin.y, std::max(title.width + 12, 100.0F), height});
+    field->setFrame(getMarkerFieldFrame(marker));
     field->setFont(getMarkerFont());
     field->setTitle(marker->getTitle());
     _editedMarker = marker;

@@ -138,6 +138,8 @@ void SXZoroView::scrollToNewContent(ZKPoint position) {
     redrawAllLater();
     if (ZKClipView* clipView = getEnclosingClipView(); clipView && clipView == getSuperview())
         clipView->scrollToPoint({std::max(position.x, 0.0F), std::max(position.y, 0.0F)});
+    if (SXZoroHorizRulerView* ruler = getTimeRuler())
+        ruler->followEditedMarker();
     redrawScrollers();
 }
 

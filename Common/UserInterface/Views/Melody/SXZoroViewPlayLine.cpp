@@ -1,6 +1,7 @@
 // The play position: what the view does while something plays, and how it draws the line there.
 
 #include "Common/UserInterface/Appearances/SXAppearance.h"
+#include "Common/UserInterface/Rulers/SXZoroHorizRulerView.h"
 #include "Common/UserInterface/Views/Melody/SXPlayPositionLine.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
@@ -132,6 +133,8 @@ void SXZoroView::restoreBackgroundInRect(ZKRect rect) {
 
 void SXZoroView::editorHookOne() {
     redrawScrollers();
+    if (SXZoroHorizRulerView* ruler = getTimeRuler())
+        ruler->followEditedMarker();
     _playPositionLine->viewDidScroll();
 }
 

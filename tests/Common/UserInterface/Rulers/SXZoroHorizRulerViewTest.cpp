@@ -311,6 +311,27 @@ TEST_F(SXZoroHorizRulerViewTest, RenamesMarkersAndStepsThroughThem) {
     EXPECT_EQ(verse->getTitle()->getUTF8String(), "Intro");
 }
 
+TEST_F(SXZoroHorizRulerViewTest, KeepsTheFieldOfAMarkerBesideItAndInSight) {
+    const ZKRef<SXTimeMarker> marker = addMarker("Verse", 2, 4);
+    ruler->beginEditingMarkerTitle(marker);
+    ZKView* const field = window->getRootView()->getSubviews()->getLastObject<ZKView>();
+    const auto getDistance = [&] {
+        return field->getFrame().x - ruler->convertPointToRootView({ruler->getXForTime(2), 0}).x;
+    };
+    const ZKRect first = field->getFrame();
+    ZKClipView* clipView = view->getEnclosingClipView();
+    clipView->scrollToPointAndUpdateScrollers({120, 0});
+    EXPECT_EQ(field->getFrame().x, first.x - 120);
+    view->setTimeScale(150, 100);
+    view->scrollToNewContent({200, 0});
+    EXPECT_EQ(getDistance(), 0);
+    clipView->scrollToPointAndUpdateScrollers({1500, 0});
+    EXPECT_EQ(field->getFrame().x, clipView->convertPointToRootView({}).x);
+    desktop.type(u"Chorus");
+    desktop.pressKey(platform::Key::Enter, u"\r");
+    EXPECT_EQ(marker->getTitle()->getUTF8String(), "Chorus");
+}
+
 TEST_F(SXZoroHorizRulerViewTest, IsDrawnAnewWhenATrackRecords) {
     arrangement->addNewTrack();
     ZKAudioMixerTrack* track = arrangement->getAudioMixer()->getTracks()->getLastObject<ZKAudioMixerTrack>();

@@ -59,6 +59,8 @@ inline bool looksTheSameInPieces(SXZoroRulerView* ruler) {
 template <class View>
 class SampleMeasuredView : public View {
 public:
+    using View::scrollToNewContent;
+
     SXArrangement* getArrangement() override { return arrangement; }
     void setTimeScale(float pixelsPerSecond, float originX) {
         View::_pixelsPerSecond = pixelsPerSecond;
