@@ -14,6 +14,7 @@
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKScopeExit.h"
 #include "ZKFoundation/Text/ZKString.h"
+#include "ZKFoundation/Values/ZKNumber.h"
 
 #include <cmath>
 
@@ -24,6 +25,8 @@ namespace {
 constexpr int32_t archiveVersion = 10;
 
 ZKRef<ZKString> currentArchivePath;
+
+ZKString* getRangeAroundSoundKey() { return "PlayRangeIsAroundSound"_zk; }
 
 } // namespace
 
@@ -81,6 +84,10 @@ void SXArrangement::encodeWithCoder(ZKCoder* coder) {
     coder->encodeBool(_arrLoopMode);
     coder->encodeObject(_audioMixer);
     SXSourceWavePool::getSharedPool()->storeSoundsOfDocument(_userInfo, getSourceWaves());
+    if (_playRangeIsAroundSound)
+        _userInfo->setObjectForKey(ZKNumber::createWithBool(true), getRangeAroundSoundKey());
+    else
+        _userInfo->removeObjectForKey(getRangeAroundSoundKey());
     coder->encodeObject(_userInfo);
     coder->encodeObject(_currentTrack);
 }
@@ -147,6 +154,7 @@ void SXArrangement::awakeFromCoder(ZKCoder* coder) {
     adoptTimeTrack();
     _arrPlayRangeStartQuanta = _timeTrack->getQuantaForTime(_arrPlayRangeStartPos);
     _arrPlayRangeEndQuanta = _timeTrack->getQuantaForTime(_arrPlayRangeEndPos);
+    _playRangeIsAroundSound = _userInfo->containsKey(getRangeAroundSoundKey());
     _toneScale->_setSuperobject(this);
     if (_audioMixer) {
         if (!_audioMixer->getSuperobject())

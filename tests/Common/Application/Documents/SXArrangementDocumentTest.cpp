@@ -2065,6 +2065,21 @@ TEST_F(SXArrangementDocumentTest, PlaysTheBarsOfTheFirstMelody) {
 }
 
 // The first bar line lies on an attack, which comes after the file's beginning.
+// Where bars move below the notes, it tells whether the locators go along.
+TEST_F(SXArrangementDocumentTest, KnowsWhoHasSetItsLocatorsOnceItIsOpenedAgain) {
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
+    chooser.answer = {folder / "Song.sar"};
+    const auto isAroundSoundAfterReopening = [this] {
+        EXPECT_TRUE(document->save());
+        const ZKRef<SXArrangementDocument> opened = ZKNew<SXArrangementDocument>();
+        EXPECT_TRUE(opened->readFromFile(pathOf("Song.sar")));
+        return opened->getArrangement()->playRangeIsAroundSound();
+    };
+    EXPECT_TRUE(isAroundSoundAfterReopening());
+    document->getArrangement()->setPlayRangeUnsnapped(0, 1, true);
+    EXPECT_FALSE(isAroundSoundAfterReopening());
+}
+
 TEST_F(SXArrangementDocumentTest, StandsAtTheFirstBarOfARecording) {
     for (const double silence : {0.0, 0.7}) {
         std::vector<SampleTone> tones;
