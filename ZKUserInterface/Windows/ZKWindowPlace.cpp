@@ -306,6 +306,7 @@ ZKRect ZKGetAreaForWindow(ZKWindow* window) {
 
 void ZKWindow::cascadeFromFrame(ZKRect frame) {
     constexpr float firstRow = 44;
+    const ZKRect chosenFrame = frame;
     const ZKRect area = ZKGetAreaForWindow(this);
     const float slant = getCascadeSlant(frame, area);
     const ZKPoint border = getBorder(_rootView);
@@ -321,6 +322,8 @@ void ZKWindow::cascadeFromFrame(ZKRect frame) {
         frame.y = std::max(area.y + border.y, firstRow);
         column += cascadeStep;
     }
+    if (frame != chosenFrame)
+        getFramesAside()[this] = frame;
     setContentRect(frame);
 }
 

@@ -222,6 +222,19 @@ TEST_F(SongWindowTest, DoNotWanderFromStartToStart) {
     EXPECT_EQ(openSong()->getFrameOrigin(), (ZKPoint{450, 300}));
 }
 
+TEST_F(SongWindowTest, KeepTheirPlaceWhereTheNextOneHasNoRoomBelow) {
+    const auto first = openSong();
+    const ZKRect area = first->getMonitorWorkArea();
+    const ZKPoint place{ZKGetEndX(area) - first->getFrame().width - 5, 300};
+    first->setFrameOrigin(place);
+    first->saveGeometry();
+    const auto second = openSong();
+    EXPECT_LT(second->getFrameOrigin().x, place.x);
+    first->close();
+    second->close();
+    EXPECT_EQ(openSong()->getFrameOrigin(), place);
+}
+
 TEST_F(ZKWindowTest, IsNotMovedWhileItFillsTheScreen) {
     platform::Window* platformWindow = window->getRootView()->getPlatformWindow();
     desktop.maximizeByHand(*platformWindow, true);
