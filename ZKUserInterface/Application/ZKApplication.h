@@ -127,6 +127,8 @@ public:
     virtual void scriptWillBegin() {}
     /// What it has set for itself holds no longer.
     virtual void scriptDidEnd() {}
+    /// Whether the script waits until the user has closed it.
+    virtual bool isLeftToUserByScript(const ZKDocument* /*document*/) { return false; }
 
     // -- Documents, in the order in which they were opened
 
@@ -208,6 +210,8 @@ public:
     /// The key window gets keys and actions first. The main window is the document window that panels work on.
     ZKWindow* getKeyWindow() const { return _keyWindow; }
     ZKWindow* getMainWindow() const { return _mainWindow; }
+    /// That of the document which the user has used last: Help, say, may be the main window since. Null without one.
+    ZKWindow* findDocumentWindow() const;
     /// A panel that is opened works on the same document as before.
     void setKeyWindow(ZKWindow* window);
     /// Where the keyboard is now. A panel works on a document that is seen with it, if there is any.

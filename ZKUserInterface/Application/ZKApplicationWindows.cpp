@@ -105,6 +105,16 @@ ZKWindow* ZKApplication::findMainWindowFor(const ZKWindow* panel) {
     return found;
 }
 
+ZKWindow* ZKApplication::findDocumentWindow() const {
+    const auto isOfDocument = [](const ZKWindow* window) { return !window->isPanel() && window->showsDocument(); };
+    if (_mainWindow && isOfDocument(_mainWindow))
+        return _mainWindow;
+    for (ZKWindow* window : ZKEach<ZKWindow>(ZKWindow::getOpenWindows()))
+        if (isOfDocument(window))
+            return window;
+    return nullptr;
+}
+
 void ZKApplication::setMainWindow(ZKWindow* window) {
     if (window == _mainWindow || (window && isMenu(window)))
         return;

@@ -57,7 +57,7 @@ public:
     bool isRunning() const { return _isRunning; }
     bool isWaitingForUser() const { return _isRunning && _isWaitingForModal; }
     /// The user has closed the document it worked on, and it has not come to another one yet.
-    bool hasLostDocument() const { return _documents.areClosed(); }
+    bool hasLostDocument() const { return _documents.isLost(); }
     /// Whether more follows the current action than the end of the program.
     bool hasWorkLeft() const;
     ZKList* getActions() const;

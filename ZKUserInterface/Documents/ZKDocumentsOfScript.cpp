@@ -24,34 +24,31 @@ ZKWindow* ZKDocumentsOfScript::findWindow(const Place& place) {
     if (windows->containsObjectIdenticalTo(place.window))
         return place.window;
     for (ZKWindow* window : ZKEach<ZKWindow>(windows))
-        if (place.document && getDocument(window) == place.document)
+        if (getDocument(window) == place.document)
             return window;
     return nullptr;
 }
 
-void ZKDocumentsOfScript::forgetClosed() {
-    std::erase_if(_places, [](const Place& place) { return !findWindow(place); });
-}
-
-bool ZKDocumentsOfScript::areClosed() const { return !_places.empty() && std::ranges::none_of(_places, findWindow); }
-
 void ZKDocumentsOfScript::followActions() {
-    ZKWindow* window = ZKApplication::getApplication()->getMainWindow();
-    if (window == _mainWindow)
+    ZKApplication* application = ZKApplication::getApplication();
+    const auto isForUser = [=](ZKDocument* document) { return application->isLeftToUserByScript(document); };
+    std::erase_if(_places, [=](const Place& place) { return isForUser(place.document); });
+    ZKWindow* window = application->findDocumentWindow();
+    if (window == _lastWindow)
         return;
-    _mainWindow = window;
-    forgetClosed();
-    std::erase_if(_places, [window](const Place& place) { return place.window == window; });
-    if (window)
+    _lastWindow = window;
+    _isLost = false;
+    std::erase_if(_places, [=](const Place& place) { return place.window == window || !findWindow(place); });
+    if (window && !isForUser(getDocument(window)))
         _places.push_back({.window = window, .document = getDocument(window)});
 }
 
 void ZKDocumentsOfScript::comeBack() {
-    if (!areClosed())
-        forgetClosed();
-    if (ZKWindow* window = _places.empty() ? nullptr : findWindow(_places.back()))
+    ZKWindow* window = _places.empty() ? nullptr : findWindow(_places.back());
+    if (window)
         window->makeKeyAndOrderFront();
-    _mainWindow = ZKApplication::getApplication()->getMainWindow();
+    _lastWindow = ZKApplication::getApplication()->findDocumentWindow();
+    _isLost = !window && (_lastWindow || !_places.empty());
 }
 
 void ZKDocumentsOfScript::takeOver(const ZKDocumentsOfScript& others) {

@@ -205,25 +205,6 @@ ZKResponder* ZKViewController::getNextResponder() {
     return _view ? _view->getSuperview() : nullptr;
 }
 
-namespace {
-
-bool showsDocument(ZKWindow* window) {
-    ZKViewController* controller = window->getWindowController();
-    return !window->isPanel() && controller && controller->getDocument();
-}
-
-/// The one that the user has used last. Help, say, may have been in front since.
-ZKWindow* findDocumentWindow(ZKWindow* mainWindow) {
-    if (mainWindow && showsDocument(mainWindow))
-        return mainWindow;
-    for (ZKWindow* window : ZKEach<ZKWindow>(ZKWindow::getOpenWindows()))
-        if (showsDocument(window))
-            return window;
-    return mainWindow;
-}
-
-} // namespace
-
 // A panel works on the document window behind it.
 ZKResponder* ZKViewController::getResponderBehindWindow() {
     ZKApplication* application = ZKApplication::getApplication();
@@ -231,7 +212,9 @@ ZKResponder* ZKViewController::getResponderBehindWindow() {
         return nullptr;
     if (!_window->isPanel())
         return _document ? static_cast<ZKResponder*>(_document) : application;
-    ZKWindow* mainWindow = findDocumentWindow(application->getMainWindow());
+    ZKWindow* mainWindow = application->findDocumentWindow();
+    if (!mainWindow)
+        mainWindow = application->getMainWindow();
     if (!mainWindow || mainWindow == _window)
         return application;
     ZKResponder* firstResponder = mainWindow->getFirstResponder();

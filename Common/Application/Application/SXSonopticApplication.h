@@ -247,6 +247,7 @@ public:
     void setConfigurationParameters(ZKAction* action);
     void scriptWillBegin() override;
     void scriptDidEnd() override;
+    bool isLeftToUserByScript(const ZKDocument* document) override;
     void checkIfAllSoundfilePathsAreValid(ZKAction* action);
     void checkIfAllSoundfilesAreReadyToProcess(ZKAction* action);
     void runDefinitionEditorForAllSoundfiles(ZKAction* action);

@@ -80,18 +80,20 @@ void SXSonopticApplication::scriptWillBegin() {
     noteUnsavedDocuments();
 }
 
+bool SXSonopticApplication::isLeftToUserByScript(const ZKDocument* document) {
+    if (document == _scripting.processedDocument)
+        return true;
+    const bool checksDefinition = _scripting.definitionsToCheck && _scripting.definitionIndex >= 0;
+    return checksDefinition &&
+           document ==
+               findDefinition(_scripting.definitionsToCheck->getObjectAtIndex<ZKFilePath>(_scripting.definitionIndex));
+}
+
 /// What a script has opened for the user is not his: its settings say whether he is asked.
 void SXSonopticApplication::noteUnsavedDocuments() {
-    const bool checksDefinition = _scripting.definitionsToCheck && _scripting.definitionIndex >= 0;
-    const ZKDocument* checkedDefinition =
-        checksDefinition
-            ? findDefinition(_scripting.definitionsToCheck->getObjectAtIndex<ZKFilePath>(_scripting.definitionIndex))
-            : nullptr;
-    for (ZKDocument* document : ZKEach<ZKDocument>(getDocuments())) {
-        const bool isOpenedByScript = document == _scripting.processedDocument || document == checkedDefinition;
-        if (!isOpenedByScript && document->isDocumentEdited())
+    for (ZKDocument* document : ZKEach<ZKDocument>(getDocuments()))
+        if (!isLeftToUserByScript(document) && document->isDocumentEdited())
             _scripting.unsavedDocuments->addObjectIfAbsent(document);
-    }
 }
 
 /// While a script waits, the user may change other songs. What is changed after they are saved is the script's again.

@@ -187,6 +187,51 @@ TEST_F(ScriptingActionsBesideASongTest, ChangeNoneInPlaceOfTheOneThatAnotherScri
     EXPECT_EQ(getTempo(other), otherTempo);
 }
 
+// The one that was in front before is the user's.
+TEST_F(ScriptingActionsBesideASongTest, ChangeNoneInPlaceOfTheOneThatTheyHaveOpened) {
+    const ZKRef<SXArrangementDocument> third = openNewDocument();
+    chooser.answer = {folder / "Third.sar"};
+    ASSERT_TRUE(third->save());
+    third->closeWindows();
+    showSong(document);
+    chooser.answer = {folder / "Third.sar"};
+    const auto closeThird = [this] { application->getDocumentWithFilePath(pathOf("Third.sar"))->closeWindows(); };
+    EXPECT_EQ(
+        runAndGoOn("{ action = ZKOpenDocument; }, " + edit + "{ action = SXArrTakeHalfTempoAction; }", closeThird),
+        "The document has been closed.\n");
+    EXPECT_EQ(getTempo(document), tempo);
+}
+
+TEST_F(ScriptingActionsBesideASongTest, GoOnWithTheirSongAlsoWhereTheyBeginInFrontOfTheTuneDepot) {
+    const std::string actions = edit + "{ action = SXArrTakeHalfTempoAction; }";
+    perform("SXShowFileBrowserAction");
+    ZKWindow* depot = application->getMainWindow();
+    ASSERT_FALSE(depot->showsDocument());
+    EXPECT_EQ(runAndGoOn(actions, [&] { depot->close(); }), "");
+    EXPECT_NEAR(getTempo(document), tempo / 2, 0.1);
+
+    perform("SXShowFileBrowserAction");
+    EXPECT_EQ(runAndGoOn(actions, [this] { document->closeWindows(); }), "The document has been closed.\n");
+    EXPECT_EQ(getTempo(other), otherTempo);
+}
+
+TEST_F(ScriptingActionsBesideASongTest, HaveNothingLeftToCloseOnceTheUserHasClosedWhatHeWasToEdit) {
+    for (const bool hasSong : {false, true}) {
+        for (SXArrangementDocument* song : {document.get(), other.get()})
+            song->closeWindows();
+        run(edit + "{ action = ZKCloseDocument; }, { action = \"_ create directoy\"; path = \"@/Done\"; }");
+        const ZKRef<ZKDocument> result = application->getDocuments()->getLastObject<ZKDocument>();
+        const ZKRef<SXArrangementDocument> song = hasSong ? openNewDocument() : nullptr;
+        if (song)
+            showSong(song);
+        answer("OK");
+        result->closeWindows();
+        EXPECT_EQ(folder.read("Batch.log"), hasSong ? "The document has been closed.\n" : "");
+        EXPECT_EQ(std::filesystem::remove(folder / "Done"), !hasSong);
+        EXPECT_EQ(application->getDocuments()->containsObjectIdenticalTo(song), hasSong);
+    }
+}
+
 // The same one may do its work on several songs.
 TEST_F(ScriptingActionsTest, KeepTheLogOfAFailureWhenTheyRunAgain) {
     chooser.answer = {folder / "Song.sar"};
