@@ -154,6 +154,8 @@ void OVInstrument::applyVoiceMode() {
 bool OVInstrument::sendEditorNote(int32_t key, int32_t velocity) {
     if (_isRenderingOffline)
         return false;
+    if (OVKeyMapping* mapping = velocity > 0 ? getProgram()->getKeyMapping(key) : nullptr)
+        mapping->prepareForEditor();
     enqueueEvent(ZKAudioProcessorEvent::createWithMidiEvent(OVEditorNote::create(key, velocity), 0));
     return true;
 }
@@ -201,9 +203,16 @@ bool OVInstrument::isTempoChosen() const noexcept {
     return !(*readProgram())->isAutosyncTempo() || (_hostTempo != _lastHostTempo && !_returnsToHostTempo);
 }
 
+bool OVInstrument::isKeyDown(int32_t key) const {
+    const auto& isHeldBy = _keyIsHeldBy[static_cast<size_t>(key)];
+    return isHeldBy[Host] || isHeldBy[Editor];
+}
+
 bool OVInstrument::isAnyKeyDown() const {
-    return std::any_of(_keyIsDown.begin(), _keyIsDown.end(),
-                       [](const std::atomic<bool>& isDown) { return isDown.load(); });
+    for (int32_t key = 0; key < OVProgram::keyCount; ++key)
+        if (isKeyDown(key))
+            return true;
+    return false;
 }
 
 // -- State

@@ -10,6 +10,7 @@
 
 class OVAuxVoice;
 class OVProgram;
+class OVVoice;
 struct OVHostTime;
 
 /// The instrument: it plays phrases by MIDI, one a key, at the host's tempo and at the pitch that is asked for.
@@ -77,8 +78,9 @@ public:
     void applyVoiceMode();
     OVAuxVoice* getAuditionVoice() const { return _auditionVoice; }
 
-    /// For a user who presses a key in an editor, or lets it go, with a velocity of 0. False while a file is rendered:
-    /// then nothing happens, and whoever pressed the key does not hold it.
+    /// For a user who presses a key in an editor, or lets it go, with a velocity of 0. The host's song, while it plays,
+    /// goes on as if nobody did. False while a file is rendered: then nothing happens, and whoever pressed the key does
+    /// not hold it.
     bool sendEditorNote(int32_t key, int32_t velocity);
     /// For a user who chooses the tempo. While the program follows the host, the host's next change replaces it.
     void setHostTempo(double tempo);
@@ -106,7 +108,7 @@ public:
     static constexpr float kneeLevel = 0.95f;
     /// The key that was pressed last, while it is held.
     int32_t getLastNote() const { return _lastNote; }
-    bool isKeyDown(int32_t key) const { return _keyIsDown[static_cast<size_t>(key)]; }
+    bool isKeyDown(int32_t key) const;
     bool isAnyKeyDown() const;
 
     // -- Audio thread
@@ -146,10 +148,11 @@ private:
     void followHostTempo() noexcept;
     bool isNewHostTempo(double tempo) const noexcept;
     OVHostTime findHostTime() noexcept;
-    bool isRecordingKey(int32_t key);
     bool isKeptOutOfFile(ZKMidiEvent* event) const noexcept;
-    void silenceKey(int32_t key) noexcept;
     void startPhrase(ZKMidiEvent* event, int32_t offset);
+    OVVoice* findVoiceFor(ZKMidiEvent* event) const noexcept;
+    void releaseReplacedNotes(ZKMidiEvent* event, int32_t offset);
+    void forgetLastNoteOnceItIsUp() noexcept;
     void limitOutputs(float** out, int32_t frames, float gain) noexcept;
     template <class Function>
     void forEachParameter(OVParameterMapping::Target target, int32_t key, Function&& function) const noexcept;
@@ -170,9 +173,8 @@ private:
     SXMovingValue<bool> _isAuditioning = false;
     std::array<std::atomic<float>, 8> _parameterValues{};
     std::atomic<bool> _isRenderingOffline{false};
-    std::array<std::atomic<bool>, 128> _keyIsDown{};
+    enum Holder { Host, Editor };
+    std::array<std::array<std::atomic<bool>, 2>, 128> _keyIsHeldBy{};
 
-    // The audio thread's own.
-    bool _isLastNoteOfEditor = false;
-    std::array<bool, 128> _isHeldInEditorAlone{}; ///< and not by the song, for each key that is down or recorded
+    bool _isLastNoteOfEditor = false; ///< the audio thread's own
 };

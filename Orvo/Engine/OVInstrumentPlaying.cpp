@@ -15,6 +15,12 @@
 
 // What the audio thread does.
 
+namespace {
+
+bool isOfEditor(ZKMidiEvent* event) { return ZKCast<OVEditorNote>(event); }
+
+} // namespace
+
 ZKPolyMidiInstrumentVoice* OVInstrument::createVoice() { return ZKNew<OVVoice>().autorelease(); }
 
 // -- Files
@@ -23,81 +29,104 @@ void OVInstrument::setOffline(bool isOffline) {
     Inherited::setOffline(isOffline);
     if (_isRenderingOffline.exchange(isOffline) || !isOffline)
         return;
-    for (int32_t key = 0; key < static_cast<int32_t>(_keyIsDown.size()); ++key)
-        if (!_isSongPlaying || _isHeldInEditorAlone[static_cast<size_t>(key)] || isRecordingKey(key))
-            silenceKey(key);
+    for (ZKPolyMidiInstrumentVoice* voice : getVoices())
+        if (!_isSongPlaying || static_cast<OVVoice*>(voice)->isOfEditor())
+            voice->kill();
+    for (auto& isHeldBy : _keyIsHeldBy) {
+        isHeldBy[Host] = isHeldBy[Host] && _isSongPlaying;
+        isHeldBy[Editor] = false;
+    }
+    forgetLastNoteOnceItIsUp();
     notifyParameterObservers(KeysDidChange, true);
-}
-
-void OVInstrument::silenceKey(int32_t key) noexcept {
-    if (ZKPolyMidiInstrumentVoice* voice = getVoiceWithNote(key))
-        voice->kill();
-    if (_lastNote == key)
-        _lastNote = noNote;
-    _keyIsDown[static_cast<size_t>(key)] = false;
 }
 
 /// It may have been on its way when the file began.
 bool OVInstrument::isKeptOutOfFile(ZKMidiEvent* event) const noexcept {
-    return _isRenderingOffline && ZKCast<OVEditorNote>(event);
+    return _isRenderingOffline && isOfEditor(event);
 }
 
-// -- Notes
+// -- Notes. While the host's song plays, it and the user's editor leave one another's notes alone. Otherwise all notes
+// are the user's, wherever he plays them, and a key sounds once.
 
 void OVInstrument::noteOn(ZKMidiEvent* event, int32_t offset) {
     if (isKeptOutOfFile(event))
         return;
     const int32_t key = event->getData1() & 0x7F;
-    const bool wasDown = _keyIsDown[static_cast<size_t>(key)].exchange(true);
     _lastNote = key;
-    _isLastNoteOfEditor = ZKCast<OVEditorNote>(event);
-    bool& isHeldInEditorAlone = _isHeldInEditorAlone[static_cast<size_t>(key)];
-    isHeldInEditorAlone = _isLastNoteOfEditor && (isHeldInEditorAlone || !wasDown);
+    _isLastNoteOfEditor = isOfEditor(event);
+    auto& isHeldBy = _keyIsHeldBy[static_cast<size_t>(key)];
+    isHeldBy[_isLastNoteOfEditor ? Editor : Host] = true;
+    if (!_isSongPlaying)
+        isHeldBy[_isLastNoteOfEditor ? Host : Editor] = false;
     notifyParameterObservers(KeysDidChange, true);
-    if (isRunning() && !isRecordingKey(key))
+    if (isRunning())
         startPhrase(event, offset);
 }
 
 void OVInstrument::startPhrase(ZKMidiEvent* event, int32_t offset) {
     const int32_t key = event->getData1() & 0x7F;
     // The phrase begins anew on the voice that plays it. Other keys must not lose theirs for one that has no phrase.
-    if (ZKPolyMidiInstrumentVoice* voice = getVoiceWithNote(key)) {
+    if (OVVoice* voice = findVoiceFor(event)) {
+        if (voice->isBeingRecorded())
+            return;
         takeVoice(voice, offset);
         voice->startNote(key, event->getData2(), offset);
-    } else if ((*(*readProgram())->readPlayers())[static_cast<size_t>(key)]) {
+    } else if ((*(*readProgram())->readPlayers())[static_cast<size_t>(key)].get(_isLastNoteOfEditor)) {
         Inherited::noteOn(event, offset);
     }
+}
+
+/// The last one that plays the key or, where the event lets it go, still holds it.
+OVVoice* OVInstrument::findVoiceFor(ZKMidiEvent* event) const noexcept {
+    OVVoice* voiceOfOther = nullptr;
+    for (auto place = getVoices().rbegin(); place != getVoices().rend(); ++place) {
+        auto* voice = static_cast<OVVoice*>(place->get());
+        if (voice->getNote() != event->getData1() || (event->isNoteOff() && voice->isReleased()))
+            continue;
+        if (voice->isOfEditor() == isOfEditor(event))
+            return voice;
+        if (!voiceOfOther && !_isSongPlaying)
+            voiceOfOther = voice;
+    }
+    return voiceOfOther;
 }
 
 void OVInstrument::noteOff(ZKMidiEvent* event, int32_t offset) {
     if (isKeptOutOfFile(event))
         return;
-    const int32_t key = event->getData1() & 0x7F;
-    if (isRecordingKey(key))
-        _isHeldInEditorAlone[static_cast<size_t>(key)] = true; // it plays on for the recording
-    else
-        Inherited::noteOff(event, offset);
-    if (_lastNote == key)
-        _lastNote = noNote;
-    _keyIsDown[static_cast<size_t>(key)] = false;
+    if (OVVoice* voice = findVoiceFor(event); voice && !voice->isBeingRecorded()) // which plays on for the file
+        voice->stopNote(event->getData2(), offset);
+    auto& isHeldBy = _keyIsHeldBy[static_cast<size_t>(event->getData1() & 0x7F)];
+    const bool wasHeld = isHeldBy[isOfEditor(event) ? Editor : Host].exchange(false);
+    if (!wasHeld && !_isSongPlaying)
+        isHeldBy[isOfEditor(event) ? Host : Editor] = false;
+    forgetLastNoteOnceItIsUp();
     notifyParameterObservers(KeysDidChange, true);
-}
-
-bool OVInstrument::isRecordingKey(int32_t key) {
-    const auto* voice = static_cast<OVVoice*>(getVoiceHoldingNote(key));
-    return voice && voice->isBeingRecorded();
 }
 
 void OVInstrument::allNotesOff(ZKMidiEvent* event, int32_t offset) {
     if (isKeptOutOfFile(event))
         return;
+    if (event && event->isNoteOn())
+        return releaseReplacedNotes(event, offset);
     Inherited::allNotesOff(event, offset);
-    if (event && event->isNoteOn()) // it takes the place of notes whose keys are still held
-        return;
-    _lastNote = noNote;
-    for (std::atomic<bool>& isDown : _keyIsDown)
-        isDown = false;
+    for (auto& isHeldBy : _keyIsHeldBy)
+        isHeldBy[Host] = isHeldBy[Editor] = false;
+    forgetLastNoteOnceItIsUp();
     notifyParameterObservers(KeysDidChange, true);
+}
+
+/// Their keys may still be held.
+void OVInstrument::releaseReplacedNotes(ZKMidiEvent* event, int32_t offset) {
+    for (ZKPolyMidiInstrumentVoice* voice : getVoices())
+        if (!voice->isFree() && !voice->isReleased() &&
+            (!_isSongPlaying || static_cast<OVVoice*>(voice)->isOfEditor() == isOfEditor(event)))
+            voice->stopNote(0, offset);
+}
+
+void OVInstrument::forgetLastNoteOnceItIsUp() noexcept {
+    if (const int32_t key = _lastNote; key != noNote && !isKeyDown(key))
+        _lastNote = noNote;
 }
 
 // -- Parameters

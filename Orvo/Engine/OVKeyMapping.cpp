@@ -105,6 +105,7 @@ void OVKeyMapping::dropPhrase() {
         _phrase->releaseResources();
     if (_phraseWithMissingSounds)
         _phraseWithMissingSounds->releaseResources();
+    _editorPlayer = nullptr;
     _player = nullptr;
     _phrase = nullptr;
     _phraseWithMissingSounds = nullptr;
@@ -239,7 +240,13 @@ void OVKeyMapping::followHostTempoAfterUndo() {
 
 ZKAudioTimeManager* OVKeyMapping::getTimeManager() const { return _player ? _player->getTimeManager() : nullptr; }
 
-std::optional<double> OVKeyMapping::getPlayTime() const { return _player ? _player->getPlayTime() : std::nullopt; }
+bool OVKeyMapping::isPlayedInEditor() const { return _editorPlayer && _editorPlayer->isPlaying(); }
+
+std::optional<double> OVKeyMapping::getPlayTime() const {
+    if (isPlayedInEditor())
+        return _editorPlayer->getPlayTime();
+    return _player ? _player->getPlayTime() : std::nullopt;
+}
 
 void OVKeyMapping::setLoopStartTime(double seconds) {
     if (!_phrase)
@@ -264,6 +271,8 @@ void OVKeyMapping::resetPlayback() {
         _player = OVPhrasePlayer::create(_phrase, _settings);
     SXWaveSegment::flushPendingTableUpdates();
     _player->follow(_timeStamp);
+    if (_editorPlayer)
+        _editorPlayer->follow(_timeStamp);
     prepareProcessors();
     if (isNew)
         publishPlayer();
@@ -276,10 +285,19 @@ void OVKeyMapping::playEdits() {
 
 void OVKeyMapping::prepareProcessors() {
     OVInstrument* instrument = getInstrument();
-    if (_player && instrument)
-        _player->prepare(instrument->getSampleRate(),
-                         instrument->getOutputChannelCount() > 1 ? ZKAudioStereo : ZKAudioMono,
-                         instrument->getBufferSize());
+    for (const std::shared_ptr<OVPhrasePlayer>& player : {_player, _editorPlayer})
+        if (player && instrument)
+            player->prepare(instrument->getSampleRate(),
+                            instrument->getOutputChannelCount() > 1 ? ZKAudioStereo : ZKAudioMono,
+                            instrument->getBufferSize());
+}
+
+void OVKeyMapping::prepareForEditor() {
+    if (!_player || _editorPlayer)
+        return;
+    _editorPlayer = OVPhrasePlayer::createBeside(_player);
+    prepareProcessors();
+    publishPlayer();
 }
 
 /// A voice takes the new player for its next note.

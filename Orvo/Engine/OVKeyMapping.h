@@ -98,8 +98,10 @@ public:
     ZKAudioTimeStamp* getTimeStamp() const { return _timeStamp; }
     /// The phrase's own transport: its cycle is the play range, and on while the phrase loops. Null without a phrase.
     ZKAudioTimeManager* getTimeManager() const;
-    /// Where in the phrase a voice is just now, in seconds; nothing while none plays it.
+    /// Where in the phrase a voice is just now, in seconds; nothing while none plays it. That of an editor goes before
+    /// that of the host.
     std::optional<double> getPlayTime() const;
+    bool isPlayedInEditor() const;
     void setLoopStartTime(double seconds);
     void setLoopEndTime(double seconds);
     /// Takes over the play position, the phrase's loop and the edits of its notes.
@@ -119,6 +121,10 @@ public:
 
     /// What voices have of it; null without a phrase.
     const std::shared_ptr<OVPhrasePlayer>& getPlayer() const { return _player; }
+    /// The same for a key that is pressed in an editor, which leaves the host's note where it is. Null until
+    /// `prepareForEditor`.
+    const std::shared_ptr<OVPhrasePlayer>& getEditorPlayer() const { return _editorPlayer; }
+    void prepareForEditor();
 
 private:
     void dropPhrase();
@@ -136,6 +142,7 @@ private:
     static constexpr float unknownQuantizeRatio = -1;
     float _quantizeRatioOfMissingSounds = 0; ///< that of the key when they were there last
     std::shared_ptr<OVPhrasePlayer> _player;
+    std::shared_ptr<OVPhrasePlayer> _editorPlayer;
     ZKRef<ZKString> _name;
     ZKRef<ZKAudioTimeStamp> _timeStamp;
     OVProgram* _program = nullptr;

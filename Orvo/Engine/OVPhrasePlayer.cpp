@@ -37,6 +37,10 @@ std::shared_ptr<OVPhrasePlayer> OVPhrasePlayer::create(SXArrangement* phrase, st
     return {new OVPhrasePlayer(phrase, std::move(settings)), letGo};
 }
 
+std::shared_ptr<OVPhrasePlayer> OVPhrasePlayer::createBeside(std::shared_ptr<OVPhrasePlayer> original) {
+    return {new OVPhrasePlayer(std::move(original)), letGo};
+}
+
 void OVPhrasePlayer::letGo(OVPhrasePlayer* player) {
     getLastNotes().push_back(player);
     collect();
@@ -62,12 +66,30 @@ OVPhrasePlayer::OVPhrasePlayer(SXArrangement* phrase, std::shared_ptr<OVKeySetti
     }
 }
 
+OVPhrasePlayer::OVPhrasePlayer(std::shared_ptr<OVPhrasePlayer> original)
+    : _original(std::move(original)), _phrase(_original->_phrase), _parameters(_original->_parameters),
+      _settings(_original->_settings), _timeManager(ZKNew<ZKAudioTimeManager>()),
+      _timeStamp(ZKAudioTimeStamp::createWithSongTime(0)) {
+    _timeManager->setCurrentTimeStamp(_timeStamp);
+    followLoop(); // before there are sounds, which are to have it in memory
+    for (SXSonopticProcessor* processor : _original->_processors) {
+        _processors.emplace_back(ZKNew<SXSonopticProcessor>());
+        _processors.back()->setPlayParameters(_parameters);
+        _processors.back()->setTimeManagerForSegments(_timeManager);
+        processor->setTwin(_processors.back());
+    }
+}
+
 OVPhrasePlayer::~OVPhrasePlayer() {
     for (SXSonopticProcessor* processor : _processors) {
         processor->stop();
         processor->setTimeManagerForSegments(nullptr);
     }
-    _phrase->releaseResources();
+    if (!_original)
+        _phrase->releaseResources();
+    else
+        for (SXSonopticProcessor* processor : _original->_processors)
+            processor->setTwin(nullptr);
 }
 
 bool OVPhrasePlayer::isPlayed(SXArrangement* phrase) {
@@ -93,10 +115,14 @@ void OVPhrasePlayer::prepare(double sampleRate, int32_t channelFormat, int32_t b
 
 void OVPhrasePlayer::follow(ZKAudioTimeStamp* startTime) {
     _timeManager->locate(startTime, nullptr);
+    followLoop();
+    _phrase->syncPlaySegments(startTime);
+}
+
+void OVPhrasePlayer::followLoop() {
     _timeManager->setCycleRange(ZKAudioTimeStamp::createWithSongTime(_phrase->getArrPlayRangeStartPos()),
                                 ZKAudioTimeStamp::createWithSongTime(_phrase->getArrPlayRangeEndPos()));
     _timeManager->setCycleMode(_phrase->getArrLoopMode() ? 1 : 0);
-    _phrase->syncPlaySegments(startTime);
 }
 
 std::optional<double> OVPhrasePlayer::getPlayTime() const {

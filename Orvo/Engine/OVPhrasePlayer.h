@@ -22,9 +22,11 @@ struct OVKeySettings;
 class OVPhrasePlayer {
 public:
     static std::shared_ptr<OVPhrasePlayer> create(SXArrangement* phrase, std::shared_ptr<OVKeySettings> settings);
+    /// Plays the same phrase beside the other one, at a position of its own, and follows its edits.
+    static std::shared_ptr<OVPhrasePlayer> createBeside(std::shared_ptr<OVPhrasePlayer> original);
     /// Frees those that have come to their end since the last call.
     static void collect();
-    /// Whether somebody plays the phrase already: it has only one position.
+    /// Whether somebody plays the phrase already: it has only one pitch and one tempo.
     static bool isPlayed(SXArrangement* phrase);
 
     // -- Editing side
@@ -74,12 +76,15 @@ public:
 
 private:
     OVPhrasePlayer(SXArrangement* phrase, std::shared_ptr<OVKeySettings> settings);
+    explicit OVPhrasePlayer(std::shared_ptr<OVPhrasePlayer> original);
     ~OVPhrasePlayer();
     static void letGo(OVPhrasePlayer* player);
 
+    void followLoop();
     double getStep() const noexcept;
     void resetProcessors() noexcept;
 
+    const std::shared_ptr<OVPhrasePlayer> _original; ///< beside which it plays; null for the phrase's own player
     const ZKRef<SXArrangement> _phrase;
     const std::shared_ptr<SXPlayParameters> _parameters;
     const std::shared_ptr<OVKeySettings> _settings;

@@ -140,7 +140,7 @@ void OVProgram::publishPlayers() {
     Players players;
     for (size_t key = 0; key < players.size(); ++key)
         if (const OVKeyMapping* mapping = _keyMappings[key])
-            players[key] = mapping->getPlayer();
+            players[key] = {mapping->getPlayer(), mapping->getEditorPlayer()};
     _players.set(std::move(players));
 }
 

@@ -89,7 +89,13 @@ public:
     /// One bit for each parameter that moves the target at that key.
     uint32_t getParameterMask(OVParameterMapping::Target target, int32_t key) const noexcept;
 
-    using Players = std::array<std::shared_ptr<OVPhrasePlayer>, keyCount>;
+    struct KeyPlayers {
+        std::shared_ptr<OVPhrasePlayer> ofHost;
+        std::shared_ptr<OVPhrasePlayer> ofEditor; ///< once the key was pressed in one
+
+        OVPhrasePlayer* get(bool isOfEditor) const noexcept { return (isOfEditor ? ofEditor : ofHost).get(); }
+    };
+    using Players = std::array<KeyPlayers, keyCount>;
     /// What sounds at each key. It stays as long as the answer lives.
     ZKPublished<Players>::Reader readPlayers() const noexcept { return _players.read(); }
 

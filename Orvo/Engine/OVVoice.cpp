@@ -67,7 +67,8 @@ void OVVoice::startNote(int32_t key, int32_t velocity, int32_t offset) {
     getOwner()->setAuditioning(false);
     const auto program = getOwner()->readProgram();
     const auto players = (*program)->readPlayers();
-    _player = (*players)[static_cast<size_t>(key)].get();
+    _isOfEditor = getOwner()->isLastNoteOfEditor();
+    _player = (*players)[static_cast<size_t>(key)].get(_isOfEditor);
     if (!_player)
         return;
     _velocityFactor = static_cast<float>(velocity) / 127;
@@ -78,7 +79,7 @@ void OVVoice::startNote(int32_t key, int32_t velocity, int32_t offset) {
     _releaseLimiter.start(getOwner()->getSampleRate());
     _tempoFactor = _player->getSettings().tempoFactor;
     _beatFollower = {};
-    _isRecorded = getOwner()->isLastNoteOfEditor() && _player->getSettings().samplesToRecord > 0;
+    _isRecorded = _isOfEditor && _player->getSettings().samplesToRecord > 0;
     _recordedTempo = _player->getParameters().playTempo;
     updateParameters();
     _player->start(_player->getSettings().startTime, OVPhrasePlayer::FirstTrack, &_parameters);

@@ -30,6 +30,8 @@ public:
     void followHostTempo(double tempo) noexcept;
     /// Before each buffer.
     void setHostTime(const OVHostTime& time) noexcept { _hostTime = time; }
+    /// Whether it plays a key that the user presses in an editor, and not one of the host.
+    bool isOfEditor() const noexcept { return _isOfEditor; }
     /// Whether a file gets its note, which then goes on as it began, whatever else the key is to play.
     bool isBeingRecorded() const noexcept;
 
@@ -87,6 +89,7 @@ private:
     void fadeLastSamples(float** out, int32_t first, int32_t end) noexcept;
 
     OVPhrasePlayer* _player = nullptr;
+    bool _isOfEditor = false;
     int32_t _outputChannel = 0;
     SXPlayParameters _parameters;
     float _velocityFactor = 1;

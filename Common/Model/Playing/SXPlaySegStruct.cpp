@@ -49,7 +49,20 @@ void SXPlaySegStruct::set(SXPlaySegment next) {
     publish();
 }
 
+void SXPlaySegStruct::playLike(const SXPlaySegStruct& original) {
+    if (!original._isStarted || !original._isWhole || !sharePlayer(*original._segment, *_segment))
+        _player = nullptr;
+    _segment = original._segment;
+    _isWhole = original._isWhole;
+    _isStarted = original._isStarted;
+    _startTime = original._startTime;
+    preparePlayer();
+    publish();
+}
+
 void SXPlaySegStruct::publish() {
+    if (_twin)
+        _twin->playLike(*this);
     if (_processor)
         _processor->publish();
 }

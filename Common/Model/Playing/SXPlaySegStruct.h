@@ -50,6 +50,8 @@ private:
     friend class SXSonopticProcessor;
 
     void set(SXPlaySegment next);
+    /// Sounds as the other one does, which may sound itself.
+    void playLike(const SXPlaySegStruct& original);
     void preparePlayer();
     void publish();
     bool isNear(const ZKAudioTimeStamp* timeStamp) const;
@@ -63,4 +65,5 @@ private:
     double _startTime = 0;
     std::shared_ptr<SXSegmentPlayer> _player;  ///< while it is started and whole
     SXSonopticProcessor* _processor = nullptr; ///< not retained: it retains its segments
+    ZKRef<SXPlaySegStruct> _twin;              ///< that follows it, in the twin of its processor
 };

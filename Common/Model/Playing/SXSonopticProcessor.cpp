@@ -56,6 +56,7 @@ bool SXSonopticProcessor::addSegment(SXPlaySegStruct* segment) {
         return false;
     _segments.emplace_back(segment);
     segment->_processor = this;
+    addTwinOf(segment);
     publish();
     return true;
 }
@@ -64,6 +65,7 @@ bool SXSonopticProcessor::removeSegment(SXPlaySegStruct* segment) {
     const auto place = std::find(_segments.begin(), _segments.end(), segment);
     if (place == _segments.end())
         return false;
+    removeTwinOf(segment);
     segment->_processor = nullptr;
     if (isRunning() && segment->_player && segment->_player->isSounding()) {
         const auto silent = std::make_shared<SXPlaySegment>(*segment->_segment);
@@ -73,6 +75,28 @@ bool SXSonopticProcessor::removeSegment(SXPlaySegStruct* segment) {
     _segments.erase(place);
     publish();
     return true;
+}
+
+void SXSonopticProcessor::setTwin(SXSonopticProcessor* twin) {
+    const Hold hold; // a buffer takes over all segments or none
+    for (SXPlaySegStruct* segment : _segments)
+        removeTwinOf(segment);
+    _twin = twin;
+    for (SXPlaySegStruct* segment : _segments)
+        addTwinOf(segment);
+}
+
+void SXSonopticProcessor::addTwinOf(SXPlaySegStruct* segment) {
+    if (!_twin)
+        return;
+    segment->_twin = ZKNew<SXPlaySegStruct>();
+    _twin->addSegment(segment->_twin);
+    segment->_twin->playLike(*segment);
+}
+
+void SXSonopticProcessor::removeTwinOf(SXPlaySegStruct* segment) {
+    if (const ZKRef<SXPlaySegStruct> twin = std::exchange(segment->_twin, nullptr))
+        _twin->removeSegment(twin);
 }
 
 SXSonopticProcessor::Hold::Hold() { ++holdDepth; }

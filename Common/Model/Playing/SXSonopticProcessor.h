@@ -29,6 +29,9 @@ public:
     bool removeSegment(SXPlaySegStruct* segment);
     const std::vector<ZKRef<SXPlaySegStruct>>& getSegments() const { return _segments; }
 
+    /// Another one that sounds the same segments at a time of its own, and follows all their changes; null for none.
+    void setTwin(SXSonopticProcessor* twin);
+
     /// The phrase's, or none for neutral ones.
     void setPlayParameters(std::shared_ptr<const SXPlayParameters> parameters);
     /// Retained. Null for the shared one.
@@ -62,12 +65,15 @@ private:
     friend class SXPlaySegStruct;
 
     void publish();
+    void addTwinOf(SXPlaySegStruct* segment);
+    void removeTwinOf(SXPlaySegStruct* segment);
 
     void resetNow(const SXPlayChain& chain, const ZKAudioTimeManager& timeManager) noexcept;
     SXPlayBuffer makeBuffer(const SXPlayChain& chain, const ZKAudioTimeManager& timeManager, double songTime,
                             int32_t frames) noexcept;
 
     std::vector<ZKRef<SXPlaySegStruct>> _segments;
+    ZKRef<SXSonopticProcessor> _twin;
     std::vector<SXPlayChain::Link> _fadingLinks; ///< of segments that were taken out while they sounded
     ZKPublished<SXPlayChain> _chain;
 

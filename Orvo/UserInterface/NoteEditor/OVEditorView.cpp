@@ -279,8 +279,14 @@ void OVEditorView::phraseDidChange() {
 
 bool OVEditorView::isKeyPlaying() const { return _keyMapping && _keyMapping->getPlayTime(); }
 
+// Here or on a keyboard: what a song plays is not to be stopped here.
+bool OVEditorView::isKeyPlayedByUser() const {
+    const OVInstrument* instrument = _keyMapping ? _keyMapping->getInstrument() : nullptr;
+    return isKeyPlaying() && (_keyMapping->isPlayedInEditor() || (instrument && !instrument->isSongPlaying()));
+}
+
 void OVEditorView::play() {
-    if (isKeyPlaying())
+    if (isKeyPlayedByUser())
         return stop();
     SXWaveSegment::flushPendingTableUpdates();
     releaseHeldKey();

@@ -135,6 +135,7 @@ private:
     void undo(void (ZKUndoManager::*undoOrRedo)());
 
     bool isKeyPlaying() const;
+    bool isKeyPlayedByUser() const;
     static bool sendNote(OVInstrument* instrument, const OVKeyMapping* keyMapping, int32_t velocity);
 
     // -- Dragging

@@ -110,7 +110,7 @@ void OVProcessorController::exportSelectedKeyAsSound() {
 void OVProcessorController::pollSoundExport(void* controller) {
     const ZKRef<OVProcessorController> self = static_cast<OVProcessorController*>(controller);
     const ZKRef<OVKeyMapping> mapping = self->_exportedKeyMapping;
-    if (mapping->getSamplesToRecord() > 0 && mapping->getPlayTime())
+    if (mapping->getSamplesToRecord() > 0 && mapping->isPlayedInEditor())
         return;
     const ZKRef<ZKSoundFile> file = mapping->getRecordingFile();
     if (self->finishSoundExport())

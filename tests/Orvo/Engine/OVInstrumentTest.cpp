@@ -4,6 +4,8 @@
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Playing/SXPlaySegStruct.h"
+#include "Common/Model/Playing/SXSonopticProcessor.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Orvo/Engine/OVArchives.h"
@@ -537,6 +539,78 @@ TEST_F(OVInstrumentTest, KeepsTheSongsOwnKeysInFilesThoughTheUserPressesThemToo)
             instrument->setOffline(true);
             EXPECT_GT(std::ranges::max(instrument.playLeft(44100)), 0.1f) << voiceMode << isUserFirst;
         }
+}
+
+TEST_F(OVInstrumentTest, PlaysTheSongOnWhereTheUserPlaysOrExportsItsKeysInAnEditor) {
+    constexpr int32_t bufferCount = 120;
+    struct Note {
+        int32_t start;
+        int32_t end; ///< in buffers
+    };
+    ZKFilePath* path = recordings.writeBeats("beats.wav", 120);
+    const auto play = [&](int32_t voiceMode, std::optional<Note> ofSong, std::optional<Note> ofUser, bool isExported) {
+        SampleInstrument instrument;
+        instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(path), 60);
+        instrument.getProgram()->setVoiceMode(voiceMode);
+        instrument.getProgram()->setGain(0.2f);
+        instrument->applyVoiceMode();
+        const ZKRef<ZKAudioTimeStamp> timeStamp = beginSong(instrument);
+        if (isExported)
+            instrument.getKeyMapping(60)->setSamplesToRecord(bufferCount * 512);
+        std::vector<float> sound;
+        for (int32_t buffer = 0; buffer < bufferCount; ++buffer) {
+            timeStamp->setBeat(buffer * 512 / sampleRate * 2);
+            if (ofSong && buffer == ofSong->start)
+                instrument.noteOn(60, 90, 100);
+            if (ofSong && buffer == ofSong->end)
+                instrument.noteOff(60, 100);
+            if (ofUser && buffer == ofUser->start)
+                instrument->sendEditorNote(60, 127);
+            if (ofUser && buffer == ofUser->end) {
+                instrument.getKeyMapping(60)->setSamplesToRecord(0);
+                instrument->sendEditorNote(60, 0);
+            }
+            std::ranges::copy(instrument.playLeft(512), std::back_inserter(sound));
+            const auto isHeld = [=](const std::optional<Note>& note) {
+                return note && buffer >= note->start && buffer < note->end;
+            };
+            EXPECT_EQ(instrument->isKeyDown(60), isHeld(ofSong) || isHeld(ofUser)) << buffer;
+        }
+        return sound;
+    };
+    const Note ofSong = {20, 100};
+    const std::vector<float> song = play(OVProgram::Multi, ofSong, std::nullopt, false);
+    const std::tuple<Note, int32_t, bool> cases[] = {{{30, 60}, OVProgram::Multi, false},
+                                                     {{0, 50}, OVProgram::Solo, false},
+                                                     {{50, 110}, OVProgram::Solo, true},
+                                                     {{10, 110}, OVProgram::Multi, true}};
+    for (const auto& [ofUser, voiceMode, isExported] : cases) {
+        SCOPED_TRACE(ofUser.start);
+        const std::vector<float> user = play(voiceMode, std::nullopt, ofUser, isExported);
+        const std::vector<float> both = play(voiceMode, ofSong, ofUser, isExported);
+        for (size_t frame = 0; frame < both.size(); ++frame)
+            ASSERT_NEAR(both[frame], song[frame] + user[frame], 1e-6) << frame;
+    }
+}
+
+TEST_F(OVInstrumentTest, LetsKeysThatArePressedInAnEditorFollowEdits) {
+    SampleInstrument instrument;
+    instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(recordings.writeBeats("beats.wav", 120)), 60);
+    instrument->sendEditorNote(60, 127);
+    EXPECT_GT(std::ranges::max(instrument.playLeft(44100)), 0.1f);
+    SXSonopticProcessor* track = instrument.getKeyMapping(60)->getPhrase()->getTrackAtIndex(0)->getProcessor();
+    const ZKRef<SXPlaySegStruct> segment = track->getSegments().front();
+    const std::pair<std::function<void()>, bool> edits[] = {
+        {[&] { segment->change([](SXPlaySegment& changed) { changed.isEnabled = false; }); }, false},
+        {[&] { segment->change([](SXPlaySegment& changed) { changed.isEnabled = true; }); }, true},
+        {[&] { track->removeSegment(segment); }, false},
+        {[&] { track->addSegment(segment); }, true},
+    };
+    for (const auto& [edit, isHeard] : edits) {
+        edit();
+        instrument.play(512);
+        EXPECT_EQ(std::ranges::max(instrument.playLeft(44100)) > 0.1f, isHeard);
+    }
 }
 
 TEST_F(OVInstrumentTest, TellsHostsWhatItOffers) {

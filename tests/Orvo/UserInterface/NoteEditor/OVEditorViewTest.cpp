@@ -372,6 +372,24 @@ TEST_F(OVEditorViewTest, PlaysTheKeyAndFollowsIt) {
     EXPECT_FALSE(instrument->isKeyDown(60));
 }
 
+TEST_F(OVEditorViewTest, PlaysTheKeyBesideASongThatPlaysItToo) {
+    const ZKRef<ZKAudioTimeStamp> songStart = ZKNew<ZKAudioTimeStamp>();
+    songStart->setBeat(0);
+    instrument.setTempo(120);
+    instrument->setTimeStamp(songStart);
+    instrument->getTimeEnvironment()->setPlaying(true);
+    instrument.noteOn(60);
+    instrument.play(512);
+    for (const bool isPlayed : {true, false}) {
+        send("play");
+        instrument.play(512);
+        EXPECT_EQ(instrument.getKeyMapping(60)->isPlayedInEditor(), isPlayed);
+        EXPECT_TRUE(instrument->isKeyDown(60));
+    }
+    EXPECT_TRUE(instrument.getKeyMapping(60)->getPlayTime()) << "the song's note goes on";
+    instrument->setTimeStamp(nullptr);
+}
+
 TEST_F(OVEditorViewTest, HoldsNoKeyThatWasPressedWhileAFileWasRendered) {
     instrument->setOffline(true);
     send("play");
