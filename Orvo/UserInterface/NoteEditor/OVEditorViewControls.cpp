@@ -7,7 +7,6 @@
 #include "Common/Model/Time/ZTToneScaleCatalogue.h"
 #include "Orvo/Engine/OVKeyMapping.h"
 #include "Orvo/UserInterface/NoteEditor/OVEditorView.h"
-#include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
@@ -138,8 +137,7 @@ void OVEditorView::takeCycleMode(bool cycles) {
     if (!phrase)
         return;
     phrase->setLoopMode(cycles);
-    if (ZKAudioTimeManager* timeManager = _keyMapping->getTimeManager())
-        timeManager->setCycleMode(cycles ? 1 : 0);
+    _keyMapping->resetPlayback();
 }
 
 void OVEditorView::takeGrid() {

@@ -1,3 +1,7 @@
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Playing/SXPlaySegStruct.h"
+#include "Common/Model/Playing/SXSonopticProcessor.h"
 #include "SampleInstrument.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 
@@ -82,6 +86,58 @@ TEST(OVVoiceThreadsTest, StaysOnTheBeatWhilePhrasesAreTimed) {
     ASSERT_EQ(onsets.size(), beats.size());
     for (size_t beat = 0; beat < beats.size(); ++beat)
         EXPECT_NEAR(onsets[beat], beats[beat], 90) << beat; // 2 ms
+}
+
+// The song plays its keys while the user presses the same ones, edits their phrases and takes others.
+TEST(OVVoiceThreadsTest, PlaysKeysInAnEditorBesideTheSongWhileTheirPhrasesChange) {
+    const ZKPoolScope pool;
+    const SampleBeats recordings;
+    ZKFilePath* path = recordings.writeBeats("beats.wav", 120);
+    SampleInstrument instrument;
+    for (int32_t key = 60; key < 64; ++key)
+        instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(path), key);
+    const ZKRef<ZKAudioTimeStamp> timeStamp = ZKNew<ZKAudioTimeStamp>();
+    timeStamp->setBeat(0);
+    instrument.setTempo(120);
+    instrument->setTimeStamp(timeStamp);
+    instrument->getTimeEnvironment()->setPlaying(true);
+    std::atomic<bool> isDone = false;
+    std::thread audioThread([&] {
+        for (int32_t buffer = 0; !isDone; ++buffer) {
+            const ZKPoolScope bufferPool;
+            timeStamp->setBeat(buffer * 512 / 22050.0);
+            if (buffer % 7 == 0)
+                instrument.noteOn(60 + buffer % 4);
+            if (buffer % 11 == 0)
+                instrument.noteOff(60 + buffer % 4);
+            instrument->getTimeEnvironment()->setPlaying(buffer % 64 < 48);
+            instrument.play(512);
+        }
+    });
+    for (int32_t round = 0; round < 400; ++round) {
+        const ZKPoolScope roundPool;
+        const int32_t key = 60 + round % 4;
+        instrument->sendEditorNote(key, 127);
+        SXArrangement* phrase = instrument.getKeyMapping(key)->getPhrase();
+        SXSonopticProcessor* track = phrase->getTrackAtIndex(0)->getProcessor();
+        const ZKRef<SXPlaySegStruct> segment = track->getSegments().front();
+        segment->change([&](SXPlaySegment& changed) { changed.isEnabled = round % 3 != 0; });
+        if (round % 5 == 0) {
+            track->removeSegment(segment);
+            track->addSegment(segment);
+        }
+        phrase->setLoopMode(round % 2 == 0);
+        instrument.getKeyMapping(key)->resetPlayback();
+        if (round % 9 == 0)
+            instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(path), key);
+        if (round % 4 != 3)
+            instrument->sendEditorNote(key, 0);
+        instrument->updateWhileIdle();
+        std::this_thread::sleep_for(std::chrono::microseconds(round % 10 * 100));
+    }
+    isDone = true;
+    audioThread.join();
+    instrument->setTimeStamp(nullptr);
 }
 
 } // namespace

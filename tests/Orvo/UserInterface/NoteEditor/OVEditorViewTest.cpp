@@ -405,15 +405,25 @@ TEST_F(OVEditorViewTest, HoldsNoKeyThatWasPressedWhileAFileWasRendered) {
 }
 
 TEST_F(OVEditorViewTest, SwitchesTheCycle) {
-    for (const bool cycles : {false, true}) {
+    const auto press = [&](bool isInEditor, bool isDown) {
+        if (isInEditor)
+            send("play");
+        else if (isDown)
+            instrument.noteOn(60);
+        else
+            instrument.noteOff(60);
+    };
+    for (const bool cycles : {true, false, true}) {
         choose("_cycleModeButton", cycles);
         EXPECT_EQ(getPhrase()->getArrLoopMode(), cycles);
-        instrument.noteOn(60);
-        instrument.play(4 * 44100);
-        const std::vector<float> sound = instrument.playLeft(22050);
-        EXPECT_EQ(*std::max_element(sound.begin(), sound.end()) > 0.05F, cycles);
-        instrument.noteOff(60);
-        instrument.play(4410);
+        for (const bool isInEditor : {false, true}) {
+            press(isInEditor, true);
+            instrument.play(4 * 44100);
+            const std::vector<float> sound = instrument.playLeft(22050);
+            EXPECT_EQ(*std::max_element(sound.begin(), sound.end()) > 0.05F, cycles) << isInEditor;
+            press(isInEditor, false);
+            instrument.play(4410);
+        }
     }
 }
 

@@ -923,6 +923,27 @@ TEST_F(SoundExportTest, PlaysTheKeyIntoAFile) {
     EXPECT_FALSE(panel.instrument->isAnyKeyDown());
 }
 
+TEST_F(SoundExportTest, LeavesTheSongTheKeyThatItPlaysMeanwhile) {
+    const ZKRef<ZKAudioTimeStamp> songStart = ZKNew<ZKAudioTimeStamp>();
+    songStart->setBeat(0);
+    panel.instrument->setTimeStamp(songStart);
+    panel.instrument.setTempo(120);
+    panel.instrument->getTimeEnvironment()->setPlaying(true);
+    panel.instrument.noteOn(40);
+    for (int32_t round = 0; round < 10 && controller()->isExportingSound(); ++round) {
+        panel.play(40960);
+        passTime(0.6);
+    }
+    ASSERT_TRUE(openFile());
+    std::vector<float> written(static_cast<size_t>(openFile()->getSampleCount()));
+    openFile()->getSamplesOfChannelForRange(written.data(), 0, 0, openFile()->getSampleCount());
+    EXPECT_EQ(SampleBeats::findOnsets(written).size(), 8);
+    panel.play(4096);
+    EXPECT_TRUE(panel.instrument->isKeyDown(40));
+    EXPECT_TRUE(controller()->getProgram()->getKeyMapping(40)->getPlayTime());
+    panel.instrument->setTimeStamp(nullptr);
+}
+
 // What is heard is limited, too.
 TEST_F(SoundExportTest, DoesNotClipALoudKey) {
     controller()->getProgram()->getKeyMapping(40)->setGain(2);
