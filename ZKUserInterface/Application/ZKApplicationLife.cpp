@@ -61,7 +61,7 @@ void ZKApplication::terminate() {
     if (answer != QuitAnyway && !(answer == ShowDocuments && reviewDocuments()))
         return;
     if (ZKActionQueue* queue = ZKActionQueue::getRunningQueue()) {
-        if (queue->isWaitingForUser() && queue->hasWorkLeft())
+        if (queue->isWaiting() && queue->hasWorkLeft())
             queue->failWithProgram();
         queue->failCallersWithProgram();
     }

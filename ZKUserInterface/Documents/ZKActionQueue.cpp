@@ -61,7 +61,7 @@ ZKActionQueue* ZKActionQueue::getRunningQueue() { return runningQueue(); }
 // It may have run another one that waits already, and be about to open the next file.
 ZKActionQueue* ZKActionQueue::getActingQueue() {
     ZKActionQueue* queue = runningQueue();
-    while (queue && queue->_isWaitingForModal)
+    while (queue && queue->isWaiting())
         queue = queue->_caller;
     return queue;
 }
@@ -175,12 +175,11 @@ void ZKActionQueue::run() {
     }
     if (runningQueue() != this)
         _caller = std::exchange(runningQueue(), self);
-    _isRunning = true;
-    if (_isWaitingForModal)
+    if (isWaiting())
         _documents.comeBack();
-    _isWaitingForModal = _isWaitingForScript = false;
+    _state = Acts;
     try {
-        while (_isRunning && !_isWaitingForModal)
+        while (_state == Acts)
             runNextAction();
     } catch (ZKException* exception) {
         ZKString* reason = exception->getReason();
@@ -191,13 +190,13 @@ void ZKActionQueue::run() {
         fail(message);
         ZKApplication::getApplication()->runAlertPanel(ZKLocalizedString("Scripting", "Scripting"), message);
     }
-    if (!_isRunning)
+    if (_state == Ended)
         continueCaller();
 }
 
 // It waits only if this one has let the user do something; else it is about to go on by itself.
 void ZKActionQueue::continueCaller() {
-    if (const ZKRef<ZKActionQueue> caller = runningQueue(); caller && caller->_isWaitingForScript) {
+    if (const ZKRef<ZKActionQueue> caller = runningQueue(); caller && caller->_state == WaitsForScript) {
         caller->_documents.takeOver(_documents);
         caller->run();
     }
@@ -207,9 +206,15 @@ void ZKActionQueue::runNextAction() {
     if (_currentIndex >= _actions->getCount() - 1)
         return stop();
     performNextAction();
+    if (_state != Ended)
+        _state = getStateAfterAction();
+}
+
+ZKActionQueue::State ZKActionQueue::getStateAfterAction() const {
+    if (runningQueue() != this)
+        return WaitsForScript;
     ZKAction* action = getCurrentAction();
-    _isWaitingForScript = _isRunning && runningQueue() != this;
-    _isWaitingForModal = _isWaitingForScript || (action && action->getUserInfo()->containsKey(modalKey()));
+    return action && action->getUserInfo()->containsKey(modalKey()) ? WaitsForUser : Acts;
 }
 
 void ZKActionQueue::performNextAction() {
@@ -235,7 +240,7 @@ void ZKActionQueue::markCurrentActionRunsModal() {
 // A script that it has run may still wait for the user, and goes on.
 void ZKActionQueue::stop() {
     const ZKRef<ZKActionQueue> self = this;
-    _isRunning = false;
+    _state = Ended;
     const bool wasRunningQueue = runningQueue() == this;
     ZKRef<ZKActionQueue>* place = &runningQueue();
     while (*place && *place != this)
@@ -255,7 +260,7 @@ void ZKActionQueue::fail(ZKString* reason) {
     const ZKRef<ZKActionQueue> caller = _caller;
     logFailure(reason);
     stop();
-    if (caller && (caller->_isWaitingForScript || !caller->_isWaitingForModal))
+    if (caller && caller->_state != WaitsForUser)
         caller->fail(reason);
 }
 

@@ -28,7 +28,7 @@ public:
         Batch& operator=(const Batch&) = delete;
     };
 
-    /// The one whose action is being performed. Null where the user has chosen it, who may do so while scripts wait.
+    /// The innermost script that isn't waiting: what happens now is its doing. Null where all wait, and the user acts.
     static ZKActionQueue* getActingQueue();
     /// Said by an action that comes to nothing, as its user cancels it or a file is refused: the next ones would change
     /// or close another document than the script means. Nothing happens where the user himself has chosen the action.
@@ -54,8 +54,10 @@ public:
     void failWithProgram();
     /// To be called whenever the program ends: the script that does it may have been run by others, which go on later.
     void failCallersWithProgram();
-    bool isRunning() const { return _isRunning; }
-    bool isWaitingForUser() const { return _isRunning && _isWaitingForModal; }
+    /// Also while it waits.
+    bool isRunning() const { return _state != Ended; }
+    /// For the user, or for a script that it has run, and which waits for him.
+    bool isWaiting() const { return _state == WaitsForUser || _state == WaitsForScript; }
     /// The user has closed the document it worked on, and it has not come to another one yet.
     bool hasLostDocument() const { return _documents.isLost(); }
     /// Whether more follows the current action than the end of the program.
@@ -75,16 +77,17 @@ public:
     }
 
 private:
+    enum State { Ended, Acts, WaitsForUser, WaitsForScript };
+
     void runNextAction();
+    State getStateAfterAction() const;
     void continueCaller();
     void logText(ZKString* text);
 
     ZKRef<ZKActionQueue> _caller; ///< in the midst of the action that has run this one
     ZKRef<ZKList> _actions;
     int32_t _currentIndex = -1;
-    bool _isRunning = false;
-    bool _isWaitingForModal = false;
-    bool _isWaitingForScript = false; ///< that it has run, and which waits for the user
+    State _state = Ended;
     ZKDocumentsOfScript _documents;
     std::function<void()> _takeBackSettings;
     ZKRef<ZKFilePath> _logFilePath;

@@ -234,7 +234,7 @@ namespace {
 /// One that has said no and has run another one did not mean what the user edits while that one waits for him.
 bool wantsQuestions(bool hasSaidSo, bool isCheckOfCaller) {
     const ZKActionQueue* queue = ZKActionQueue::getRunningQueue();
-    return hasSaidSo || (isCheckOfCaller && queue && queue->isWaitingForUser());
+    return hasSaidSo || (isCheckOfCaller && queue && queue->isWaiting());
 }
 
 } // namespace

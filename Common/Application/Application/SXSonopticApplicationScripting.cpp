@@ -98,7 +98,7 @@ void SXSonopticApplication::noteUnsavedDocuments() {
 
 /// While a script waits, the user may change other songs. What is changed after they are saved is the script's again.
 void SXSonopticApplication::updateUnsavedDocuments() {
-    if (const ZKActionQueue* queue = ZKActionQueue::getRunningQueue(); queue && queue->isWaitingForUser())
+    if (const ZKActionQueue* queue = ZKActionQueue::getRunningQueue(); queue && queue->isWaiting())
         noteUnsavedDocuments();
     const ZKRef<ZKList> documents = ZKList::createWithList(_scripting.unsavedDocuments);
     for (ZKDocument* document : ZKEach<ZKDocument>(documents))
