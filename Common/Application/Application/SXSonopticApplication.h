@@ -345,6 +345,7 @@ private:
                                 SXMelody* referenceMelody);
     bool openSourceOfScript(ZKFilePath* path);
     void letUserEditProcessedSound(ZKDocument* document);
+    bool asksForChanges() const;
     void noteUnsavedDocuments();
     void updateUnsavedDocuments();
 
@@ -364,7 +365,7 @@ private:
     /// What scripts have set, and where they wait for the user.
     struct Scripting {
         bool checksChangedDocuments = true;
-        bool isCheckOfCaller = false;                     ///< as the script has set it that has run this one
+        bool isCheckInherited = false;                    ///< as the script has set it that has run this one
         ZKRef<ZKList> unsavedDocuments = ZKNew<ZKList>(); ///< the user's work, which no script throws away
         ZKRef<ZKList> definitionsToCheck;
         int32_t definitionIndex = -1;

@@ -229,20 +229,16 @@ void SXSonopticApplication::closeUntouchedInitialDocument() {
         first->closeWindows();
 }
 
-namespace {
-
-/// One that has said no and has run another one did not mean what the user edits while that one waits for him.
-bool wantsQuestions(bool hasSaidSo, bool isCheckOfCaller) {
+// A script can switch the questions off. That holds for the scripts that it runs, too, but not while one of them waits
+// for the user: what he edits then is his.
+bool SXSonopticApplication::asksForChanges() const {
     const ZKActionQueue* queue = ZKActionQueue::getRunningQueue();
-    return hasSaidSo || (isCheckOfCaller && queue && queue->isWaiting());
+    return _scripting.checksChangedDocuments || (_scripting.isCheckInherited && queue && queue->isWaiting());
 }
-
-} // namespace
 
 // A script may want to close what it has changed, but not what the user had.
 int32_t SXSonopticApplication::askSaveChanges(ZKDocument* document) {
-    return wantsQuestions(_scripting.checksChangedDocuments, _scripting.isCheckOfCaller) ||
-                   _scripting.unsavedDocuments->containsObjectIdenticalTo(document)
+    return asksForChanges() || _scripting.unsavedDocuments->containsObjectIdenticalTo(document)
                ? Inherited::askSaveChanges(document)
                : int32_t{Discard};
 }
@@ -250,8 +246,5 @@ int32_t SXSonopticApplication::askSaveChanges(ZKDocument* document) {
 int32_t SXSonopticApplication::askQuit() {
     if (!SXEndRunningRecording(getCurrentArrangement()))
         return CancelQuitting;
-    return wantsQuestions(_scripting.checksChangedDocuments, _scripting.isCheckOfCaller) ||
-                   _scripting.unsavedDocuments->getCount() > 0
-               ? Inherited::askQuit()
-               : int32_t{QuitAnyway};
+    return asksForChanges() || _scripting.unsavedDocuments->getCount() > 0 ? Inherited::askQuit() : int32_t{QuitAnyway};
 }

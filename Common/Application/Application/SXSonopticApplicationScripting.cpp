@@ -63,7 +63,7 @@ void SXSonopticApplication::setConfigurationParameters(ZKAction* action) {
     const SXScriptParameters script(action);
     script.take(key, _scripting.checksChangedDocuments);
     if (script.has(key))
-        _scripting.isCheckOfCaller = false;
+        _scripting.isCheckInherited = false;
 }
 
 // Where the user is in the midst of another one, the end of his work would find only the new one to go on with.
@@ -72,7 +72,7 @@ void SXSonopticApplication::scriptWillBegin() {
         if (_scripting.definitionsToCheck || _scripting.processedDocument)
             SXRaiseScriptingException("Another script waits until you have closed what it has opened for you.");
         caller->keepSettings([this, settings = _scripting] { _scripting = settings; });
-        _scripting.isCheckOfCaller = true;
+        _scripting.isCheckInherited = true;
         return; // what the other one has changed so far is not the user's
     }
     for (ZKDocument* document : ZKEach<ZKDocument>(getDocuments()))
