@@ -123,6 +123,8 @@ public:
     virtual void openScript();
     /// See ZKActionQueue. What "Batch.xml" logs is in "Batch.log.txt" beside it.
     virtual void runActionScript(ZKFilePath* filePath);
+    /// The same for the user, who is told what is wrong with it. Answers whether it could run.
+    bool runScriptFile(ZKFilePath* path);
     /// Raises ScriptingException when it can't now.
     virtual void scriptWillBegin() {}
     /// What it has set for itself holds no longer.

@@ -20,18 +20,24 @@ void ZKApplication::runActionScript(ZKFilePath* filePath) {
     }
 }
 
+bool ZKApplication::runScriptFile(ZKFilePath* path) {
+    try {
+        runActionScript(path);
+        return true;
+    } catch (ZKException* exception) {
+        runAlertPanel(ZKLocalizedString("Open Script", "Application"),
+                      ZKString::createWithFormatString(ZKLocalizedString("Cannot open script: %@", "Application"),
+                                                       exception->getReason()));
+        return false;
+    }
+}
+
 void ZKApplication::openScript() {
     const ZKRef<ZKFilePath> path =
         runOpenPanel(nullptr, ZKList::createWithObjects(getXMLFileType()), false, false)->getFirstObject<ZKFilePath>();
     if (!path)
         return ZKActionQueue::endScriptOfAction(ZKLocalizedString("No script has been chosen.", "Application"));
-    try {
-        runActionScript(path);
-    } catch (ZKException* exception) {
-        runAlertPanel(ZKLocalizedString("Open Script", "Application"),
-                      ZKString::createWithFormatString(ZKLocalizedString("Cannot open script: %@", "Application"),
-                                                       exception->getReason()));
-    }
+    runScriptFile(path);
 }
 
 // False when no script runs.

@@ -75,6 +75,12 @@ public:
     void log(const char* format, const Arguments&... arguments) {
         logText(ZKString::createWithFormat(format, arguments...));
     }
+    /// The same into the log of the running script. Nothing happens without one.
+    template <class... Arguments>
+    static void logForScript(const char* format, const Arguments&... arguments) {
+        if (ZKActionQueue* queue = getRunningQueue())
+            queue->log(format, arguments...);
+    }
 
 private:
     enum State { Ended, Acts, WaitsForUser, WaitsForScript };

@@ -326,7 +326,6 @@ private:
     void audioProcessingDidFail(ZKNotification* notification);
     void defaultAudioDeviceDidChange();
 
-    bool runScriptFile(ZKFilePath* path);
     void giveUpScripts();
     void showHelpPage(ZKFilePath* path);
     void takeTempoFromHost(SXArrangementDocument* document);

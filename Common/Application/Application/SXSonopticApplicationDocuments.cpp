@@ -51,19 +51,6 @@ SXArrangementDocument* findUntouchedStartupDocument(ZKList* documents) {
 
 } // namespace
 
-// A script that fails tells so by an exception.
-bool SXSonopticApplication::runScriptFile(ZKFilePath* path) {
-    try {
-        runActionScript(path);
-        return true;
-    } catch (ZKException* exception) {
-        runAlertPanel(ZKLocalizedString("Open Script", "Application"),
-                      ZKString::createWithFormatString(ZKLocalizedString("Cannot open script: %@", "Application"),
-                                                       exception->getReason()));
-        return false;
-    }
-}
-
 namespace {
 
 /// Its recordings belong beside it, where others find them, and not beside a link to it.

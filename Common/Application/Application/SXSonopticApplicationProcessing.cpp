@@ -208,10 +208,7 @@ bool hasUsableAnalysis(ZKFilePath* path, ZKString* text) {
            pool->canOpenSourceWave(path);
 }
 
-void logDetected(ZKString* text) {
-    if (ZKActionQueue* queue = ZKActionQueue::getRunningQueue())
-        queue->log("Sound File %@ has already been detected.", text);
-}
+void logDetected(ZKString* text) { ZKActionQueue::logForScript("Sound File %@ has already been detected.", text); }
 
 /// Where it can't be stored, as on a disk that is read-only, the analysis is still there for the rest of the script.
 /// The log tells it, in place of an alert for each sound.
@@ -332,16 +329,14 @@ SXEditorController* showEditorForScript(SXArrangementDocument* document, ZKList*
 }
 
 void logExistingTarget(ZKFilePath* target) {
-    if (ZKActionQueue* queue = ZKActionQueue::getRunningQueue())
-        queue->log("%@ already exists and has been skipped.", target->getPosixPath());
+    ZKActionQueue::logForScript("%@ already exists and has been skipped.", target->getPosixPath());
 }
 
 void logOtherSampleRate(ZKFilePath* target, double wanted) {
     const double sampleRate = findSampleRate(wanted);
-    ZKActionQueue* queue = ZKActionQueue::getRunningQueue();
-    if (queue && sampleRate != wanted)
-        queue->log("%@ has %d Hz, and not the %d Hz of its source.", target->getPosixPath(), ZKTruncate(sampleRate),
-                   ZKTruncate(wanted));
+    if (sampleRate != wanted)
+        ZKActionQueue::logForScript("%@ has %d Hz, and not the %d Hz of its source.", target->getPosixPath(),
+                                    ZKTruncate(sampleRate), ZKTruncate(wanted));
 }
 
 } // namespace

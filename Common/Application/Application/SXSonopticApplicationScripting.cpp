@@ -26,8 +26,7 @@ ZKString* textOf(const char* text) { return ZKLocalizedString(text, "Application
 void log(const char* format, ZKObject* file) {
     auto* path = ZKCast<ZKFilePath>(file);
     ZKObject* name = path ? path->getLastPathComponent() : file;
-    if (ZKActionQueue* queue = ZKActionQueue::getRunningQueue())
-        queue->log(format, name ? name : ZKString::getEmptyString());
+    ZKActionQueue::logForScript(format, name ? name : ZKString::getEmptyString());
 }
 
 void continueScript() {
