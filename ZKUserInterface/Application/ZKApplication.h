@@ -89,7 +89,7 @@ public:
     /// The reason may be null.
     virtual void reportOutOfMemory(ZKString* reason);
 
-    // -- While the user has to wait; calls nest
+    // -- While the user has to wait; calls nest, and a ZKBusyCursor pairs them
 
     virtual void beginBusyCursor();
     virtual void endBusyCursor();

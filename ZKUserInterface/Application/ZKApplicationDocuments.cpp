@@ -4,26 +4,11 @@
 #include "ZKFoundation/Files/ZKWindowsFilePath.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKBusyCursor.h"
 #include "ZKUserInterface/Documents/ZKDocument.h"
 #include "ZKUserInterface/Windows/ZKTypedText.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
-
-namespace {
-
-/// Shows that the user has to wait.
-class BusyCursor {
-public:
-    explicit BusyCursor(ZKApplication* application) : _application(application) { _application->beginBusyCursor(); }
-    ~BusyCursor() { _application->endBusyCursor(); }
-    BusyCursor(const BusyCursor&) = delete;
-    BusyCursor& operator=(const BusyCursor&) = delete;
-
-private:
-    const ZKRef<ZKApplication> _application;
-};
-
-} // namespace
 
 ZKDocument* ZKApplication::getKeyDocument() const {
     ZKViewController* controller = _mainWindow ? _mainWindow->getWindowController() : nullptr;
@@ -113,7 +98,7 @@ bool ZKApplication::openDocumentWithFilePath(ZKFilePath* path) {
                                                        path->getLastPathComponent()));
         return false;
     }
-    const BusyCursor cursor(this);
+    const ZKBusyCursor cursor;
     ZKDocument* document = createDocumentFromFile(path);
     if (!document)
         return false;
@@ -126,7 +111,7 @@ void ZKApplication::chooseAndOpenDocuments() {
     ZKList* fileTypes = getDocumentFileTypes();
     ZKAssertNamed(fileTypes, "fileTypes != 0");
     const ZKRef<ZKList> paths = runOpenPanel(nullptr, fileTypes, false, true);
-    const BusyCursor cursor(this);
+    const ZKBusyCursor cursor;
     for (ZKFilePath* path : ZKEach<ZKFilePath>(paths))
         openDocumentWithFilePath(path);
 }

@@ -338,7 +338,6 @@ private:
     bool confirm(const char* title, const char* question);
     void learnFilter(void (SXWaveSegment::*learn)(SXWaveSegment* reference));
 
-    class Wait;
     ZKRef<SXDefArrangementDocument> readDefinitionDocument(ZKFilePath* soundFilePath);
     void showDefinitionDocument(SXDefArrangementDocument* document, ZKFilePath* definitionPath,
                                 SXMelody* referenceMelody);

@@ -13,6 +13,7 @@
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKBusyCursor.h"
 #include "ZKUserInterface/Documents/ZKActionQueue.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
@@ -31,18 +32,6 @@ ZKString* nameIn(const char* text, ZKFilePath* path) {
 void failToOpen(ZKFilePath* path) { ZKActionQueue::endScriptOfAction(nameIn("%@ cannot be opened.", path)); }
 
 } // namespace
-
-/// While it lives, the user sees that he has to wait.
-class SXSonopticApplication::Wait {
-public:
-    explicit Wait(SXSonopticApplication* application) : _application(application) { application->beginBusyCursor(); }
-    ~Wait() { _application->endBusyCursor(); }
-    Wait(const Wait&) = delete;
-    Wait& operator=(const Wait&) = delete;
-
-private:
-    SXSonopticApplication* _application;
-};
 
 // -- Definition editors
 
@@ -94,7 +83,7 @@ bool SXSonopticApplication::openDefinitionEditorWithMelody(ZKFilePath* soundFile
 ZKRef<SXDefArrangementDocument> SXSonopticApplication::readDefinitionDocument(ZKFilePath* soundFilePath) {
     ZKRef<SXDefArrangementDocument> document = ZKNew<SXDefArrangementDocument>();
     const bool isRead = [&] {
-        const Wait wait(this);
+        const ZKBusyCursor cursor;
         return document->readFromFile(soundFilePath);
     }();
     auto* melody = document->getArrangement()->getMelodiesWithNotes()->getFirstObject<SXMelody>();
@@ -184,7 +173,7 @@ void SXSonopticApplication::openDocumentsWithPanel() {
     ZKList* types = getDocumentFileTypes();
     ZKAssertNamed(types, "fileTypes");
     const ZKRef<ZKList> paths = runOpenPanel(nullptr, types, false, true);
-    const Wait wait(this);
+    const ZKBusyCursor cursor;
     openFiles(paths);
     if (areAllPages(paths))
         ZKActionQueue::endScriptOfAction(textOf("No document has been chosen."));

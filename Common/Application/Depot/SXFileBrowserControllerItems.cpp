@@ -6,7 +6,7 @@
 #include "Common/Application/Depot/SXSoundFileBrowser.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKBusyCursor.h"
 #include "ZKUserInterface/Transfer/ZKPasteboard.h"
 
 #include <algorithm>
@@ -17,9 +17,7 @@ ZKList* SXFileBrowserController::browserChildrenOfItem(ZKBrowser*, ZKObject* ite
     auto* path = item ? ZKCast<ZKFilePath>(item) : _rootPath.get();
     if (!path)
         return nullptr;
-    ZKApplication* application = ZKApplication::getApplication();
-    application->beginBusyCursor(); // thousands of files take their time
-    const ZKScopeExit end([application] { application->endBusyCursor(); });
+    const ZKBusyCursor cursor; // thousands of files take their time
     ZKFilePath* folder = _libraries.getListedFolder(path);
     return folder ? SXFolderContents::filterBrowserItems(SXFolderContents::getContentsOfDirectory(folder)) : nullptr;
 }

@@ -25,6 +25,7 @@
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKBusyCursor.h"
 #include "ZKUserInterface/Documents/ZKActionQueue.h"
 #include "ZKUserInterface/Monitors/ZKProgressPanel.h"
 
@@ -54,9 +55,7 @@ void SXArrangementDocument::importSoundFilesWithPanel() {
 }
 
 void SXArrangementDocument::importSoundFiles(ZKList* paths) {
-    ZKApplication* application = ZKApplication::getApplication();
-    application->beginBusyCursor();
-    const ZKScopeExit endOfImport([application] { application->endBusyCursor(); });
+    const ZKBusyCursor cursor;
     SXTimeTrack* timeTrack = _arrangement->getTimeTrack();
     if (timeTrack->getDetectionState() == SXTimeIsUndefined)
         timeTrack->_setDetectionState(SXTimeIsFromUser);

@@ -15,6 +15,7 @@
 #include "ZKFoundation/Files/ZKWritingFailure.h"
 #include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKBusyCursor.h"
 
 #include <algorithm>
 
@@ -26,15 +27,6 @@ ZKString* getName(ZKFilePath* path) {
     return name ? name : ""_zk;
 }
 
-/// With the cursor that says so.
-template <class Work>
-bool whileBusy(Work work) {
-    ZKApplication* application = ZKApplication::getApplication();
-    application->beginBusyCursor();
-    const ZKScopeExit end([application] { application->endBusyCursor(); });
-    return work();
-}
-
 } // namespace
 
 // -- Writing
@@ -42,18 +34,20 @@ bool whileBusy(Work work) {
 bool SXArrangementDocument::writeToFile(ZKFilePath* path) { return writeReferredFiles(path) && writeFileItself(path); }
 
 bool SXArrangementDocument::writeReferredFiles(ZKFilePath* path) {
-    return whileBusy([&] {
-        const ZKRef<ZKList> sourceWaves = _arrangement->getSourceWaves();
-        saveSourceWaveAnalyses(sourceWaves);
-        return copySoundFilesForArrangement(sourceWaves, path);
-    });
+    const ZKBusyCursor cursor;
+    const ZKRef<ZKList> sourceWaves = _arrangement->getSourceWaves();
+    saveSourceWaveAnalyses(sourceWaves);
+    return copySoundFilesForArrangement(sourceWaves, path);
 }
 
 bool SXArrangementDocument::writeFileItself(ZKFilePath* path) {
     nameToneScale(); // with what was still being typed into it
     const ZKRef<ZKFilePath> folder = getSoundFolder(path);
     referToSoundCopies(folder, !_lacksRecordings);
-    const bool isWritten = whileBusy([&] { return writePhrase(path); });
+    const bool isWritten = [&] {
+        const ZKBusyCursor cursor;
+        return writePhrase(path);
+    }();
     if (isWritten && !_lacksRecordings)
         playSoundCopies(folder);
     return isWritten;

@@ -14,6 +14,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKBusyCursor.h"
 
 namespace {
 
@@ -28,14 +29,6 @@ ZKString* getCrashText() {
         "Last time the\napplication is not\ncorrectly terminated.\nPlease fillout this bug report!", "Application");
 }
 
-/// The user waits until the work is done.
-template <class Work>
-void beBusy(ZKApplication* application, Work work) {
-    application->beginBusyCursor();
-    const ZKScopeExit end([application] { application->endBusyCursor(); });
-    work();
-}
-
 // -- Reports
 
 void openNewReport(ZKApplication* application, ZKBugReport* report, ZKString* text) {
@@ -48,17 +41,17 @@ void openNewReport(ZKApplication* application, ZKBugReport* report, ZKString* te
 }
 
 void makeReport(ZKApplication& application) {
-    beBusy(&application, [&] { openNewReport(&application, ZKNew<ZKBugReport>(), getHelpText()); });
+    const ZKBusyCursor cursor;
+    openNewReport(&application, ZKNew<ZKBugReport>(), getHelpText());
 }
 
 bool hasNewCrashRecord = false; ///< since the last runs
 
 void makeReportWithCrashLog(ZKApplication& application) {
-    beBusy(&application, [&] {
-        const ZKRef<ZKBugReport> report = ZKNew<ZKBugReport>();
-        report->loadCrashData(hasNewCrashRecord);
-        openNewReport(&application, report, getCrashText());
-    });
+    const ZKBusyCursor cursor;
+    const ZKRef<ZKBugReport> report = ZKNew<ZKBugReport>();
+    report->loadCrashData(hasNewCrashRecord);
+    openNewReport(&application, report, getCrashText());
 }
 
 // -- Files
@@ -85,10 +78,9 @@ template <class Document>
 void openFiles(ZKApplication& application, ZKFileType* type, ZKString* lastPathKey) {
     const ZKRef<ZKList> paths = ZKList::createWithList(
         application.runOpenPanel(getLastFolder(lastPathKey), ZKList::createWithObjects(type), false, true));
-    beBusy(&application, [&] {
-        for (ZKFilePath* path : ZKEach<ZKFilePath>(paths))
-            openFile(&application, path, ZKNew<Document>());
-    });
+    const ZKBusyCursor cursor;
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(paths))
+        openFile(&application, path, ZKNew<Document>());
 }
 
 void openReports(ZKApplication& application) {
@@ -109,18 +101,22 @@ ZKRef<ZKBetaChecklistChapterTemplate> readChecklistTemplate() {
         archive, ZKList::createWithObjects("ZKBetaChecklistChapterTemplate"_zk, "ZKBetaChecklistLineTemplate"_zk)));
 }
 
+/// Null where there is no template.
+ZKRef<ZKBetaChecklistDocument> openNewChecklist(ZKApplication& application) {
+    const ZKBusyCursor cursor;
+    const ZKRef<ZKBetaChecklistChapterTemplate> checklistTemplate = readChecklistTemplate();
+    if (!checklistTemplate)
+        return nullptr;
+    const ZKRef<ZKBetaChecklist> checklist = ZKNew<ZKBetaChecklist>();
+    checklist->initWithTemplate(checklistTemplate);
+    ZKRef<ZKBetaChecklistDocument> document = ZKNew<ZKBetaChecklistDocument>();
+    document->setChecklist(checklist);
+    application.addDocument(document);
+    return document;
+}
+
 void makeChecklist(ZKApplication& application) {
-    const ZKRef<ZKBetaChecklistDocument> document = ZKNew<ZKBetaChecklistDocument>();
-    beBusy(&application, [&] {
-        const ZKRef<ZKBetaChecklistChapterTemplate> checklistTemplate = readChecklistTemplate();
-        if (!checklistTemplate)
-            return;
-        const ZKRef<ZKBetaChecklist> checklist = ZKNew<ZKBetaChecklist>();
-        checklist->initWithTemplate(checklistTemplate);
-        document->setChecklist(checklist);
-        application.addDocument(document);
-    });
-    if (document->getChecklist())
+    if (const ZKRef<ZKBetaChecklistDocument> document = openNewChecklist(application))
         document->saveAs();
 }
 
