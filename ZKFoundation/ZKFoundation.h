@@ -18,6 +18,7 @@
 #include "ZKFoundation/Runtime/ZKRef.h"
 #include "ZKFoundation/Runtime/ZKRetainCycleDetector.h"
 #include "ZKFoundation/Runtime/ZKScopeExit.h"
+#include "ZKFoundation/Runtime/ZKScopedValue.h"
 #include "ZKFoundation/Runtime/ZKThread.h"
 
 #include "ZKFoundation/Text/ZKByteFormatter.h"

@@ -77,8 +77,7 @@ void ZKOutlineViewAssoc::subjectChanged() {
     if (_isSynchronising || !outline)
         return;
     {
-        const bool wasReloading = std::exchange(_isReloading, true);
-        const ZKScopeExit end([&] { _isReloading = wasReloading; });
+        const ZKScopedValue reloading(_isReloading, true);
         outline->reloadData();
     }
     synchroniseDisplayGroup(false);
@@ -89,8 +88,7 @@ void ZKOutlineViewAssoc::synchroniseDisplayGroup(bool takesSelectionFromOutline)
     const ZKRef<ZKDisplayGroup> group = getRowsGroup();
     if (!outline || !group)
         return;
-    const bool wasSynchronising = std::exchange(_isSynchronising, true);
-    const ZKScopeExit end([&] { _isSynchronising = wasSynchronising; });
+    const ZKScopedValue synchronising(_isSynchronising, true);
     const ZKRef<ZKList> selectedItems = ZKList::createWithList(outline->getSelectedItems());
     group->setObjects(ZKList::createWithList(outline->getItems()));
     if (takesSelectionFromOutline)

@@ -81,8 +81,7 @@ void ZKTableViewAssoc::tableViewSelectionDidChange() {
     for (int32_t row = 0; row < getNumberOfRows(tableView); ++row)
         if (tableView->isRowSelected(row))
             selectedObjects->addObject(getObjectForRow(tableView, row));
-    const bool wasUpdating = std::exchange(_isUpdatingSelection, true);
-    const ZKScopeExit end([&] { _isUpdatingSelection = wasUpdating; });
+    const ZKScopedValue updating(_isUpdatingSelection, true);
     group->setSelectedObjects(selectedObjects);
 }
 

@@ -282,8 +282,7 @@ void ZKTextField::dragValue(ZKPoint start) {
 }
 
 void ZKTextField::setTitleByDragging(ZKString* start, int32_t distance) {
-    const bool wasDragging = std::exchange(_isDraggingValue, false);
-    const ZKScopeExit restore([&] { _isDraggingValue = wasDragging; });
+    const ZKScopedValue dragging(_isDraggingValue, false);
     if (ZKString* text = getValueFormatter()->getSteppedString(start, distance))
         setTitle(text);
 }

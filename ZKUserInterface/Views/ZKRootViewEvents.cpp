@@ -104,8 +104,7 @@ bool beginsAction(const ZKEvent* event) {
 // Another song may end its take first, or a text its writing. That can take long, and the button may be up by then: the
 // view hears so after the press.
 void ZKRootView::doBeforeEvent(const ZKEvent* event, const std::function<void()>& work) {
-    const bool wasTracking = std::exchange(_isTracking, _isTracking || event->getType() == ZKEvent::MouseDown);
-    const ZKScopeExit end([&] { _isTracking = wasTracking; });
+    const ZKScopedValue tracking(_isTracking, _isTracking || event->getType() == ZKEvent::MouseDown);
     work();
 }
 

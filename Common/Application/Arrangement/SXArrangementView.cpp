@@ -164,8 +164,7 @@ void SXArrangementView::removeAllRepresentations() {
 
 // Score notes lie over the blobs, but only these can be clicked.
 void SXArrangementView::updateRepresentationTypes() {
-    const ZKScopeExit end(
-        [this, tracks = std::exchange(_tracksRepresentationBounds, false)] { _tracksRepresentationBounds = tracks; });
+    const ZKScopedValue tracking(_tracksRepresentationBounds, false);
     _displayedRepresentationTypes = _selectableRepresentationTypes = {SXArrangementNoteRepType};
     if (_showsScoreNotes)
         _displayedRepresentationTypes.push_back(SXArrangementScoreNoteRepType);

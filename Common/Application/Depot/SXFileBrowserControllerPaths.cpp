@@ -56,7 +56,7 @@ void SXFileBrowserController::chooseInitialRoot() {
 }
 
 void SXFileBrowserController::reloadBrowser() {
-    const ZKScopeExit end([this, wasReloading = std::exchange(_isReloading, true)] { _isReloading = wasReloading; });
+    const ZKScopedValue reloading(_isReloading, true);
     _browser->reloadData();
 }
 
@@ -82,7 +82,7 @@ void SXFileBrowserController::selectRootPath(ZKFilePath* root) {
 }
 
 void SXFileBrowserController::applyRootPath() {
-    const ZKScopeExit end([this, wasReloading = std::exchange(_isReloading, true)] { _isReloading = wasReloading; });
+    const ZKScopedValue reloading(_isReloading, true);
     _browser->reloadData();
     selectPath(_rootPath);
     updatePathPullDown();
@@ -106,8 +106,7 @@ ZKList* SXFileBrowserController::getItemsOnWayTo(ZKFilePath* path) {
 // A folder on the way may be gone, or hidden: then what the browser could reach is selected.
 void SXFileBrowserController::selectPath(ZKFilePath* path) {
     const ZKRef<ZKFilePath> wanted = path;
-    const ZKScopeExit end(
-        [this, wasSelecting = std::exchange(_isSelectingPath, true)] { _isSelectingPath = wasSelecting; });
+    const ZKScopedValue selecting(_isSelectingPath, true);
     const ZKRef<ZKList> items = getItemsOnWayTo(wanted);
     _browser->setPath(items);
     const ZKRef<ZKList> reached = _browser->getSelectedItems();

@@ -24,7 +24,7 @@ bool SXExportPanel::exportAudio(SXArrangement* arrangement, const SXAudioExportR
     _failure = nullptr;
     if (!arrangement || !arrangement->getAudioMixer())
         return false;
-    const ZKScopeExit putBack([this, own = std::exchange(_arrangement, arrangement)] { _arrangement = own; });
+    const ZKScopedValue exported(_arrangement, arrangement);
     const bool isRealtime = findNeeds(request.mixerTracks).isRealtime;
     SXAudioExport run(arrangement, request, isRealtime, [this](float done) { return showProgress(done); });
     bool isWritten = false;

@@ -119,14 +119,12 @@ void SXSongTransport::setLoopMode(bool loops) {
 }
 
 void SXSongTransport::giveCycleRangeToTimeManager() {
-    const ZKScopeExit end(
-        [this, was = std::exchange(_guards.isChangingCycle, true)] { _guards.isChangingCycle = was; });
+    const ZKScopedValue changing(_guards.isChangingCycle, true);
     getTimeManager()->setCycleRange(stampOf(getPlayRangeStart()), stampOf(getPlayRangeEnd()));
 }
 
 void SXSongTransport::giveCycleModeToTimeManager(bool loops) {
-    const ZKScopeExit end(
-        [this, was = std::exchange(_guards.isChangingCycle, true)] { _guards.isChangingCycle = was; });
+    const ZKScopedValue changing(_guards.isChangingCycle, true);
     getTimeManager()->setCycleMode(loops ? 1 : 0);
 }
 
@@ -208,8 +206,7 @@ void SXSongTransport::setPlayRange(ZKAudioTimeStamp* start, ZKAudioTimeStamp* en
         ZKLog("Sonoptic is not allowed to set the play range. %@", getTimeManager()->getStateDescription());
         return;
     }
-    _guards.isSettingPlayRange = true;
-    const ZKScopeExit leave([this] { _guards.isSettingPlayRange = false; });
+    const ZKScopedValue setting(_guards.isSettingPlayRange, true);
     getTimeManager()->locate(start, end);
 }
 

@@ -95,8 +95,7 @@ void SXSongTransport::audioTimeManagerDidStartPlaying(ZKAudioTimeManager* timeMa
 
 void SXSongTransport::startAtScrubTarget(ZKAudioTimeManager* timeManager) {
     ZKAssertNamed(timeManager->applicationCanSetPlayRange(), "timeManager->applicationCanSetPlayRange()");
-    const ZKScopeExit end(
-        [this, was = std::exchange(_guards.isSettingPlayRange, true)] { _guards.isSettingPlayRange = was; });
+    const ZKScopedValue setting(_guards.isSettingPlayRange, true);
     timeManager->locate(ZKAudioTimeStamp::createWithSongTime(_songClock.getScrubTarget()), nullptr);
 }
 
@@ -116,8 +115,7 @@ void SXSongTransport::audioTimeManagerDidStopPlaying(ZKAudioTimeManager* timeMan
 
 // The last buffer may have gone beyond the end.
 void SXSongTransport::endPlayRange(ZKAudioTimeManager* timeManager) {
-    const ZKScopeExit end(
-        [this, was = std::exchange(_guards.isSettingPlayRange, true)] { _guards.isSettingPlayRange = was; });
+    const ZKScopedValue setting(_guards.isSettingPlayRange, true);
     const ZKRef<ZKAudioTimeStamp> rangeEnd = timeManager->getPlayRangeEnd();
     if (!rangeEnd)
         return;
@@ -142,7 +140,7 @@ void SXSongTransport::audioTimeManagerDidChangeCycleRange(ZKAudioTimeManager* ti
               "information (ignoring).");
         return;
     }
-    const ZKScopeExit unlock([this, was = std::exchange(_guards.isCycleLocked, true)] { _guards.isCycleLocked = was; });
+    const ZKScopedValue locking(_guards.isCycleLocked, true);
     setPlayRange(start->getSongTime(), end->getSongTime(), false);
     resyncPlaybackIfPlaying();
 }
@@ -150,7 +148,7 @@ void SXSongTransport::audioTimeManagerDidChangeCycleRange(ZKAudioTimeManager* ti
 void SXSongTransport::audioTimeManagerDidChangeCycleMode(ZKAudioTimeManager* timeManager) {
     if (_guards.isChangingCycle)
         return;
-    const ZKScopeExit unlock([this, was = std::exchange(_guards.isCycleLocked, true)] { _guards.isCycleLocked = was; });
+    const ZKScopedValue locking(_guards.isCycleLocked, true);
     setLoopMode(timeManager->getCycleMode() == 1);
 }
 

@@ -4,7 +4,7 @@
 #include "Common/Model/Time/SubBeatEntry.h"
 #include "ZKFoundation/Collections/ZKListOf.h"
 #include "ZKFoundation/Model/ZKModelObject.h"
-#include "ZKFoundation/Runtime/ZKScopeExit.h"
+#include "ZKFoundation/Runtime/ZKScopedValue.h"
 
 #include <vector>
 
@@ -314,11 +314,7 @@ private:
     void timeMarkersDidChange();
     std::vector<double> makeClickTable();
     /// Edits that consist of others have the click table made once, at their end.
-    auto suspendClickTable() {
-        return ZKScopeExit([this, wasSuspended = std::exchange(_clickTableUpdateSuspended, true)] {
-            _clickTableUpdateSuspended = wasSuspended;
-        });
-    }
+    auto suspendClickTable() { return ZKScopedValue(_clickTableUpdateSuspended, true); }
     void publishClickTable();
 
     ZKModelObject* _arrangement = nullptr;

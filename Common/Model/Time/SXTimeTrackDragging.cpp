@@ -131,7 +131,7 @@ ZKList* SXTimeTrack::joinWithPreviousBarPosition(SXBarTimeDefinition* barPositio
     if (quanta % previous->getQuantaPerBar() != 0)
         return ZKList::createWithObjects();
     {
-        const ZKScopeExit suspension = suspendClickTable();
+        const ZKScopedValue suspension = suspendClickTable();
         previous->removeIndividualBeats();
         if (shiftFollowing)
             setTempoOfBarPosition(barPosition, previous->getTempo(), true);

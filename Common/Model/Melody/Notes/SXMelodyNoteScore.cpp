@@ -128,7 +128,7 @@ bool SXMelodyNote::moveCurrentScorePositionBy(int32_t quantaDelta) {
 
     {
         // The new position is taken from where the note stands without being quantized.
-        const ZKScopeExit quantizeAgain([this, ratio = std::exchange(_quantizeRatio, 0)] { _quantizeRatio = ratio; });
+        const ZKScopedValue unquantized(_quantizeRatio, 0);
         moveToScorePosition(_currentScorePositionQuanta, 1);
         _waveSegment->invalidateTablesForChange(SXTimingChange, notes);
         setCurrentScorePosition(quanta, false);

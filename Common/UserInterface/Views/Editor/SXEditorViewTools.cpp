@@ -51,8 +51,7 @@ void arrangeTypes(ZTDisplayRep* representation) {
 // -- What is shown
 
 void SXEditorView::updateRepresentationTypes() {
-    const ZKScopeExit end(
-        [this, tracked = std::exchange(_tracksRepresentationBounds, false)] { _tracksRepresentationBounds = tracked; });
+    const ZKScopedValue tracking(_tracksRepresentationBounds, false);
     for (ZTDisplayRep* representation : _representations)
         if (representation != _currentRepresentation)
             representation->setRepTypes({SXEditorNoteRepType});
