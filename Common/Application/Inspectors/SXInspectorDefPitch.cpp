@@ -4,8 +4,6 @@
 #include "Common/Application/Inspectors/SXNoteInspectorControls.h"
 #include "Common/Application/ToneScales/ZTToneScaleController.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
-#include "Common/Model/Melody/Notes/SXMelodyNote.h"
-#include "Common/Model/Melody/SXMelody.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "ZKUserInterface/Controls/ZKPullDownButton.h"
@@ -143,11 +141,6 @@ bool SXInspectorDefPitchAssign::sendValue(ZKAction* action) {
     return true;
 }
 
-void SXInspectorDefPitchAssign::releaseObjects() {
-    _tuningOffsetField = nullptr;
-    Inherited::releaseObjects();
-}
-
 // -- Transitions
 
 void SXInspectorDefPitchTrans::loadView() {
@@ -163,11 +156,8 @@ void SXInspectorDefPitchTrans::loadView() {
 }
 
 void SXInspectorDefPitchTrans::updateFromSelection(bool forced) {
-    if (!getOwnerView() || !_wantsTransitionButton)
-        return;
-    _wantsTransitionButton->setIsEnabled(hasSelectedNotes());
-    SXMelody* melody = hasSelectedNotes() ? getSelectedNotes()->getFirstObject<SXMelodyNote>()->getMelody() : nullptr;
-    _wantsTransitionButton->setIntValue(melody ? melody->getWantsPitchTransitionState() : 0);
+    if (getOwnerView() && _wantsTransitionButton)
+        showTransition(_wantsTransitionButton);
 }
 
 bool SXInspectorDefPitchTrans::sendValue(ZKAction* action) {
@@ -178,9 +168,4 @@ bool SXInspectorDefPitchTrans::sendValue(ZKAction* action) {
     else
         return false;
     return true;
-}
-
-void SXInspectorDefPitchTrans::releaseObjects() {
-    _wantsTransitionButton = nullptr;
-    Inherited::releaseObjects();
 }

@@ -11,7 +11,6 @@ public:
     int32_t getInspectorKind() override { return DefinitionAssignmentKind; }
     void loadView() override;
     void updateFromSelection(bool forced) override;
-    void releaseObjects() override;
 
 protected:
     bool sendValue(ZKAction* action) override;
@@ -33,7 +32,6 @@ public:
     int32_t getInspectorKind() override { return DefinitionTransitionKind; }
     void loadView() override;
     void updateFromSelection(bool forced) override;
-    void releaseObjects() override;
 
 protected:
     bool sendValue(ZKAction* action) override;

@@ -1,7 +1,6 @@
 #include "Common/Application/Inspectors/SXInspectorDefSelect.h"
 
 #include "Common/Application/Inspectors/SXNoteInspectorControls.h"
-#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "Common/UserInterface/Views/SXMelodyViewHost.h"
@@ -40,10 +39,6 @@ enum SeparationItem : int32_t {
 
 ZKString* text(const char* text) { return ZKLocalizedString(text, "DefinitionWindow"); }
 
-void showDetectedNote(SXNotePitchFields& fields, SXMelodyNote* note) {
-    fields.showNote(note, note ? note->getPitchDetectCorrection() + note->getPitch() : 0);
-}
-
 } // namespace
 
 // -- The strip of a definition window
@@ -51,11 +46,7 @@ void showDetectedNote(SXNotePitchFields& fields, SXMelodyNote* note) {
 void SXInspectorDefSelect::loadView() {
     Inherited::loadView();
     resizeView(700, 34);
-    const ZKRef<ZKTextField> noteField =
-        addField({0, 7, 50, 18}, text("Selected Note"), "SXTakeNoteNameAction", nullptr);
-    noteField->setDragAndEditEnabled(false);
-    _pitchFields.setFields(noteField, addField({56, 7, 50, 18}, text("Selected Note Pitch (Hz)"), "", nullptr));
-    _pitchFields.setReadOnly();
+    _pitchFields = addPitchTexts("DefinitionWindow");
     buildDetectionSwitches();
     buildSeparationControls();
 }
@@ -103,7 +94,7 @@ void SXInspectorDefSelect::updateFromSelection(bool forced) {
     SXEditorView* view = getEditor();
     if (!view || !_separationModePopUp)
         return;
-    showDetectedNote(_pitchFields, getOnlySelectedNote());
+    _pitchFields.showDetectedPitch(getOnlySelectedNote());
     const SXNoteTool tool = getTool();
     const bool detectsPitch =
         getMelody() && getMelody()->notesHaveTonalMeaning() &&
@@ -158,23 +149,13 @@ void SXInspectorDefSelect::chooseSeparationMode(ZKAction* action) {
     updateFromSelection(true);
 }
 
-void SXInspectorDefSelect::releaseObjects() {
-    _pitchFields.release();
-    _separationModePopUp = nullptr;
-    Inherited::releaseObjects();
-}
-
 // -- Finding pitches again
 
 void SXInspectorDefRedetect::loadView() {
     Inherited::loadView();
     resizeView(500, 34);
     const auto editorText = [](const char* text) { return ZKLocalizedString(text, "EditorWindow"); };
-    const ZKRef<ZKTextField> noteField =
-        addField({0, 7, 50, 18}, editorText("Selected Note"), "SXTakeNoteNameAction", nullptr);
-    noteField->setDragAndEditEnabled(false);
-    _pitchFields.setFields(noteField, addField({56, 7, 50, 18}, editorText("Selected Note Pitch (Hz)"), "", nullptr));
-    _pitchFields.setReadOnly();
+    _pitchFields = addPitchTexts("EditorWindow");
     _forcePitchSwitch = addSwitch({130, 0, 90, 16}, editorText("Force Pitch"),
                                   editorText("Force Pitch to dragged Note Position"), combFilterAction);
     _roughnessSwitch = addSwitch({130, 16, 90, 16}, editorText("Roughness"),
@@ -186,7 +167,7 @@ void SXInspectorDefRedetect::updateFromSelection(bool forced) {
         return;
     _forcePitchSwitch->setIntValue(getEditor()->usesCombFilterOnRedetection());
     _roughnessSwitch->setIntValue(getEditor()->usesSuboctaveOnRedetection());
-    showDetectedNote(_pitchFields, getOnlySelectedNote());
+    _pitchFields.showDetectedPitch(getOnlySelectedNote());
 }
 
 bool SXInspectorDefRedetect::sendValue(ZKAction* action) {
@@ -194,10 +175,4 @@ bool SXInspectorDefRedetect::sendValue(ZKAction* action) {
         return false;
     sendChoice(action, (isNamed(action, combFilterAction) ? _forcePitchSwitch : _roughnessSwitch)->getIntValue());
     return true;
-}
-
-void SXInspectorDefRedetect::releaseObjects() {
-    _pitchFields.release();
-    _roughnessSwitch = nullptr;
-    Inherited::releaseObjects();
 }

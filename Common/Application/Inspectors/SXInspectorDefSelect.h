@@ -12,7 +12,6 @@ public:
     int32_t getInspectorKind() override { return DefinitionKind; }
     void loadView() override;
     void updateFromSelection(bool forced) override;
-    void releaseObjects() override;
 
 protected:
     bool sendValue(ZKAction* action) override;
@@ -37,7 +36,6 @@ public:
     int32_t getInspectorKind() override { return RedetectionKind; }
     void loadView() override;
     void updateFromSelection(bool forced) override;
-    void releaseObjects() override;
 
 protected:
     bool sendValue(ZKAction* action) override;

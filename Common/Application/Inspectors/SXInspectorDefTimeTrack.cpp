@@ -44,8 +44,3 @@ void SXInspectorDefTimeTrack::updateFromSelection(bool forced) {
     _denominatorField->setIntValue(bar->getSignatureDenom());
     _tempoField->setFloatValue(static_cast<float>(bar->getTempo()));
 }
-
-void SXInspectorDefTimeTrack::releaseObjects() {
-    _tempoField = nullptr;
-    Inherited::releaseObjects();
-}

@@ -9,7 +9,6 @@ public:
     int32_t getInspectorKind() override { return DefinitionTimeKind; }
     void loadView() override;
     void updateFromSelection(bool forced) override;
-    void releaseObjects() override;
 
 private:
     ZKRef<ZKTextField> _numeratorField;

@@ -2,7 +2,6 @@
 
 #include "Common/Application/Inspectors/SXNoteInspectorControls.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
-#include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "Common/UserInterface/Views/SXNoteTool.h"
@@ -19,12 +18,6 @@ constexpr const char* centAction = "SXTakeCentOffsetAction";
 constexpr const char* transitionAction = "SXTakeWantsTransitionAction";
 
 ZKString* text(const char* text) { return ZKLocalizedString(text, "EditorWindow"); }
-
-void showTransition(ZKButton* button, ZKList* notes) {
-    SXMelody* melody = notes && notes->getCount() > 0 ? notes->getFirstObject<SXMelodyNote>()->getMelody() : nullptr;
-    button->setIsEnabled(melody != nullptr);
-    button->setIntValue(melody ? melody->getWantsPitchTransitionState() : 0);
-}
 
 } // namespace
 
@@ -66,7 +59,7 @@ void SXInspectorEditPitch::updateFromSelection(bool forced) {
     _pitchFields.setEnabled(isEditing);
     _centOffsetField->setIsEnabled(isEditing);
     if (_wantsTransitionButton)
-        showTransition(_wantsTransitionButton, getSelectedNotes());
+        showTransition(_wantsTransitionButton);
     if (SXMelodyNote* note = getOnlySelectedNote())
         showOneNote(note);
     else
@@ -99,34 +92,18 @@ bool SXInspectorEditPitch::sendValue(ZKAction* action) {
     return true;
 }
 
-void SXInspectorEditPitch::releaseObjects() {
-    _pitchFields.release();
-    Inherited::releaseObjects();
-}
-
 // -- Selection
 
 void SXInspectorEditSelect::loadView() {
     Inherited::loadView();
     resizeView(500, 34);
-    if (!getOwnerView())
-        return;
-    const ZKRef<ZKTextField> noteField = addField({0, 7, 50, 18}, text("Selected Note"), noteAction, nullptr);
-    noteField->setDragAndEditEnabled(false);
-    _pitchFields.setFields(noteField, addField({56, 7, 50, 18}, text("Selected Note Pitch (Hz)"), "", nullptr));
-    _pitchFields.setReadOnly();
+    if (getOwnerView())
+        _pitchFields = addPitchTexts("EditorWindow");
 }
 
 void SXInspectorEditSelect::updateFromSelection(bool forced) {
-    if (!_pitchFields.getNoteField())
-        return;
-    SXMelodyNote* note = getOnlySelectedNote();
-    _pitchFields.showNote(note, note ? note->getPitchDetectCorrection() + note->getPitch() : 0);
-}
-
-void SXInspectorEditSelect::releaseObjects() {
-    _pitchFields.release();
-    Inherited::releaseObjects();
+    if (_pitchFields.getNoteField())
+        _pitchFields.showDetectedPitch(getOnlySelectedNote());
 }
 
 // -- Transition
@@ -140,7 +117,7 @@ void SXInspectorEditPitchTrans::loadView() {
 
 void SXInspectorEditPitchTrans::updateFromSelection(bool forced) {
     if (_wantsTransitionButton)
-        showTransition(_wantsTransitionButton, getSelectedNotes());
+        showTransition(_wantsTransitionButton);
 }
 
 bool SXInspectorEditPitchTrans::sendValue(ZKAction* action) {
@@ -148,9 +125,4 @@ bool SXInspectorEditPitchTrans::sendValue(ZKAction* action) {
         return false;
     sendChoice(action, _wantsTransitionButton->getIntValue());
     return true;
-}
-
-void SXInspectorEditPitchTrans::releaseObjects() {
-    _wantsTransitionButton = nullptr;
-    Inherited::releaseObjects();
 }

@@ -13,7 +13,6 @@ public:
     void loadView() override;
     void installViewInView(ZKView* superview, ZKRect rect) override;
     void updateFromSelection(bool forced) override;
-    void releaseObjects() override;
 
 protected:
     bool sendValue(ZKAction* action) override;
@@ -35,7 +34,6 @@ public:
     int32_t getInspectorKind() override { return SelectionKind; }
     void loadView() override;
     void updateFromSelection(bool forced) override;
-    void releaseObjects() override;
 
 private:
     SXNotePitchFields _pitchFields;
@@ -48,7 +46,6 @@ public:
     int32_t getInspectorKind() override { return PitchTransitionKind; }
     void loadView() override;
     void updateFromSelection(bool forced) override;
-    void releaseObjects() override;
 
 protected:
     bool sendValue(ZKAction* action) override;

@@ -59,11 +59,6 @@ bool SXInspectorEditTime::sendValue(ZKAction* action) {
     return true;
 }
 
-void SXInspectorEditTime::releaseObjects() {
-    _quantizeMasterPopUp = nullptr;
-    Inherited::releaseObjects();
-}
-
 // -- And how closely
 
 void SXInspectorEditQuant::loadView() {
@@ -94,9 +89,4 @@ bool SXInspectorEditQuant::sendValue(ZKAction* action) {
         return Inherited::sendValue(action);
     send(action, _quantizeAmountField->getFloatValue());
     return true;
-}
-
-void SXInspectorEditQuant::releaseObjects() {
-    _quantizeAmountField = nullptr;
-    Inherited::releaseObjects();
 }

@@ -11,7 +11,6 @@ public:
     int32_t getInspectorKind() override { return TimeKind; }
     void loadView() override;
     void updateFromSelection(bool forced) override;
-    void releaseObjects() override;
 
 protected:
     bool sendValue(ZKAction* action) override;
@@ -28,7 +27,6 @@ public:
     int32_t getInspectorKind() override { return QuantizeKind; }
     void loadView() override;
     void updateFromSelection(bool forced) override;
-    void releaseObjects() override;
 
 protected:
     bool sendValue(ZKAction* action) override;

@@ -28,11 +28,6 @@ void SXInspectorEditValue::describe(const SXNoteValue* value) {
     _field->setActionName(ZKString::createStaticWithConstCString(value->actionName));
 }
 
-void SXInspectorEditValue::releaseObjects() {
-    _field = nullptr;
-    Inherited::releaseObjects();
-}
-
 void SXInspectorEditValue::updateFromSelection(bool forced) {
     if (!_field || (forced && !getArrangement()))
         return;

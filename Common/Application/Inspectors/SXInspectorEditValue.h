@@ -13,7 +13,6 @@ public:
     int32_t getInspectorKind() override { return NoteValueKind; }
     void loadView() override;
     void updateFromSelection(bool forced) override;
-    void releaseObjects() override;
 
 protected:
     bool sendValue(ZKAction* action) override;

@@ -55,12 +55,6 @@ void SXInspectorMidiSend::handleNotification(ZKNotification* notification) {
         Inherited::handleNotification(notification);
 }
 
-void SXInspectorMidiSend::releaseObjects() {
-    ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
-    _shouldSendMidiButton = nullptr;
-    Inherited::releaseObjects();
-}
-
 // -- Where to: nowhere, a port, an instrument of the mixer, or another application
 
 void SXInspectorMidiSend::rebuildDestinationPopUp() {

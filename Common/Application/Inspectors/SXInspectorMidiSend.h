@@ -14,7 +14,6 @@ public:
     void loadView() override;
     void updateFromSelection(bool forced) override;
     void handleNotification(ZKNotification* notification) override;
-    void releaseObjects() override;
 
 protected:
     bool sendValue(ZKAction* action) override;

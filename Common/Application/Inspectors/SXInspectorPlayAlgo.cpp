@@ -177,8 +177,3 @@ void SXInspectorPlayAlgo::breakResponderChain() {
             view->breakResponderChain();
     Inherited::breakResponderChain();
 }
-
-void SXInspectorPlayAlgo::releaseObjects() {
-    _playbackModeMatrix = nullptr;
-    Inherited::releaseObjects();
-}

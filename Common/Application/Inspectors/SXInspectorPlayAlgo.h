@@ -15,7 +15,6 @@ public:
     void loadView() override;
     void updateFromSelection(bool forced) override;
     void breakResponderChain() override;
-    void releaseObjects() override;
 
 protected:
     bool sendValue(ZKAction* action) override;

@@ -1,6 +1,7 @@
 #include "Common/Application/Inspectors/SXNoteInspector.h"
 
 #include "Common/Application/Inspectors/SXNoteInspectorControls.h"
+#include "Common/Application/Inspectors/SXNotePitchFields.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
@@ -75,6 +76,23 @@ ZKRef<ZKLabel> SXNoteInspector::addLabel(ZKRect frame, ZKString* title, int32_t 
     label->setTextAlignment(textAlignment);
     getView()->addSubview(label);
     return label;
+}
+
+SXNotePitchFields SXNoteInspector::addPitchTexts(const char* table) {
+    const ZKRef<ZKTextField> noteField =
+        addField({0, 7, 50, 18}, ZKLocalizedString("Selected Note", table), "SXTakeNoteNameAction", nullptr);
+    noteField->setDragAndEditEnabled(false);
+    SXNotePitchFields fields;
+    fields.setFields(noteField,
+                     addField({56, 7, 50, 18}, ZKLocalizedString("Selected Note Pitch (Hz)", table), "", nullptr));
+    fields.setReadOnly();
+    return fields;
+}
+
+void SXNoteInspector::showTransition(ZKButton* button) {
+    SXMelody* melody = hasSelectedNotes() ? getSelectedNotes()->getFirstObject<SXMelodyNote>()->getMelody() : nullptr;
+    button->setIsEnabled(melody);
+    button->setIntValue(melody ? melody->getWantsPitchTransitionState() : 0);
 }
 
 void SXNoteInspector::resizeView(float width, float height) { getView()->setFrame({0, 0, width, height}); }

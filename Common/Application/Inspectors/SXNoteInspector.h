@@ -7,6 +7,7 @@ class SXArrangement;
 class SXEditorView;
 class SXMelody;
 class SXMelodyNote;
+class SXNotePitchFields;
 class ZKButton;
 class ZKControl;
 class ZKFormatter;
@@ -48,5 +49,9 @@ protected:
     ZKRef<ZKTextField> addField(ZKRect frame, ZKString* toolTip, const char* actionName, ZKFormatter* formatter);
     ZKRef<ZKButton> addSwitch(ZKRect frame, ZKString* title, ZKString* toolTip, const char* actionName);
     ZKRef<ZKLabel> addLabel(ZKRect frame, ZKString* title, int32_t textAlignment);
+    /// They tell the pitch of the selected note, for tools that don't change it.
+    SXNotePitchFields addPitchTexts(const char* table);
+    /// Whether the selected notes glide into their neighbours, as a switch shows it.
+    void showTransition(ZKButton* button);
     void resizeView(float width, float height);
 };

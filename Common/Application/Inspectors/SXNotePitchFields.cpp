@@ -39,8 +39,6 @@ void SXNotePitchFields::setFields(ZKTextField* noteField, ZKTextField* frequency
     _frequencyField->setBordered(false);
 }
 
-void SXNotePitchFields::release() { *this = SXNotePitchFields(); }
-
 void SXNotePitchFields::removeFrequencyField() {
     _frequencyField->removeFromSuperview();
     _frequencyField = nullptr;
@@ -76,6 +74,10 @@ void SXNotePitchFields::showNote(SXMelodyNote* note, float pitch) {
         _frequencyField->setFloatValue(getFrequency(pitch));
     else
         _frequencyField->setTitle("---"_zk);
+}
+
+void SXNotePitchFields::showDetectedPitch(SXMelodyNote* note) {
+    showNote(note, note ? note->getPitchDetectCorrection() + note->getPitch() : 0);
 }
 
 // Though they are disabled, they say something.

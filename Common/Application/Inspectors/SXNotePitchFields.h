@@ -13,13 +13,14 @@ class SXNotePitchFields {
 public:
     /// Takes the fields over. The frequency may be null.
     void setFields(ZKTextField* noteField, ZKTextField* frequencyField, int32_t dragDivisor = 3);
-    void release();
     void removeFrequencyField();
     ZKTextField* getNoteField() const { return _noteField; }
     ZKTextField* getFrequencyField() const { return _frequencyField; }
 
     /// Null when there are none, or several. The pitch is in cents.
     void showNote(SXMelodyNote* note, float pitch);
+    /// The one that was found in the sound.
+    void showDetectedPitch(SXMelodyNote* note);
     void setEnabled(bool isEnabled);
     /// For tools that change no pitch: the name looks like a text, as the frequency always does.
     void setReadOnly();
