@@ -166,7 +166,7 @@ ZKRootView* OVEditorView::getPanelRootView() {
 
 // What the user did to it can't be undone any more.
 void OVEditorView::hidePhrase() {
-    if (_mouseIsDown) {
+    if (isMouseDown()) {
         mouseUp(_mouseDownLocation, 0);
         if (ZKRootView* rootView = getRootView())
             rootView->cancelTracking();
@@ -222,7 +222,7 @@ ZKList* OVEditorView::getSelectedNotes() {
 
 // What sounds already follows with the next buffer, and the rest when the button is released.
 void OVEditorView::notesDidChange() {
-    if (!_mouseIsDown || isKeyPlaying())
+    if (!isMouseDown() || isKeyPlaying())
         SXWaveSegment::flushPendingTableUpdates();
     invalidateChangedRepresentations();
 }

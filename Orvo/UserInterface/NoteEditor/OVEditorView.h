@@ -72,7 +72,7 @@ public:
     void mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) override;
     void mouseDragged(ZKPoint point, ZKPoint previousPoint, int32_t flags) override;
     void mouseUp(ZKPoint point, int32_t flags) override;
-    bool isMouseDown() const { return _mouseIsDown; }
+    bool isMouseDown() const { return _drag.has_value(); }
 
     // -- Place and size
 
@@ -183,15 +183,17 @@ private:
     int32_t _pitchSnapOfDrags = SXPitchModeRelativeScale;
     bool _frameIsOutdated = false;
 
-    // While the pointer works.
-    ZKRect _grabbedRect;     ///< where the note was when it was pressed
-    int32_t _dragQuanta = 0; ///< -1 is a bar, 0 none
-    int32_t _dragPitchSnapMode = SXPitchModeFree;
-    double _timeDragRemainder = 0; ///< of steps, in seconds
-    double _quantizeStepDuration = 0;
-    std::optional<SXDraggedPitches> _formerPitches; ///< once they are dragged
-    bool _stretchMovesStart = false;
-    bool _isSelectingByRectangle = false;
-    bool _dragDirectionIsFixed = false;
-    bool _mouseIsDown = false;
+    /// From the press of the button on.
+    struct Drag {
+        bool isSelectingByRectangle = false; ///< from a place without a note
+        ZKRect grabbedRect;                  ///< where the note was
+        bool directionIsFixed = false;       ///< upwards and downwards, or sideways
+        int32_t pitchSnapMode = SXPitchModeFree;
+        std::optional<SXDraggedPitches> formerPitches; ///< once they are dragged
+        int32_t quanta = 0;                            ///< of a step in time; -1 is a bar, 0 none
+        double stepDuration = 0;                       ///< in seconds, where the note was
+        double timeRemainder = 0;                      ///< of steps, in seconds
+        bool stretchMovesStart = false;
+    };
+    std::optional<Drag> _drag; ///< while the button is down
 };

@@ -36,20 +36,16 @@ void OVEditorView::updateRepresentationTypes() {
 // -- The button is pressed
 
 void OVEditorView::mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) {
-    _mouseIsDown = true;
     beginDrag();
+    _drag.emplace();
     _mouseDownLocation = point;
-    _timeDragRemainder = 0;
-    _formerPitches.reset();
-    _dragDirectionIsFixed = false;
     suspendFollowing(true);
-
-    const bool isFree = isAltKeyDown(flags);
-    _dragPitchSnapMode = isFree ? int32_t(SXPitchModeFree) : _pitchSnapOfDrags;
-    _dragQuanta = isFree ? 0 : SXEditorView::getQuantizeQuanta();
-
+    if (!isAltKeyDown(flags)) {
+        _drag->pitchSnapMode = _pitchSnapOfDrags;
+        _drag->quanta = SXEditorView::getQuantizeQuanta();
+    }
     _mouseRepresentation = findSelectableRepAtPoint(point);
-    _isSelectingByRectangle = !_mouseRepresentation;
+    _drag->isSelectingByRectangle = !_mouseRepresentation;
     if (_mouseRepresentation)
         selectPressedNote(flags & ZKEvent::ShiftKey);
     else if (clickCount == 2)
@@ -57,9 +53,9 @@ void OVEditorView::mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) {
     else if (_currentRepresentation)
         _currentRepresentation->deselectAllSubRepresentations();
     if (getGrabbedNote()) {
-        _quantizeStepDuration = getGridStep(1);
-        _stretchMovesStart = _mouseRepresentation->getHitFraction().x < 0.5F;
-        _grabbedRect = _mouseRepresentation->getBounds();
+        _drag->stepDuration = getGridStep(1);
+        _drag->stretchMovesStart = _mouseRepresentation->getHitFraction().x < 0.5F;
+        _drag->grabbedRect = _mouseRepresentation->getBounds();
     }
     invalidateChangedRepresentations();
 }
@@ -85,11 +81,11 @@ SXMelodyNote* OVEditorView::getGrabbedNote() const {
 // -- The pointer moves
 
 void OVEditorView::mouseDragged(ZKPoint point, ZKPoint previousPoint, int32_t) {
-    if (!getArrangement() || !getCurrentMelody())
+    if (!_drag || !getArrangement() || !getCurrentMelody())
         return;
-    if (_isSelectingByRectangle)
+    if (_drag->isSelectingByRectangle)
         dragSelectionRect(point);
-    else if (_mouseRepresentation && _dragDirectionIsFixed)
+    else if (_mouseRepresentation && _drag->directionIsFixed)
         dragNotes(point, previousPoint);
     else if (_mouseRepresentation && chooseDragDirection(point))
         dragNotes(point, _mouseDownLocation);
@@ -113,13 +109,13 @@ bool OVEditorView::chooseDragDirection(ZKPoint point) {
         _tool = SXEditPitchTool;
     else if (_tool != SXEditTimeTool)
         _tool = SXEditTimeStretchTool;
-    _dragDirectionIsFixed = true;
+    _drag->directionIsFixed = true;
     return true;
 }
 
 void OVEditorView::dragNotes(ZKPoint point, ZKPoint previousPoint) {
     const bool changesPitch = _tool == SXEditPitchTool;
-    if (changesPitch ? _dragPitchSnapMode != SXPitchModeFree : isTimeQuantized())
+    if (changesPitch ? _drag->pitchSnapMode != SXPitchModeFree : isTimeQuantized())
         showDragImage(point);
     if (changesPitch && std::abs(point.y - previousPoint.y) >= shortestMove)
         dragPitch((previousPoint.y - point.y) / _pixelsPerCent);
@@ -127,18 +123,18 @@ void OVEditorView::dragNotes(ZKPoint point, ZKPoint previousPoint) {
         dragTime((point.x - previousPoint.x) / _pixelsPerSecond);
 }
 
-bool OVEditorView::isTimeQuantized() const { return _quantizeStepDuration >= shortestStep; }
+bool OVEditorView::isTimeQuantized() const { return _drag->stepDuration >= shortestStep; }
 
 // Until the notes reach the next step, a frame shows where the pointer has the grabbed one.
 void OVEditorView::showDragImage(ZKPoint point) {
     constexpr float smallestWidth = 5;
     const float dx = point.x - _mouseDownLocation.x;
-    ZKRect rect = _grabbedRect;
+    ZKRect rect = _drag->grabbedRect;
     if (_tool == SXEditPitchTool)
         rect.y += point.y - _mouseDownLocation.y;
     else if (_tool == SXEditTimeTool)
         rect.x += dx;
-    else if (_stretchMovesStart) {
+    else if (_drag->stretchMovesStart) {
         const float width = std::max(rect.width - dx, smallestWidth);
         rect = {rect.x + rect.width - width, rect.y, width, rect.height};
     } else
@@ -150,17 +146,17 @@ void OVEditorView::showDragImage(ZKPoint point) {
 void OVEditorView::dragPitch(float cents) {
     SXMelody* melody = getCurrentMelody();
     const ZKRef<ZKList> notes = getSelectedNotes();
-    if (!_formerPitches)
-        _formerPitches.emplace(notes, melody->getUndoManager());
-    if (_dragPitchSnapMode == SXPitchModeFree) {
+    if (!_drag->formerPitches)
+        _drag->formerPitches.emplace(notes, melody->getUndoManager());
+    if (_drag->pitchSnapMode == SXPitchModeFree) {
         melody->moveNotesPitch(notes, cents, SXPitchModeFree, false, nullptr, 0);
     } else {
         SXMelodyNote* grabbed = getGrabbedNote();
-        melody->moveNotesPitch(ZKList::createWithObjects(grabbed), cents, _dragPitchSnapMode, false, getSnapToneScale(),
-                               0);
+        melody->moveNotesPitch(ZKList::createWithObjects(grabbed), cents, _drag->pitchSnapMode, false,
+                               getSnapToneScale(), 0);
         notes->removeObjectIdenticalTo(grabbed);
         if (notes->getCount() > 0)
-            melody->moveNotesPitch(notes, cents, _dragPitchSnapMode, true, getSnapToneScale(), 0);
+            melody->moveNotesPitch(notes, cents, _drag->pitchSnapMode, true, getSnapToneScale(), 0);
         _notesWereEdited = true;
     }
     setUndoActionName(getText("Changing Note Pitch"), false);
@@ -173,14 +169,14 @@ void OVEditorView::dragTime(double seconds) {
         changeTime(seconds, 0);
         return;
     }
-    _timeDragRemainder += seconds;
-    const int32_t direction = _timeDragRemainder < 0 ? -1 : 1;
+    _drag->timeRemainder += seconds;
+    const int32_t direction = _drag->timeRemainder < 0 ? -1 : 1;
     while (getGrabbedNote()) {
         // A note that is moved may come to bars of another length.
-        const double step = _tool == SXEditTimeStretchTool ? direction * _quantizeStepDuration : getGridStep(direction);
-        if (std::abs(_timeDragRemainder) < std::abs(step) || !changeTime(step, direction))
+        const double step = _tool == SXEditTimeStretchTool ? direction * _drag->stepDuration : getGridStep(direction);
+        if (std::abs(_drag->timeRemainder) < std::abs(step) || !changeTime(step, direction))
             return;
-        _timeDragRemainder -= step;
+        _drag->timeRemainder -= step;
     }
 }
 
@@ -191,9 +187,9 @@ double OVEditorView::getGridStep(int32_t direction) {
 }
 
 int32_t OVEditorView::getDragStepQuanta(int32_t direction) {
-    return _dragQuanta < 0 ? SXGetBarStep(getArrangement()->getTimeTrack(),
-                                          getGrabbedNote()->getCurrentScorePositionQuanta(), direction)
-                           : direction * _dragQuanta;
+    return _drag->quanta < 0 ? SXGetBarStep(getArrangement()->getTimeTrack(),
+                                            getGrabbedNote()->getCurrentScorePositionQuanta(), direction)
+                             : direction * _drag->quanta;
 }
 
 /// The direction is that of a step along the grid, or 0. False when the notes can't follow.
@@ -202,7 +198,7 @@ bool OVEditorView::changeTime(double seconds, int32_t direction) {
     const ZKRef<ZKList> notes = getSelectedNotes();
     bool hasChanged = false;
     if (_tool == SXEditTimeStretchTool) {
-        hasChanged = melody->stretchNotesTime(notes, _stretchMovesStart, 0, seconds);
+        hasChanged = melody->stretchNotesTime(notes, _drag->stretchMovesStart, 0, seconds);
         setUndoActionName(getText("Stretching Note Time"), false);
     } else {
         hasChanged = direction == 0 ? melody->moveNotesTime(notes, 0, seconds)
@@ -218,13 +214,13 @@ bool OVEditorView::changeTime(double seconds, int32_t direction) {
 void OVEditorView::mouseUp(ZKPoint, int32_t) {
     {
         const ZKScopeExit end([this] {
-            _mouseIsDown = false;
+            _drag.reset();
             endDrag();
         });
         setSelectionFrame({});
         setDragImageRect({});
-        if (const auto formerPitches = std::exchange(_formerPitches, std::nullopt))
-            formerPitches->finish();
+        if (_drag && _drag->formerPitches)
+            _drag->formerPitches->finish();
         if (SXMelody* melody = getCurrentMelody(); melody && std::exchange(_notesWereEdited, false)) {
             closeUndoStep(); // what is folded in sounds the same
             melody->foldPitchCorrectionIntoOffset();

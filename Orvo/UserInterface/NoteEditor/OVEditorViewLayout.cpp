@@ -42,7 +42,7 @@ float OVEditorView::getLeadInWidth() {
 void OVEditorView::updateFrameToContent() {
     if (!getArrangement())
         return;
-    if (_mouseIsDown) {
+    if (isMouseDown()) {
         _frameIsOutdated = true;
         return;
     }
