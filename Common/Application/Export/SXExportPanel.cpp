@@ -47,8 +47,8 @@ bool SXExportPanel::runPanel(int32_t kind, SXArrangement* arrangement) {
     updateRealtimeState();
     const bool isExported =
         getWindow()->isVisible() && ZKApplication::getApplication()->runModalForWindow(getWindow()) == Exported;
-    if (const auto proposal = _proposals.find(_arrangement.get()); proposal != _proposals.end())
-        proposal->second = {_settings, _isMixdown, _isTimeRangeProposed};
+    if (const auto own = _settingsOfSongs.find(_arrangement.get()); own != _settingsOfSongs.end())
+        own->second = _settings;
     _arrangement = nullptr;
     return isExported;
 }
@@ -61,7 +61,7 @@ void SXExportPanel::endPanel(Result result) {
 void SXExportPanel::setFileSettings(ZKFilePath* path, int32_t fileFormat, int32_t sampleFormat, double sampleRate) {
     if (path)
         _savePath = path;
-    _isMixdown = _prefersMixdown = false;
+    _settings.setMixdown(false);
     _settings.setFileFormat(fileFormat);
     _settings.setSampleFormat(sampleFormat);
     _settings.setSampleRate(sampleRate);
@@ -74,19 +74,14 @@ void SXExportPanel::takeSettings() {
         _arrangement->getNumberOfTracksWithNotes() == 1 && _arrangement->getSourceWaves()->getCount() == 1;
     const bool isFirstExport = std::exchange(_isFirstExport, false);
     if (isFirstExport || !isOneSound)
-        _proposals.erase(_arrangement.get());
-    if (const auto proposal = _proposals.find(_arrangement.get()); proposal != _proposals.end()) {
-        _settings = proposal->second.settings;
-        _isMixdown = proposal->second.isMixdown;
-        _isTimeRangeProposed = proposal->second.isTimeRangeProposed;
-    } else {
+        _settingsOfSongs.erase(_arrangement.get());
+    if (const auto own = _settingsOfSongs.find(_arrangement.get()); own != _settingsOfSongs.end())
+        _settings = own->second;
+    else
         _settings.load();
-        _isMixdown = _prefersMixdown;
-        _isTimeRangeProposed = false;
-    }
     if (isFirstExport && isOneSound && _kind == Audio)
         proposeSettingsOfSoundFile();
-    if (_isTimeRangeProposed)
+    if (_settings.isTimeRangeProposed())
         proposeTimeRange();
 }
 
@@ -98,10 +93,10 @@ void SXExportPanel::proposeSettingsOfSoundFile() {
     ZKFilePath* path = ZKSoundFile::createUniqueFilePath(
         file->getFilePath(), file->getFilePath()->getLastPathComponentWithoutExtension(), ".sono"_zk, 0, true);
     _savePath = path;
-    _isMixdown = false;
+    _settings.proposeMixdown(false);
     _settings.proposeFormat(file->getFileType(), file->getSampleFormat(), file->getSampleRate());
-    _isTimeRangeProposed = true;
-    _proposals.try_emplace(_arrangement.get());
+    _settings.keepProposingTimeRange();
+    _settingsOfSongs.try_emplace(_arrangement.get());
 }
 
 namespace {
@@ -138,7 +133,7 @@ const ZKActionTable<SXExportPanel>& SXExportPanel::getActions() {
     };
     constexpr auto setMixdown = [](bool isMixdown) {
         return [isMixdown](Panel& panel) {
-            panel._isMixdown = panel._prefersMixdown = isMixdown;
+            panel._settings.setMixdown(isMixdown);
             panel.rebuild();
             panel.updateRealtimeState();
         };
@@ -194,7 +189,6 @@ void SXExportPanel::chooseKind(int32_t kind) {
 
 void SXExportPanel::chooseTimeRange(int32_t timeRange) {
     _settings.setTimeRange(timeRange);
-    _isTimeRangeProposed = false;
     rebuild();
 }
 
@@ -303,7 +297,7 @@ SXExportPanel::Needs SXExportPanel::findNeeds(ZKList* mixerTracks) {
         return std::ranges::find(*mixerTracks, track) != mixerTracks->end();
     };
     for (ZKAudioMixerTrack* mixerTrack : ZKEach<ZKAudioMixerTrack>(mixer->getTracks())) {
-        if (!mixerTrack->isHeardInExport(isChosen, _isMixdown))
+        if (!mixerTrack->isHeardInExport(isChosen, _settings.isMixdown()))
             continue;
         SXTrack* track = getTrack(mixerTrack);
         const bool playsElsewhere =

@@ -138,22 +138,13 @@ private:
     bool takeInput();
     void askToLowerGains(const SXAudioExportPeaks& peaks, const SXAudioExportRequest& request);
 
-    /// What a song begins with.
-    struct Proposal {
-        SXExportSettings settings;
-        bool isMixdown = true;
-        bool isTimeRangeProposed = false; ///< while the user has chosen none for this song
-    };
-
     SXExportSettings _settings;
-    std::map<const void*, Proposal> _proposals; ///< for songs that are one sound, as their last export has left them
+    /// For songs that are one sound, as their last export has left them.
+    std::map<const void*, SXExportSettings> _settingsOfSongs;
     ZKRef<SXArrangement> _arrangement;
     ZKRef<ZKFilePath> _savePath; ///< chosen last, or proposed next
     int32_t _kind = Audio;
     bool _showsKindChooser = true;
-    bool _isMixdown = true;
-    bool _prefersMixdown = true; ///< chosen by the user
-    bool _isTimeRangeProposed = false;
     bool _isFirstExport = false;
     bool _isRealtime = false;
     bool _isSampleRateLimited = false;

@@ -38,13 +38,13 @@ const char* SXExportPanel::findWhatForbidsTimeRange(ZKList* mixerTracks) {
         ZKEach<ZKAudioMixerTrack>(mixerTracks), [](auto* track) { return track->getType() == ZKAudioMixerAudioTrack; });
     switch (_settings.getTimeRange()) {
     case OwnRangeOfEachTrack:
-        if (_isMixdown)
+        if (_settings.isMixdown())
             return "Cannot use 'Individual Range for each Track' Option when Exporting Stereo Mix.";
         if (!areAllPhrases)
             return "Cannot use 'Individual Range for each Track' Option when Exporting Group or ReWire tracks.";
         return nullptr;
     case FileForEachMarker:
-        if (_isMixdown)
+        if (_settings.isMixdown())
             return "Cannot use 'Individual File for each Marker Region' Option when Exporting Stereo Mix.";
         if (!isSingle)
             return "You can only use 'Individual File for each Marker Region' Option for a Single Track.";
@@ -54,7 +54,7 @@ const char* SXExportPanel::findWhatForbidsTimeRange(ZKList* mixerTracks) {
             return "There are no Markers defined to use 'Individual File for each Marker Region' Option.";
         return nullptr;
     case FileForEachNote:
-        if (_isMixdown)
+        if (_settings.isMixdown())
             return "Cannot use 'Individual File for each Note' Option when Exporting Stereo Mix.";
         if (!isSingle)
             return "You can only use 'Individual File for each Note' Option for a Single Track.";
@@ -68,7 +68,7 @@ const char* SXExportPanel::findWhatForbidsTimeRange(ZKList* mixerTracks) {
 }
 
 bool SXExportPanel::writesIntoFolder(ZKList* mixerTracks) {
-    return !_isMixdown && (mixerTracks->getCount() > 1 || _settings.getTimeRange() >= FileForEachMarker);
+    return !_settings.isMixdown() && (mixerTracks->getCount() > 1 || _settings.getTimeRange() >= FileForEachMarker);
 }
 
 ZKFilePath* SXExportPanel::askForPath(bool isFolder) {
@@ -137,14 +137,14 @@ bool SXExportPanel::createFolder(ZKFilePath* folder) {
 
 // An analysis ends with the notes, and so does its sound.
 SXAudioExportRequest SXExportPanel::createRequest(ZKList* mixerTracks) {
-    const bool writesAnalyses = !_isMixdown && _settings.writesAnalyses();
+    const bool writesAnalyses = !_settings.isMixdown() && _settings.writesAnalyses();
     return {
         .mixerTracks = mixerTracks,
         .path = _savePath,
         .fileFormat = _settings.getFileFormat(),
         .sampleFormat = _settings.getSampleFormat(),
         .layout = _layoutPopUp ? _settings.getLayout() : 0,
-        .isMixdown = _isMixdown,
+        .isMixdown = _settings.isMixdown(),
         .usesOwnRanges = _settings.getTimeRange() == OwnRangeOfEachTrack,
         .writesAnalyses = writesAnalyses,
         .spotsFiles = _spotSwitch && _spotSwitch->getIntValue() != 0,
@@ -173,7 +173,7 @@ void SXExportPanel::exportAudioCommand() {
     });
     SXAudioExportRequest request = createRequest(mixerTracks);
     const bool isStereo =
-        _isMixdown || mixerTracks->getFirstObject<ZKAudioMixerTrack>()->getChannelFormat() != ZKAudioMono;
+        _settings.isMixdown() || mixerTracks->getFirstObject<ZKAudioMixerTrack>()->getChannelFormat() != ZKAudioMono;
     if (!isFolder && !mayWriteFiles(_savePath, isStereo && request.layout == 1))
         return;
     request.needsAllParts = _settings.getTimeRange() == FileForEachMarker;
@@ -246,19 +246,19 @@ std::vector<SXAudioExportPart> SXExportPanel::findPartsForNotes(const SXAudioExp
 void SXExportPanel::exportMidiCommand() {
     if (_settings.getTimeRange() == OwnRangeOfEachTrack)
         return tell("Cannot use 'Individual Range for each Track' Option for MIDI Export.");
-    ZKList* types = _isMixdown ? ZKList::createWithObjects(ZKMidiFileReader::getFileType()) : nullptr;
+    ZKList* types = _settings.isMixdown() ? ZKList::createWithObjects(ZKMidiFileReader::getFileType()) : nullptr;
     const ZKRef<ZKFilePath> path = ZKApplication::getApplication()->runSavePanel(nullptr, types);
-    if (!path || (!_isMixdown && !createFolder(path)))
+    if (!path || (!_settings.isMixdown() && !createFolder(path)))
         return;
     const ZKScopeExit end([&] {
-        if (!_isMixdown)
+        if (!_settings.isMixdown())
             removeIfEmpty(path);
     });
     const bool isQuantized = !_midiQuantizePopUp || _midiQuantizePopUp->getIntValue() != 0;
     bool isWritten = false;
     try {
-        isWritten = _arrangement->exportMidiFiles(getSelectedTracks(), _isMixdown, isQuantized, path, getRangeStart(),
-                                                  getRangeEnd());
+        isWritten = _arrangement->exportMidiFiles(getSelectedTracks(), _settings.isMixdown(), isQuantized, path,
+                                                  getRangeStart(), getRangeEnd());
     } catch (ZKException* exception) {
         exception->log(); // there is no place for the file
     }

@@ -206,18 +206,19 @@ void SXExportPanel::buildChannelControls() {
     const float y = getRowY(2);
     // A host plays the tracks one by one.
     const bool canMix = ZKAudioTimeManager::getDefaultTimeManager()->getClientMode() == ZKAudioTimeManager::StandAlone;
-    _isMixdown = _isMixdown && canMix;
+    if (!canMix)
+        _settings.proposeMixdown(false);
     const ZKRef<ZKRadioButton> mixdown =
         addControl<ZKRadioButton>({controlX, y, 84, controlHeight}, "SXSelectStereoMixAction");
     mixdown->setTitle(_kind == Audio ? ZKLocalizedString("Stereo Mix", "Export") : ZKLocalizedString("All", "Export"));
-    mixdown->setIntValue(_isMixdown);
+    mixdown->setIntValue(_settings.isMixdown());
     mixdown->setIsEnabled(canMix);
     const ZKRef<ZKRadioButton> singleFiles =
         addControl<ZKRadioButton>({controlX + 90, y, 180, controlHeight}, "SXSelectSingleFilesAction");
     singleFiles->setTitle(ZKLocalizedString("Save each track as a single file", "Export"));
-    singleFiles->setIntValue(!_isMixdown);
+    singleFiles->setIntValue(!_settings.isMixdown());
     _writeSXDsSwitch = nullptr;
-    if (_kind == Audio && !_isMixdown) {
+    if (_kind == Audio && !_settings.isMixdown()) {
         _writeSXDsSwitch = addControl<ZKSwitchButton>({controlX + 276, y, 90, controlHeight}, "SXExportSXDsAction");
         _writeSXDsSwitch->setTitle(ZKLocalizedString("Write SXDs", "Export"));
         _writeSXDsSwitch->setIntValue(_settings.writesAnalyses());
@@ -311,7 +312,7 @@ void SXExportPanel::buildSpotSwitch() {
 
 void SXExportPanel::buildBottomRow() {
     _layoutPopUp = nullptr;
-    if (_kind == Audio && (_isMixdown || hasStereoTrack()))
+    if (_kind == Audio && (_settings.isMixdown() || hasStereoTrack()))
         _layoutPopUp = addPopUp({controlX + 378, getRowY(2), 120, controlHeight}, "SXExportPanelSetFileLayout",
                                 ZKList::createWithObjects("Interleaved"_zk, "Split Stereo"_zk), _settings.getLayout());
     _progressBar = ZKNew<ZKProgressBar>();

@@ -19,6 +19,8 @@ constexpr ZKSetting<bool> writesAnalyses{"SXExportPanelIsWritingSXDs"};
 constexpr ZKSetting<bool> spotsFiles{"SXExportPanelIsSpottingToProTools"};
 } // namespace Settings
 
+bool prefersMixdown = true; ///< chosen since the application runs
+
 template <class Test>
 ZKNumber* findOrLast(ZKList* numbers, Test&& test) {
     for (ZKNumber* number : ZKEach<ZKNumber>(numbers))
@@ -36,7 +38,9 @@ void SXExportSettings::load() {
     _sampleRate = Settings::sampleRate.get();
     _sampleFormat = Settings::sampleFormat.get();
     _layout = Settings::layout.get() == 1;
+    _isMixdown = prefersMixdown;
     _timeRange = Settings::timeRange.get();
+    _isTimeRangeProposed = false;
     _writesAnalyses = Settings::writesAnalyses.get();
     _spotsFiles = Settings::spotsFiles.get();
     chooseWithinFormat();
@@ -96,6 +100,8 @@ void SXExportSettings::setSampleFormat(int32_t sampleFormat) {
     Settings::sampleFormat.set(sampleFormat);
 }
 
+void SXExportSettings::setMixdown(bool isMixdown) { _isMixdown = prefersMixdown = isMixdown; }
+
 void SXExportSettings::setLayout(int32_t layout) {
     _layout = layout;
     Settings::layout.set(layout);
@@ -103,6 +109,7 @@ void SXExportSettings::setLayout(int32_t layout) {
 
 void SXExportSettings::setTimeRange(int32_t timeRange) {
     _timeRange = timeRange;
+    _isTimeRangeProposed = false;
     Settings::timeRange.set(timeRange);
 }
 

@@ -4,14 +4,17 @@
 
 #include <cstdint>
 
-/// How the user exports sound. Kept in the preferences, each choice at once.
+/// How the user exports sound. What he chooses is kept at once, for the next song; what is proposed is for this one.
 class SXExportSettings {
 public:
     void load();
 
-    // For this export only: it is not the user who has chosen them.
     void proposeFormat(int32_t fileFormat, int32_t sampleFormat, double sampleRate);
+    void proposeMixdown(bool isMixdown) { _isMixdown = isMixdown; }
     void proposeTimeRange(int32_t timeRange) { _timeRange = timeRange; }
+    /// Until the user chooses one for this song, which may grow from export to export.
+    void keepProposingTimeRange() { _isTimeRangeProposed = true; }
+    bool isTimeRangeProposed() const { return _isTimeRangeProposed; }
 
     /// A kind of ZKSoundFileFormat.
     void setFileFormat(int32_t fileFormat);
@@ -20,6 +23,9 @@ public:
     double getSampleRate() const { return _sampleRate; }
     void setSampleFormat(int32_t sampleFormat);
     int32_t getSampleFormat() const { return _sampleFormat; }
+    /// All tracks into one file.
+    void setMixdown(bool isMixdown);
+    bool isMixdown() const { return _isMixdown; }
     /// 1 writes one file a channel.
     void setLayout(int32_t layout);
     int32_t getLayout() const { return _layout; }
@@ -42,8 +48,10 @@ private:
     int32_t _fileFormat = 0;
     double _sampleRate = 0;
     int32_t _sampleFormat = 0;
+    bool _isMixdown = true;
     int32_t _layout = 0;
     int32_t _timeRange = 0;
+    bool _isTimeRangeProposed = false;
     bool _writesAnalyses = false;
     bool _spotsFiles = false;
 };
