@@ -59,12 +59,8 @@ void SXQuantizeTimePanel::showForView(SXZoroView* view) {
         SXArrangement* arrangement = view->getArrangement();
         const ZKRef<ZKList> titles =
             ZKList::createWithObjects(ZKLocalizedString("No Reference Track", "QuantizeTimePanel"));
-        for (SXTrack* track : ZKEach<SXTrack>(arrangement->getTracks())) {
-            ZKString* name = track->getMelody() ? track->getMelody()->getMelodyName() : nullptr;
-            titles->addObject(name ? name
-                                   : ZKString::createWithFormatString(ZKLocalizedString("Track %d", "Arrangement"),
-                                                                      titles->getCount()));
-        }
+        for (const SXTrack* track : ZKEach<SXTrack>(arrangement->getTracks()))
+            titles->addObject(track->getName());
         _quantizeMasterPopUp->setItemTitles(titles);
         _quantizeMasterPopUp->selectItemAtIndex(
             arrangement->getCurrentTrack() ? arrangement->getCurrentTrack()->getIndex() + 1 : 0);

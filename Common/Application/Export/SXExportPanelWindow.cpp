@@ -1,6 +1,5 @@
 #include "Common/Application/Export/SXExportPanel.h"
 #include "Common/Model/CommonModel.h"
-#include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Preferences/SXSettings.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -189,13 +188,8 @@ void SXExportPanel::buildRangeControls() {
     label->setTitle(ZKLocalizedString("Reference Track:", "Export"));
     getWindow()->addSubview(label);
     const ZKRef<ZKList> titles = ZKNew<ZKList>();
-    int32_t number = 0;
-    for (SXTrack* track : ZKEach<SXTrack>(_arrangement->getTracks())) {
-        ++number;
-        titles->addObject(track->getMelody() && track->getMelody()->getMelodyName()
-                              ? track->getMelody()->getMelodyName()
-                              : ZKString::createWithFormatString(ZKLocalizedString("Track %d", "Arrangement"), number));
-    }
+    for (const SXTrack* track : ZKEach<SXTrack>(_arrangement->getTracks()))
+        titles->addObject(track->getName());
     _referenceTrackPopUp = addPopUp({controlX + 350, y, 148, controlHeight}, "", titles, referenceIndex);
     int32_t index = 0;
     for (SXTrack* track : ZKEach<SXTrack>(_arrangement->getTracks()))

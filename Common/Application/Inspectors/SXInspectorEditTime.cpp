@@ -35,17 +35,11 @@ void SXInspectorEditTime::listTracks() {
     if (!arrangement || !_quantizeMasterPopUp)
         return;
     const ZKRef<ZKList> titles = ZKList::createWithObjects(ZKLocalizedString("No Reference Track", "EditorWindow"));
-    int32_t chosen = 0;
-    for (SXTrack* track : ZKEach<SXTrack>(arrangement->getTracks())) {
-        ZKString* name = track->getMelody() ? track->getMelody()->getMelodyName() : nullptr;
-        const int32_t number = titles->getCount();
-        titles->addObject(
-            name ? name : ZKString::createWithFormatString(ZKLocalizedString("Track %d", "Arrangement"), number));
-        if (track == arrangement->getCurrentTrack())
-            chosen = number;
-    }
+    for (const SXTrack* track : ZKEach<SXTrack>(arrangement->getTracks()))
+        titles->addObject(track->getName());
     _quantizeMasterPopUp->setItemTitles(titles);
-    _quantizeMasterPopUp->selectItemAtIndex(chosen);
+    _quantizeMasterPopUp->selectItemAtIndex(
+        arrangement->getTracks()->getIndexOfObjectIdenticalTo(arrangement->getCurrentTrack()) + 1);
     ZKRect frame = _quantizeMasterPopUp->getFrame();
     const float missing = std::min(_quantizeMasterPopUp->getFittingSize().width, greatestWidth) - frame.width;
     if (missing > 0)
