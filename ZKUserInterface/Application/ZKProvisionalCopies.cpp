@@ -19,7 +19,7 @@ uint64_t getState(ZKDocument* document) {
 
 } // namespace
 
-bool ZKProvisionalCopies::follow(ZKApplication* application, bool (*canKeepCopyNow)(ZKDocument*), bool withNewOnes) {
+bool ZKProvisionalCopies::follow(ZKApplication* application, bool withNewOnes) {
     if (std::exchange(_isFollowing, true))
         return false; // who writes may run the loop
     const ZKScopeExit end([this] { _isFollowing = false; });
@@ -34,7 +34,7 @@ bool ZKProvisionalCopies::follow(ZKApplication* application, bool (*canKeepCopyN
         return !isWanted;
     });
     for (ZKDocument* document : ZKEach<ZKDocument>(documents)) {
-        if (!document->isDocumentEdited() || !(withNewOnes || _copies.contains(document)) || !canKeepCopyNow(document))
+        if (!document->isDocumentEdited() || !(withNewOnes || _copies.contains(document)))
             continue;
         Copy& copy = _copies[document];
         const bool isRenewed = copy.state == getState(document) && !copy.wasTidiedAway();

@@ -11,8 +11,8 @@
 class ZKProvisionalCopies {
 public:
     /// To be called whenever something may have happened: the copies are renewed, and those of documents that are saved
-    /// go. With new ones, each document that is edited gets one as soon as it can. True when something has changed.
-    bool follow(ZKApplication* application, bool (*canKeepCopyNow)(ZKDocument*), bool withNewOnes);
+    /// go. With new ones, each document that is edited gets one. True when something has changed.
+    bool follow(ZKApplication* application, bool withNewOnes);
     void remove();
     /// For when the user can't be asked any more. Answers the copy, which is not removed any more, or null where none
     /// can be kept.

@@ -1,7 +1,6 @@
 #include "Common/Application/Application/SXProgram.h"
 
 #include "Common/Application/Application/SXSonopticApplication.h"
-#include "Common/Application/Documents/SXDefArrangementDocument.h"
 #include "Common/Application/Reports/ZKReportCommands.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "Platform/CrashedThreads.h"
@@ -174,22 +173,14 @@ bool SXProgram::runOnce(double longestWait) {
     return ZKWindow::getOpenWindows()->getCount() > 0;
 }
 
-namespace {
-
-/// Effects may be heard to tell their settings, which is for no file, and a song to play by an analysis that is copied.
-bool canKeepCopyNow(ZKDocument* document) {
-    SXTransportServices* transport = SXTransportServices::get();
-    return !transport->isExporting() && !(ZKCast<SXDefArrangementDocument>(document) && transport->awaitsTake());
-}
-
-} // namespace
-
 // What the system wants to end it may soon kill, whatever the user is in the middle of. Also where he has said no, or
-// where saving has failed, the copies go along with their documents until these are saved.
+// where saving has failed, the copies go along with their documents until these are saved. Effects may be heard to tell
+// their settings, which is for no file.
 void SXProgram::followUnsaved() {
     const bool haveTakesChanged = _unsavedTakes.follow(_application);
     const bool haveCopiesChanged =
-        _application->getProvisionalCopies()->follow(_application, canKeepCopyNow, _endRequestTime.has_value());
+        !SXTransportServices::get()->isExporting() &&
+        _application->getProvisionalCopies()->follow(_application, _endRequestTime.has_value());
     if (haveTakesChanged || haveCopiesChanged)
         tellNextStartIfKilled();
 }

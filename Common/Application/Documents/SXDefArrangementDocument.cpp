@@ -86,8 +86,8 @@ ZKFilePath* SXDefArrangementDocument::getFilePathOfChanges() {
 
 bool SXDefArrangementDocument::isFileMissing() const { return SXSourceWavePool::isSoundFileMissing(getSourceWave()); }
 
+// Whatever is played, recorded or exported goes on.
 bool SXDefArrangementDocument::writeCopyToFile(ZKFilePath* path) {
-    stopTransport();
     SXDefEditorView* view = _definitionController ? _definitionController->getDefinitionView() : nullptr;
     return view && view->writeCopyOfDefinition(path);
 }

@@ -3,10 +3,12 @@
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Transport/SXSongTransport.h"
 #include "Common/Application/Transport/SXTransportBarController.h"
+#include "Common/Application/Windows/SXArrangementController.h"
 #include "Common/Application/Windows/SXEditorController.h"
 #include "Common/Application/Windows/SXZoroViewController.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
@@ -26,6 +28,7 @@
 #include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/Preferences/ZKPreferencesPanel.h"
 #include "ZKUserInterface/Views/ZKMenuBar.h"
+#include "tests/Common/Model/Detection/SampleTones.h"
 #include "tests/Platform/Child.h"
 #include "tests/ZKAudio/Midi/SampleMidiDevices.h"
 #include "tests/ZKAudio/SoundFiles/MonoSound.h"
@@ -817,10 +820,22 @@ protected:
         program->open({});
         return program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
     }
-    void recordIn(platform::MemorySoundCards& cards, int bufferCount) {
+    /// In an editor of its own. The song is in front again afterwards.
+    void correctSoundBeside(SXArrangementDocument* song) {
+        constexpr SampleTone tones[] = {{0, 0.5, 60}};
+        SXSonopticApplication* application = program->getApplication();
+        application->openDefinitionEditor(writeMonoSound(pathOf("Lead.wav"), renderTones(tones, 0.6, 44100), 44100));
+        auto* definition = application->getDocuments()->getLastObject<SXArrangementDocument>();
+        auto* melody = definition->getArrangement()->getMelodiesWithNotes()->getFirstObject<SXMelody>();
+        melody->getFirstNote()->_setPitchDetectCorrection(1200);
+        definition->getUndoManager()->closeCurrentFrame();
+        song->getArrangementController()->getWindow()->makeKeyAndOrderFront();
+    }
+    void recordIn(platform::MemorySoundCards& cards, int bufferCount) { record(openNewSong(), cards, bufferCount); }
+    void record(SXArrangementDocument* song, platform::MemorySoundCards& cards, int bufferCount) {
         cards.plugIn("Studio");
         platform::SoundCards::install(&cards);
-        SXArrangement* phrase = openNewSong()->getArrangement();
+        SXArrangement* phrase = song->getArrangement();
         ZKAudioDevice::getDefaultDevice()->stop();
         ZKAudioDevice::setDefaultDevice(ZKAudioASIODevice::createWithDriverName("Studio"_zk));
         phrase->getTrackAtIndex(0)->getMixerTrack()->setIsRecording(true);
@@ -948,11 +963,12 @@ TEST_F(SXCrashTest, KeepsOneCopyWhenItCrashesAfterTheUserRefusedToEnd) {
     EXPECT_FALSE(platform::fileInfo(folder / "Untitled (unsaved changes 2).sar"));
 }
 
-TEST_F(SXCrashTest, KeepsEditedSongsWhenItIsKilledWhileOneIsRecorded) {
+TEST_F(SXCrashTest, KeepsEditedSongsAndCorrectedSoundsWhenItIsKilledWhileOneIsRecorded) {
     const auto recordMeanwhile = [this] {
         platform::MemorySoundCards cards;
-        program = nullptr;
-        recordIn(cards, 700);
+        SXArrangementDocument* song = openNewSong();
+        correctSoundBeside(song);
+        record(song, cards, 700);
         const auto answerNothing = [this] { program->runOnce(60); };
         beKilledWhile(answerNothing, [] {
             if (!SXSongTransport::get()->isRecordingSound())
@@ -963,7 +979,8 @@ TEST_F(SXCrashTest, KeepsEditedSongsWhenItIsKilledWhileOneIsRecorded) {
     launch();
     EXPECT_THAT(answerAlert(desktop, "OK", [this] { ZKTellOfKeptCopies(program->getApplication()); }),
                 AllOf(HasSubstr("The recording that was running is in " + folder / "Track 1_1.wav"),
-                      HasSubstr(folder / "Untitled (unsaved changes).sar")));
+                      HasSubstr(folder / "Untitled (unsaved changes).sar"),
+                      HasSubstr(folder / "Lead.wav (unsaved changes).sxd")));
 }
 
 // A library of an effect may crash when it is taken down.

@@ -151,6 +151,26 @@ TEST_F(SXRecordingTest, BecomesASoundFileAndNotesWhereTheyWerePlayed) {
                     (inputLatency + outputLatency) / 44100.0, 1e-6);
 }
 
+// When the session ends, a copy of them is written at once, and nobody may be there to stop the recording.
+TEST_F(SXRecordingTest, GoesOnWhileCorrectionsOfAnotherSoundAreKept) {
+    application->openDefinitionEditorForNote(phrase->getTrackAtIndex(0)->getMelody()->getFirstNote());
+    const ZKRef<ZKDocument> definition = application->getDocuments()->getLastObject<ZKDocument>();
+    ASSERT_NE(definition, document);
+    application->setCurrentController(document->getArrangementController());
+    perform("SXToggleRecordingAction");
+    const size_t start = recorded.size();
+    perform("SXStartPlayingAction");
+    pass(1.1);
+    ASSERT_TRUE(definition->keepCopy());
+    pass(1.1);
+    perform("SXStopPlayingAction");
+    const std::vector<float> take = readTake("Track 2_1.wav");
+    ASSERT_EQ(take.size(), recorded.size() - start);
+    for (size_t frame = 0; frame < take.size(); ++frame)
+        ASSERT_NEAR(take[frame], recorded[start + frame], 1.0 / 32768) << frame;
+    EXPECT_THAT(getNotes(1), ElementsAreArray(getNotes(0)));
+}
+
 TEST_F(SXRecordingTest, IsAStepOfItsOwnWhileTheMouseHoldsAFader) {
     const ZKRef<ZKWindow> mixer = ZKNew<ZKWindow>();
     mixer->initWithStyleMask(ZKWindow::Panel);
