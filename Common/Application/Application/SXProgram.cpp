@@ -173,14 +173,20 @@ bool SXProgram::runOnce(double longestWait) {
     return ZKWindow::getOpenWindows()->getCount() > 0;
 }
 
+// An export may take as long as the song, and nobody may be there to cancel it. In a short one, nobody hears that
+// effects tell their settings.
+bool SXProgram::canKeepCopies() const {
+    constexpr double longestWait = 10; // seconds
+    const bool isUrgent = _endRequestTime && ZKEventLoop::getMainLoop().getTime() - *_endRequestTime > longestWait;
+    return isUrgent || !SXTransportServices::get()->isExporting();
+}
+
 // What the system wants to end it may soon kill, whatever the user is in the middle of. Also where he has said no, or
-// where saving has failed, the copies go along with their documents until these are saved. Effects may be heard to tell
-// their settings, which is for no file.
+// where saving has failed, the copies go along with their documents until these are saved.
 void SXProgram::followUnsaved() {
     const bool haveTakesChanged = _unsavedTakes.follow(_application);
     const bool haveCopiesChanged =
-        !SXTransportServices::get()->isExporting() &&
-        _application->getProvisionalCopies()->follow(_application, _endRequestTime.has_value());
+        canKeepCopies() && _application->getProvisionalCopies()->follow(_application, _endRequestTime.has_value());
     if (haveTakesChanged || haveCopiesChanged)
         tellNextStartIfKilled();
 }

@@ -38,6 +38,7 @@ public:
     SXSonopticApplication* getApplication() const { return _application; }
 
 private:
+    bool canKeepCopies() const;
     void followUnsaved();
     void tellNextStartIfKilled();
     void noteEndRequests();

@@ -1,6 +1,7 @@
 #include "tests/Common/Application/Application/SampleProgram.h"
 
 #include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Export/SXExportPanel.h"
 #include "Common/Application/Transport/SXSongTransport.h"
 #include "Common/Application/Transport/SXTransportBarController.h"
 #include "Common/Application/Windows/SXArrangementController.h"
@@ -981,6 +982,38 @@ TEST_F(SXCrashTest, KeepsEditedSongsAndCorrectedSoundsWhenItIsKilledWhileOneIsRe
                 AllOf(HasSubstr("The recording that was running is in " + folder / "Track 1_1.wav"),
                       HasSubstr(folder / "Untitled (unsaved changes).sar"),
                       HasSubstr(folder / "Lead.wav (unsaved changes).sxd")));
+}
+
+// It takes as long as the song where an instrument beside the computer plays along. In a short one, nobody should hear
+// that effects tell their settings.
+TEST_F(SXCrashTest, KeepsEditedSongsWhenItIsKilledDuringALongExport) {
+    const auto expect = [](bool isTrue) {
+        if (!isTrue)
+            std::_Exit(EXIT_FAILURE);
+    };
+    const auto exportMeanwhile = [&] {
+        SXArrangementDocument* song = program->getApplication()->getCurrentDocument();
+        correctSoundBeside(song);
+        SXArrangement* phrase = song->getArrangement();
+        phrase->getTrackAtIndex(0)->getMixerTrack()->setType(ZKAudioMixerInstrumentTrack);
+        phrase->setPlayRange(SXArrangement::SXDoNotSnap, 0, 600, true);
+        set("SXExportTimeRange", ZKNumber::createWithInt(SXExportPanel::BetweenLocators));
+        chooser.answer = {folder / "Song.wav"};
+        desktop.later([this] { pressButton(desktop, "Save As ..."); });
+        desktop.later([] { std::raise(SIGTERM); });
+        desktop.later([] {});
+        desktop.later([&] {
+            expect(!platform::fileInfo(folder / "Untitled (unsaved changes).sar"));
+            desktop.passTime(11);
+        });
+        desktop.later([] {});
+        desktop.later([&] {
+            expect(SXSongTransport::get()->isExporting() && SXSongTransport::get()->isPlaying());
+            std::raise(SIGKILL);
+        });
+        SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase);
+    };
+    expectToKeepSongIn(exportMeanwhile, SIGKILL);
 }
 
 // A library of an effect may crash when it is taken down.
