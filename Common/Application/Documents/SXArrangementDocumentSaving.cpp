@@ -159,8 +159,8 @@ bool SXArrangementDocument::goesAlong(SXSourceWave* sound, ZKFilePath* folder) c
         return isMissingFromFolder(sound, formerFolder) ||
                (!formerFolder->isEqual(folder) && liesInFolder(sound, formerFolder) && isFileOfOthers());
     };
-    return sound->isRecordingOfNewDocument() || isMissingFromFolder(sound, folder) || sound->isSoundGone() ||
-           (formerFolder && leavesFormerFolder()) || _soundCopies.contains(sound);
+    return (sound->isRecordingOfNewDocument() && !liesInFolder(sound, folder)) || isMissingFromFolder(sound, folder) ||
+           sound->isSoundGone() || (formerFolder && leavesFormerFolder()) || _soundCopies.contains(sound);
 }
 
 void SXArrangementDocument::takeAlong(SXSourceWave* recording, ZKFilePath* folder) {

@@ -1783,6 +1783,22 @@ TEST_F(SXArrangementDocumentTest, TakesRecordingsAlong) {
     EXPECT_FALSE(std::filesystem::exists(folder / "Song.sar Audio/Loop.wav"));
 }
 
+// The user may have chosen its folder for what he records into new songs.
+TEST_F(SXArrangementDocumentTest, LeavesItsRecordingsAloneThatLieBesideItAlready) {
+    std::filesystem::create_directory(folder / "Song.sar Audio");
+    SXSonopticApplication::storePreference("SXDefaultRecordingDirectory"_zk, pathOf("Song.sar Audio"));
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Song.sar Audio/Take.wav")));
+    chooser.answer = {folder / "Song.sar"};
+    for (int32_t round = 0; round < 2; ++round) {
+        document->getArrangement()->addNewTrack();
+        document->getUndoManager()->closeCurrentFrame();
+        ASSERT_TRUE(document->save());
+    }
+    EXPECT_FALSE(std::filesystem::exists(folder / "Song.sar Audio/Take.1.wav"));
+    EXPECT_EQ(document->getSoundFilePaths()->getFirstObject<ZKFilePath>()->getPosixPath()->getUTF8String(),
+              folder / "Song.sar Audio/Take.wav");
+}
+
 TEST_F(SXArrangementDocumentTest, WritesItsRecordingsAgainWhenTheyAreGone) {
     std::filesystem::create_directory(folder / "Song.sar Audio");
     ASSERT_TRUE(document->importSoundFile(writeMelody("Song.sar Audio/Take.wav")));
