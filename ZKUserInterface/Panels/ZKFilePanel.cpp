@@ -129,14 +129,15 @@ ZKRef<ZKFilePath>& getLastFolder() {
     return folder;
 }
 
-// In a new session he goes on beside his last document.
+// In a new session he goes on beside his last document. A path takes a folder for granted that it has once found.
 ZKFilePath* findFirstFolder(const std::string& wanted) {
     ZKFilePath* folder =
         wanted.empty() ? nullptr : ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(wanted));
     auto* document = ZKApplication::getApplication()->getRecentDocuments()->getFirstObject<ZKFilePath>();
     for (ZKFilePath* candidate : {folder, getLastFolder().get(), document ? document->getDirectory() : nullptr})
-        if (candidate && candidate->isDirectory())
-            return candidate;
+        if (ZKFilePath* present = candidate ? ZKFilePath::createWithPosixPath(candidate->getPosixPath()) : nullptr;
+            present && present->isDirectory())
+            return present;
     return ZKFilePath::getHomeDirectory();
 }
 

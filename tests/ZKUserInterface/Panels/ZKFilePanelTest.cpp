@@ -136,6 +136,20 @@ TEST_F(ZKFilePanelTest, BeginsBesideTheLastDocument) {
     ZKFileChooser::getCurrent().chooseFiles({.kind = ZKFileQuestion::OpenFile});
 }
 
+TEST_F(ZKFilePanelTest, BeginsAtHomeWhereTheLastFolderAndThatOfTheLastDocumentAreGone) {
+    setenv("HOME", folder.path().c_str(), 1);
+    application->noteRecentDocument(
+        ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "Loops/beat.wav")));
+    desktop.later([&] { pressButton(desktop, "Cancel"); });
+    ZKFileChooser::getCurrent().chooseFiles({.kind = ZKFileQuestion::OpenFile, .folder = folder / "Loops/Old"});
+    std::filesystem::rename(folder / "Loops", folder / "Beats");
+    desktop.later([&] {
+        EXPECT_EQ(getRows(), "Beats/ Vaults/ A.aif b.wav notes.txt ");
+        pressButton(desktop, "Cancel");
+    });
+    ZKFileChooser::getCurrent().chooseFiles({.kind = ZKFileQuestion::OpenFile});
+}
+
 TEST_F(ZKFilePanelTest, IsUsedWithKeysAlsoAfterAnotherWindowHadThem) {
     desktop.later([&] {
         window->getRootView()->getPlatformWindow()->takeKeyboard();
