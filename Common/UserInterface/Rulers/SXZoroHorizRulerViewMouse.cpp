@@ -218,7 +218,8 @@ void SXZoroHorizRulerView::dragAnchor(ZKPoint point, int32_t flags) {
         return dragAnchorByGrid(point);
     const bool snaps = !(flags & ZKEvent::AltKey);
     const double anchor = timeTrack->getFirstBarPosition()->getExternalTime();
-    view->editTimeTrack(static_cast<float>(anchor - _dragOffset), static_cast<float>(getTimeForX(point.x)), snaps);
+    // From the line itself: beside it, the pointer may be nearer to another beat.
+    view->editTimeTrack(static_cast<float>(anchor), static_cast<float>(getTimeForX(point.x) + _dragOffset), snaps);
     const double distance = timeTrack->getFirstBarPosition()->getExternalTime() - arrangement->getSoundStartTime();
     if (snaps && std::abs(distance) * view->getPixelsPerSecond() < soundStartReach)
         timeTrack->setStartTime(arrangement->getSoundStartTime());
@@ -234,11 +235,15 @@ void SXZoroHorizRulerView::dragAnchorByGrid(ZKPoint point) {
     const int32_t quantizeQuanta = view->getQuantizeQuanta();
     const int32_t gridQuanta = quantizeQuanta > 0 ? quantizeQuanta : timeTrack->getQuantaPerBarAtTime(anchor);
     _anchorDragDelta = point.x - _anchorLastX;
-    double gridTime = anchor;
-    const int32_t quanta =
-        timeTrack->getQuantaForTime(anchor + _anchorDragDelta / pixelsPerSecond, gridQuanta, &gridTime);
-    const float shift = static_cast<float>(gridTime - anchor) * pixelsPerSecond;
-    if (std::abs(quanta) >= gridQuanta && std::abs(shift - earliness) < std::abs(_anchorDragDelta)) {
+    const auto getShift = [&](int32_t quanta) {
+        return static_cast<float>(timeTrack->getTimeForQuanta(quanta) - anchor) * pixelsPerSecond;
+    };
+    int32_t quanta = timeTrack->getQuantaForTime(anchor + _anchorDragDelta / pixelsPerSecond, gridQuanta);
+    const bool isReached = std::abs(getShift(quanta) - earliness) < std::abs(_anchorDragDelta);
+    if (!isReached && quanta != 0) // then the one before it is, as the pointer may have come far at once
+        quanta -= quanta > 0 ? gridQuanta : -gridQuanta;
+    if (std::abs(quanta) >= gridQuanta) {
+        const float shift = getShift(quanta);
         shiftMap(quanta);
         _anchorLastX += shift;
         _anchorDragDelta -= shift;

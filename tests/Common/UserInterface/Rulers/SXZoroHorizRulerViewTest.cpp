@@ -230,6 +230,29 @@ TEST_F(SXZoroHorizRulerViewTest, MovesTheMapByItsAnchorAndChangesTheTempoByABarL
     EXPECT_LT(first->getTempo(), 119);
 }
 
+TEST_F(SXZoroHorizRulerViewTest, MovesTheMapAsFarAsAHandThatIsFast) {
+    setSampleMap(arrangement->getTimeTrack(), {{1, 4, 120}});
+    view->setQuantizeQuanta(3072);
+    desktop.later([&] { desktop.movePointer(atTime(3.8, 15)); });
+    desktop.later([&] { desktop.release(atTime(3.8, 15)); });
+    desktop.press(atTime(0.96, 15));
+    EXPECT_NEAR(arrangement->getTimeTrack()->getFirstBarPosition()->getExternalTime(), 3.5, 0.001);
+}
+
+TEST_F(SXZoroHorizRulerViewTest, MovesTheMapByAnyPlaceOfItsAnchorAlsoWhereBeatsAreNarrow) {
+    constexpr int pixelsPerSecond = 10;
+    for (const int grabbed : {-8, -4, 0}) {
+        setSampleMap(arrangement->getTimeTrack(), {{10, 4, 120}});
+        view->setTimeScale(pixelsPerSecond, 100);
+        view->setQuantizeQuanta(SXArrangement::SXDoNotSnap);
+        const int line = 100 + 10 * pixelsPerSecond;
+        desktop.dragPointer(at(line + grabbed, 15), at(line + grabbed + 5 * pixelsPerSecond, 15));
+        const SXBarTimeDefinition* first = arrangement->getTimeTrack()->getFirstBarPosition();
+        EXPECT_NEAR(first->getExternalTime(), 15, 0.001) << grabbed;
+        EXPECT_EQ(first->getTempo(), 120) << grabbed;
+    }
+}
+
 TEST_F(SXZoroHorizRulerViewTest, TakesTypedTemposAndSignatures) {
     const SXBarTimeDefinition* first = arrangement->getTimeTrack()->getFirstBarPosition();
     view->setEditsTimeTrack(true);
