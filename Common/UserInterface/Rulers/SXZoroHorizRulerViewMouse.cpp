@@ -231,14 +231,16 @@ void SXZoroHorizRulerView::dragAnchorByGrid(ZKPoint point) {
     SXZoroView* view = getZoroView();
     SXTimeTrack* timeTrack = getShownArrangement()->getTimeTrack();
     const float pixelsPerSecond = view->getPixelsPerSecond();
-    const double anchor = timeTrack->getFirstBarPosition()->getExternalTime();
+    const SXBarTimeDefinition* first = timeTrack->getFirstBarPosition();
+    const double anchor = first->getExternalTime();
     const int32_t quantizeQuanta = view->getQuantizeQuanta();
     const int32_t gridQuanta = quantizeQuanta > 0 ? quantizeQuanta : timeTrack->getQuantaPerBarAtTime(anchor);
     _anchorDragDelta = point.x - _anchorLastX;
+    // All of the map moves by beats of its first tempo, however far that is.
     const auto getShift = [&](int32_t quanta) {
-        return static_cast<float>(timeTrack->getTimeForQuanta(quanta) - anchor) * pixelsPerSecond;
+        return static_cast<float>(quanta * first->getSecondsPerQuantum()) * pixelsPerSecond;
     };
-    int32_t quanta = timeTrack->getQuantaForTime(anchor + _anchorDragDelta / pixelsPerSecond, gridQuanta);
+    int32_t quanta = first->getQuantaForTime(anchor + _anchorDragDelta / pixelsPerSecond, gridQuanta);
     const bool isReached = std::abs(getShift(quanta) - earliness) < std::abs(_anchorDragDelta);
     if (!isReached && quanta != 0) // then the one before it is, as the pointer may have come far at once
         quanta -= quanta > 0 ? gridQuanta : -gridQuanta;

@@ -230,13 +230,16 @@ TEST_F(SXZoroHorizRulerViewTest, MovesTheMapByItsAnchorAndChangesTheTempoByABarL
     EXPECT_LT(first->getTempo(), 119);
 }
 
+// Also beyond a change of tempo.
 TEST_F(SXZoroHorizRulerViewTest, MovesTheMapAsFarAsAHandThatIsFast) {
-    setSampleMap(arrangement->getTimeTrack(), {{1, 4, 120}});
     view->setQuantizeQuanta(3072);
-    desktop.later([&] { desktop.movePointer(atTime(3.8, 15)); });
-    desktop.later([&] { desktop.release(atTime(3.8, 15)); });
-    desktop.press(atTime(0.96, 15));
-    EXPECT_NEAR(arrangement->getTimeTrack()->getFirstBarPosition()->getExternalTime(), 3.5, 0.001);
+    for (const double secondTempo : {120, 60, 180}) {
+        setSampleMap(arrangement->getTimeTrack(), {{1, 4, 120}, {3, 4, secondTempo}});
+        desktop.later([&] { desktop.movePointer(atTime(4.8, 15)); });
+        desktop.later([&] { desktop.release(atTime(4.8, 15)); });
+        desktop.press(atTime(0.96, 15));
+        EXPECT_NEAR(arrangement->getTimeTrack()->getFirstBarPosition()->getExternalTime(), 4.5, 0.001) << secondTempo;
+    }
 }
 
 TEST_F(SXZoroHorizRulerViewTest, MovesTheMapByAnyPlaceOfItsAnchorAlsoWhereBeatsAreNarrow) {
