@@ -35,7 +35,7 @@ void wakeDesktop() noexcept {
 void keepCopiesInCrash(ZKApplication* application, const SXUnsavedTakes& unsavedTakes) {
     const ZKScopeExit end([] { platform::letCrashGoOn(); });
     const ZKRef<ZKList> takes = ZKNew<ZKList>();
-    ZKCallWithoutRaising([&] { SXUnsavedTakes::keepRunning(application, takes); }); // who keeps a copy may stop them
+    ZKCallWithoutRaising([&] { SXUnsavedTakes::keepRunning(application, takes); });
     ZKKeepCopiesForNextStart(application, takes);
     ZKTellNextStartIfKilled(unsavedTakes.createSentences()); // of the copies it is told by now
     ZKAudioVSTPlugIn::findCrashedEffect();
