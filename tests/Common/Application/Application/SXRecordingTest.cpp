@@ -51,6 +51,7 @@ protected:
             std::memcpy(half.data(), samples.data(), half.size());
         };
         device->stop();
+        ZKAudioDevice::setIgnoresBufferUnderrunsPreference(true); // a busy machine would end the take
         ZKAudioDevice::setDefaultDevice(card);
         application->resumeAudioDevice();
         chooser.answer = {folder / "Song.sar"};
