@@ -214,6 +214,9 @@ bool ZKDictionary::writeKeysToRegistryPath(ZKList* keys, ZKString* registryPath)
     if (!path || !Writer().write(entries, written))
         return false;
     return platform::changeSettings(path->root, path->names, [&](SettingsKey& key) {
+        const bool isLost = key.keys.empty();
+        if (isLost && !Writer().write(this, written = SettingsKey()))
+            return false;
         key.values[""] = written.values[""];
         for (auto* name : ZKEach<ZKString>(keys))
             key.keys.erase(name->getUTF8String());

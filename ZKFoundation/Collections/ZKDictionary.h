@@ -83,6 +83,7 @@ public:
     static ZKDictionary* createWithRegistryPath(ZKString* registryPath);
     bool writeToRegistryPath(ZKString* registryPath);
     /// Stores the objects of these keys alone, and removes what has none; other programs keep the rest as they like.
+    /// Where nothing is stored any more, as in a file that was damaged or deleted, all is.
     bool writeKeysToRegistryPath(ZKList* keys, ZKString* registryPath);
 
     // -- Object

@@ -145,9 +145,9 @@ ZKObject* ZKPreferences::getObjectForKey(ZKString* key) {
 ZKObject* ZKPreferences::getStoredObjectForKey(ZKString* key) {
     ZKAssert(key);
     load();
-    if (!_changedKeys.contains(key))
-        if (ZKDictionary* stored = readPlace())
-            copyObjectForKey(stored, key, _dict);
+    ZKDictionary* stored = _changedKeys.contains(key) ? nullptr : readPlace();
+    if (stored && stored->getCount() > 0) // where all is lost, it is stored again
+        copyObjectForKey(stored, key, _dict);
     return _dict->getObjectForKey(key);
 }
 

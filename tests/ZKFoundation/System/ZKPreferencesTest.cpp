@@ -166,6 +166,25 @@ TEST_F(ZKPreferencesTest, LeaveAloneWhatAnotherProgramHasChanged) {
         << textOf(preferences->getSettings()->getObjectDescription());
 }
 
+TEST_F(ZKPreferencesTest, AreStoredAgainWhereTheirFileIsLostMeanwhile) {
+    ZKPreferences::setRegistryPath("HKEY_CURRENT_USER\\Software\\Orvo"_zk);
+    for (const std::string damaged : {"", "settings 1\nkey Soft", "something else"}) {
+        restart();
+        for (ZKString* key : {"kept"_zk, "asked for"_zk, "removed"_zk})
+            preferences->setObjectForKey("old"_zk, key);
+        ASSERT_TRUE(preferences->save());
+        folder.write("current-user", damaged);
+        EXPECT_TRUE(preferences->getStoredObjectForKey("asked for"_zk)) << damaged;
+        preferences->setObjectForKey(nullptr, "removed"_zk);
+        ASSERT_TRUE(preferences->save());
+
+        restart();
+        EXPECT_TRUE(preferences->getSettings()->isEqual(
+            ZKDictionary::createWithObjectsAndKeys("old"_zk, "kept"_zk, "old"_zk, "asked for"_zk, nullptr)))
+            << damaged << textOf(preferences->getSettings()->getObjectDescription());
+    }
+}
+
 TEST_F(ZKPreferencesTest, SurviveAMomentWithoutAFreeFileHandle) {
     for (ZKString* registryPath : {static_cast<ZKString*>(nullptr), "HKEY_CURRENT_USER\\Software\\Orvo"_zk}) {
         ZKPreferences::setRegistryPath(registryPath);
