@@ -166,7 +166,8 @@ private:
 
     ZKFilePath* findSoundCopy(SXSourceWave* sound) const;
     bool playsSoundWithoutFile();
-    void referToSoundCopies(ZKFilePath* folder, bool areUpToDate);
+    void referToSoundCopies(ZKFilePath* folder, bool areUpToDate, ZKFilePath* otherFolder = nullptr);
+    bool laySoundsWithoutFile(ZKFilePath* folder);
     ZKList* findOtherSongsThatPlay(SXSourceWave* sound);
     bool isSharedSound(SXSourceWave* sound);
     void soundDidMove(SXSourceWave* sound);

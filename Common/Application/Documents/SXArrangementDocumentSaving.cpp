@@ -86,10 +86,19 @@ bool SXArrangementDocument::writePhrase(ZKFilePath* path) {
         ZKDictionary::createWithObjectsAndKeys(version, "VRSN"_zk, _arrangement.get(), "DATA"_zk), path);
 }
 
-// The sounds stay where they are, and whatever is played, recorded or exported goes on.
+// The sounds stay where they are, and whatever is played, recorded or exported goes on. Those without a file end with
+// the program, and come beside the copy once that is safe: they may take longer than there is time.
 bool SXArrangementDocument::writeCopyToFile(ZKFilePath* path) {
-    referToSoundCopies(getSoundFolder(getFilePath()), false);
-    return writePhrase(path);
+    const ZKRef<ZKFilePath> folderOfCopy = getSoundFolder(path);
+    const auto write = [&] {
+        referToSoundCopies(getSoundFolder(getFilePath()), false, folderOfCopy);
+        return writePhrase(path);
+    };
+    if (!write())
+        return false;
+    if (laySoundsWithoutFile(folderOfCopy))
+        write(); // if there is no room left, it finds them by their names
+    return true;
 }
 
 ZKList* SXArrangementDocument::getUsedFilePaths() {

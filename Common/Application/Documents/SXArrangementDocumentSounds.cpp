@@ -30,12 +30,26 @@ ZKList* SXArrangementDocument::getSoundFilePaths() {
     return paths.autorelease();
 }
 
-/// For the file that is written next. Null for no folder.
-void SXArrangementDocument::referToSoundCopies(ZKFilePath* folder, bool areUpToDate) {
+/// For the file that is written next. Null for no folder. The other one is looked at for what is not in the first.
+void SXArrangementDocument::referToSoundCopies(ZKFilePath* folder, bool areUpToDate, ZKFilePath* otherFolder) {
     for (SXSourceWave* sound : ZKEach<SXSourceWave>(_arrangement->getSourceWaves())) {
-        ZKFilePath* copy = folder ? _soundCopies.find(sound, folder) : nullptr;
-        sound->setCopyOfDocument(copy, areUpToDate || (copy && _soundCopies.hasPresentAnalysis(sound, folder)));
+        ZKFilePath* place = folder && _soundCopies.find(sound, folder) ? folder : otherFolder;
+        ZKFilePath* copy = place ? _soundCopies.find(sound, place) : nullptr;
+        sound->setCopyOfDocument(copy, areUpToDate || (copy && _soundCopies.hasPresentAnalysis(sound, place)));
     }
+}
+
+/// Answers whether there are new ones in that folder.
+bool SXArrangementDocument::laySoundsWithoutFile(ZKFilePath* folder) {
+    bool hasNewOnes = false;
+    const ZKRef<ZKList> sounds = _arrangement->getSourceWaves();
+    for (SXSourceWave* sound : ZKEach<SXSourceWave>(sounds))
+        ZKCallWithoutRaising([&] {
+            if (sound->isSoundGone() && !findSoundCopy(sound) && !_soundCopies.find(sound, folder) &&
+                ZKFilePath::createDirectoryPathForString(folder->getPosixPath()) && _soundCopies.lay(sound, folder))
+                hasNewOnes = true;
+        });
+    return hasNewOnes;
 }
 
 /// The file is gone or another one, and the song has no copy: the sound ends with the program. The files are looked at

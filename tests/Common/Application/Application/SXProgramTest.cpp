@@ -12,6 +12,8 @@
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Preferences/SXSettings.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
@@ -793,6 +795,31 @@ TEST_F(SXProgramTest, KeepsEditedSongsWhenTheDesktopGoes) {
     program->open({folder / "Untitled (unsaved changes).sar"});
     auto* copy = program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
     EXPECT_EQ(copy->getArrangement()->getTracks()->getCount(), trackCount);
+}
+
+// It ends with the program otherwise.
+TEST_F(SXProgramTest, KeepsASoundThatSomebodyHasDeletedWithTheCopyOfItsSong) {
+    setenv("HOME", folder.path().c_str(), 1);
+    const auto loseDesktop = [this] {
+        launch();
+        program->open({});
+        auto* document = program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
+        const SampleTone tones[] = {{0, 0.5, 60}, {0.5, 1, 64}};
+        writeMonoSound(pathOf("Lead.wav"), renderTones(tones, 1.1, 44100), 44100);
+        document->importSoundFile(pathOf("Lead.wav"));
+        platform::removeFile(folder / "Lead.wav");
+        platform::removeFile(folder / "Lead.wav.sxd");
+        desktop.goAway();
+        program->run();
+    };
+    EXPECT_EXIT(loseDesktop(), ExitedWithCode(0), "");
+    launch();
+    SXSourceWavePool::getSharedPool()->setInteractive(false); // or it would ask for a sound that is missing
+    program->open({folder / "Untitled (unsaved changes).sar"});
+    auto* copy = program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
+    const ZKRef<ZKList> sounds = copy->getArrangement()->getSourceWaves();
+    ASSERT_EQ(sounds->getCount(), 1);
+    EXPECT_NEAR(sounds->getFirstObject<SXSourceWave>()->getSoundFile()->getDuration(), 1.1, 0.01);
 }
 
 /// Take the thread along that plays, as an effect may do.
