@@ -3,14 +3,17 @@
 #include "Common/Application/Export/SXAudioExport.h"
 
 #include "Common/Model/CommonModel.h"
+#include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/SourceWaves/SXReplacedSound.h"
 #include "Common/Model/SourceWaves/SXUnreadableSound.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileClient.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileLength.h"
 #include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/Files/ZKFileVersion.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <algorithm>
+#include <array>
 #include <limits>
 #include <optional>
 #include <utility>
@@ -25,7 +28,7 @@ public:
         for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(SXSourceWavePool::getSharedPool()->getSourceWaves()))
             if (ZKSoundFile* file = sourceWave->getSoundFile(); file && sourceWave->getWaveSegments()->getCount() > 0) {
                 ZKSoundFileClient* client = file->addClient();
-                _sounds.push_back({sourceWave, file, client, client->getDropoutCount()});
+                _sounds.push_back({sourceWave, file, client, client->getDropoutCount(), getVersions(file)});
             }
     }
     ~PlayedSounds() {
@@ -34,25 +37,52 @@ public:
     }
     PlayedSounds(const PlayedSounds&) = delete;
 
+    /// Null where nobody has written over one that is heard. Its beginning would be that of another sound than its end;
+    /// what was put in its place is not heard yet.
+    ZKString* describeChange(const SXArrangement* arrangement) const {
+        const auto sound = std::ranges::find_if(_sounds, [arrangement](const Sound& each) {
+            return getVersions(each.file) != each.versions && !each.file->isReplaced() &&
+                   isHeard(each.sourceWave, arrangement) && each.sourceWave->hasOtherSoundFile();
+        });
+        return describe(sound, "Sound file %@ has changed meanwhile. Please export again.");
+    }
+
     /// Null where all were read.
     ZKString* getFailure() const {
         const auto sound = std::ranges::find_if(_sounds, [](const Sound& each) {
             return each.client->getDropoutCount() != each.dropoutCount && !SXIsOnlyDamaged(each.file) &&
                    !SXIsCutBehindNotes(each.sourceWave);
         });
-        if (sound == _sounds.end())
-            return nullptr;
-        return ZKString::createWithFormatString(ZKLocalizedString("Sound file %@ cannot be read.", "Arrangement"),
-                                                sound->file->getFilePathOfChannel(0)->getLastPathComponent());
+        return describe(sound, "Sound file %@ cannot be read.");
     }
 
 private:
+    using Versions = std::array<std::optional<platform::FileVersion>, 2>; ///< a stereo sound may be two files
+
     struct Sound {
         ZKRef<SXSourceWave> sourceWave;
         ZKRef<ZKSoundFile> file;
         ZKRef<ZKSoundFileClient> client;
         int32_t dropoutCount;
+        Versions versions;
     };
+
+    static bool isHeard(SXSourceWave* sound, const SXArrangement* arrangement) {
+        return std::ranges::any_of(ZKEach<SXTrack>(arrangement->getTracks()), [sound](SXTrack* track) {
+            return track->hasMixerTrack() && track->getMixerTrack()->isAudible() && track->getMelody() &&
+                   track->getMelody()->getSourceWaves()->containsObjectIdenticalTo(sound);
+        });
+    }
+    static Versions getVersions(ZKSoundFile* file) {
+        return {ZKGetFileVersion(file->getFilePathOfChannel(0)), ZKGetFileVersion(file->getFilePathOfChannel(1))};
+    }
+    ZKString* describe(std::vector<Sound>::const_iterator sound, const char* problem) const {
+        if (sound == _sounds.end())
+            return nullptr;
+        return ZKString::createWithFormatString(ZKLocalizedString(problem, "Arrangement"),
+                                                sound->file->getFilePathOfChannel(0)->getLastPathComponent());
+    }
+
     std::vector<Sound> _sounds;
 };
 
@@ -134,8 +164,9 @@ bool SXAudioExport::renderPass() {
     _transport->updateSyncMode();
     const size_t fileCount = _recordedTracks ? static_cast<size_t>(_recordedTracks->getCount()) : 1;
     const bool isAtEnd = getWrittenFiles().size() == fileCount && playToTheEnd();
-    // In real time a sound may also come too late, which the device tells.
-    ZKString* failure = _nullDevice ? sounds.getFailure() : nullptr;
+    ZKString* failure = sounds.describeChange(_arrangement);
+    if (!failure && _nullDevice) // in real time a sound may also come too late, which the device tells
+        failure = sounds.getFailure();
     if (ZKAudioProcessor* processor = findFailedProcessor())
         failure =
             ZKString::createWithFormatString(ZKLocalizedString("%@ has failed.", "AudioMixer"), processor->getName());

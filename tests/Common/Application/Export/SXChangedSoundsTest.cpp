@@ -1,3 +1,4 @@
+#include "Common/Application/Export/SXAudioExport.h"
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
@@ -71,6 +72,58 @@ TEST_F(SXChangedSoundsTest, AreAskedAboutAtAnExport) {
     EXPECT_THAT(exportWith("Keep Notes"), Not(question));
     document->undo();
     EXPECT_EQ(melody->getMelodyNotes()->getCount(), 4);
+}
+
+// What was put in the place of the former sound is heard only in the next export.
+TEST_F(SXChangedSoundsTest, AreMixedWithTheirFormerOnesInNoExport) {
+    for (const bool isWrittenOver : {true, false}) {
+        SCOPED_TRACE(isWrittenOver);
+        writeMonoSound(pathOf("New.wav"), std::vector<float>(static_cast<size_t>(2.1 * sampleRate)), sampleRate);
+        folder.write("Song.wav", "of last year");
+        std::string alert;
+        const std::function<void()> readAlert = [&] {
+            if (!program->getApplication()->isShowingAlert())
+                return desktop.later(readAlert);
+            alert = findText(ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->getRootView());
+            pressButton(desktop, "OK");
+            desktop.later([this] { pressButton(desktop, "Cancel"); });
+        };
+        const std::function<void()> change = [&] {
+            if (!SXExportPanel::getSharedPanel()->isExporting())
+                return desktop.later(change);
+            if (!isWrittenOver)
+                return std::filesystem::rename(folder / "New.wav", folder / "Lead.wav");
+            folder.write("Lead.wav", folder.read("New.wav"));
+            readAlert();
+        };
+        confirmLater("Song.wav");
+        desktop.later(change);
+        SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+        EXPECT_EQ(alert.find("Lead.wav has changed meanwhile") != std::string::npos, isWrittenOver) << alert;
+        EXPECT_EQ(folder.read("Song.wav") == "of last year", isWrittenOver);
+    }
+}
+
+TEST_F(SXChangedSoundsTest, KeepBackNoExportInWhichTheyAreNotHeard) {
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Other.wav")));
+    writeMonoSound(pathOf("New.wav"), std::vector<float>(static_cast<size_t>(2.1 * sampleRate)), sampleRate);
+    for (const int32_t exported : {0, 1}) {
+        SXAudioExport run(
+            phrase(),
+            {.mixerTracks = ZKList::createWithObjects(phrase()->getTrackAtIndex(exported)->getMixerTrack()),
+             .path = pathOf("Song.wav"),
+             .fileFormat = ZKSoundFileWAVE,
+             .sampleFormat = ZKAudioInt16,
+             .isMixdown = true,
+             .end = 2},
+            false, [this, isWritten = false](float) mutable {
+                if (!std::exchange(isWritten, true))
+                    folder.write("Other.wav", folder.read("New.wav"));
+                return true;
+            });
+        EXPECT_EQ(run.run(), exported == 0);
+        folder.write("Other.wav", folder.read("Lead.wav"));
+    }
 }
 
 TEST_F(SXChangedSoundsTest, AreHeardAsFarAsTheyGoOnceTheirNewNotesAreTakenBack) {
