@@ -177,16 +177,20 @@ void ZKSoundFile::reportRecordingFailure(ZKException* exception) {
     if (_recordingFailure)
         return;
     _recordingFailure = exception->getReason() ? exception->getReason() : exception->getName();
-    if (!_canRepeat)
-        postRecordingProblem(
-            ZKString::createWithFormatString(
-                ZKLocalizedString("A recording has ended too early. What was recorded until then is kept.\n\n%@",
-                                  "AudioMixer"),
-                _recordingFailure.get()),
-            ZKLocalizedString("These recordings have ended too early. What was recorded until then is "
-                              "kept: %@",
+    if (_canRepeat)
+        return;
+    // Of one that somebody has deleted, only the end tells whether it can be written again.
+    const bool isKept = ZKFilePath::createWithPosixPath(getFilePathOfChannel(0)->getPosixPath())->isFile();
+    postRecordingProblem(
+        ZKString::createWithFormatString(
+            ZKLocalizedString(isKept ? "A recording has ended too early. What was recorded until then is kept.\n\n%@"
+                                     : "A recording has ended too early.\n\n%@",
                               "AudioMixer"),
-            _recordingFailure);
+            _recordingFailure.get()),
+        ZKLocalizedString(isKept ? "These recordings have ended too early. What was recorded until then is kept: %@"
+                                 : "These recordings have ended too early: %@",
+                          "AudioMixer"),
+        _recordingFailure);
 }
 
 // By the path: the file itself may just be going.

@@ -558,6 +558,29 @@ TEST_F(SXRecordingTest, StaysInTheSongWhenItsFileIsDeletedMeanwhile) {
     }
 }
 
+// As where its disk has failed with it.
+TEST_F(SXRecordingTest, IsNotCalledKeptWhereItsFileIsDeletedBeforeTheDiskIsFull) {
+    ZKTimerService::installService(&ZKEventLoop::getMainLoop());
+    const ZKScopeExit end([] { ZKTimerService::installService(nullptr); });
+    perform("SXToggleRecordingAction");
+    perform("SXStartPlayingAction");
+    const auto write = [this] {
+        pass(1.2);
+        for (int32_t step = 0; step < 12; ++step) {
+            desktop.passTime(0.1);
+            ZKEventLoop::getMainLoop().processWaiting();
+        }
+    };
+    write();
+    std::filesystem::remove(folder / "Song.sar Audio/Track 2_1.wav");
+    const FullDisk disk(50000);
+    answer("OK");
+    write();
+    stopAndConfirm();
+    EXPECT_THAT(takeQuestions(),
+                ElementsAre(AllOf(HasSubstr("ended too early."), Not(HasSubstr("kept"))), HasSubstr("is lost")));
+}
+
 TEST_F(SXRecordingTest, IsNamedTogetherWithOthersWhoseDiskHasGone) {
     phrase->addNewTrack();
     phrase->getTrackAtIndex(2)->getMixerTrack()->setIsRecording(true);
