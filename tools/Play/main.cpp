@@ -3,6 +3,7 @@
 #include "Host/HostException.h"
 #include "Orvo/Engine/OVLaunch.h"
 #include "Orvo/Engine/OrvoEngine.h"
+#include "Platform/FileVersion.h"
 #include "Platform/FreePath.h"
 #include "Platform/OpenFiles.h"
 #include "Platform/OwnFiles.h"
@@ -22,6 +23,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iostream>
+#include <optional>
 #include <set>
 
 namespace {
@@ -152,6 +154,8 @@ void play(const PlayOptions& options, const std::string& folder, platform::EndRe
         throw HostException(path + " lasts longer than a sound file can.");
     const std::string output = provideOutput(options, std::filesystem::path(path).stem().string() + ".wav");
     const ZKRef<OVSoundbank> soundbank = provideSoundbank(options, folder, progress);
+    const std::string soundbankPath = soundbank->getSourceFilePosixPath()->getUTF8String();
+    const std::optional<platform::FileVersion> soundbankVersion = platform::fileVersion(soundbankPath);
     std::vector<SongPlayer::Track> tracks;
     std::set<int32_t> silentTracks;
     for (const SongPart& part : parts)
@@ -166,6 +170,9 @@ void play(const PlayOptions& options, const std::string& folder, platform::EndRe
     const HostPlugIn plugIn(PLUG_IN);
     SongRenderer(plugIn, options.sampleRate, options.bufferSize).render(song, tracks, output, progress);
     progress.finish();
+    if (platform::fileVersion(soundbankPath) != soundbankVersion) // what the plug-in can't read of it is silent
+        throw HostException(output + " may lack sounds, as " + soundbankPath +
+                            " has changed meanwhile. Please play the song again.");
     if (song.isDamaged())
         std::cout << path << " is damaged, and ends early.\n";
     for (const int32_t track : silentTracks)

@@ -378,6 +378,23 @@ TEST_F(PlayTest, LeavesNothingBehindWhenItIsStopped) {
     EXPECT_THAT(files, ElementsAre("temporary"));
 }
 
+TEST_F(PlayTest, SaysThatItsSoundbankWasCutOffWhileItPlayed) {
+    writePiano("piano.vaspen");
+    std::string notes;
+    for (int32_t note = 0; note < 100; ++note)
+        notes += "A3 ";
+    const std::string song =
+        folder.write("song.mid", WrittenSong{"Song", {}, {{"", 100, 64, notes.c_str()}}}.makeMidiFile());
+    const char* const cutOffWhilePlaying = R"(
+        cd "$1"; : > output
+        "$0" song.mid --soundbank piano.vaspen --output song.wav > output & until grep -q Playing output; do sleep 0.01; done
+        : > piano.vaspen; wait $!)";
+    const Answer answer = start("/bin/sh", {"-c", cutOffWhilePlaying, PLAY, folder.path()});
+    EXPECT_EQ(answer.exitCode, 1);
+    EXPECT_EQ(answer.errors, folder / "song.wav" + " may lack sounds, as " + folder / "piano.vaspen" +
+                                 " has changed meanwhile. Please play the song again.\n");
+}
+
 TEST_F(PlayTest, EndsWhileItsEditorWaitsForTheUser) {
     const char* const stopWhileAMenuIsOpen = R"(
         until xdotool search --onlyvisible --name Menu; do
