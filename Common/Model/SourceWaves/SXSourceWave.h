@@ -273,7 +273,8 @@ public:
     void _takeAnalysis(SXKeptAnalysis* analysis, int32_t changeNumber);
     /// For a change that no undo takes back.
     void didChangeForGood();
-    // For an editor whose changes may be refused: all that it can change is kept, not only the pitch.
+    // For an editor whose changes may be refused: all that it can change is kept, not only the pitch. A new detection
+    // is written only once the editor saves it.
     void savePitchValues();
     /// What others have saved meanwhile can't be refused.
     void refreshSavedPitchValues();
@@ -358,6 +359,7 @@ private:
     }
     void putBackAnalysis(const SXKeptAnalysis& analysis);
     void takeBackChanges(const SXKeptAnalysis& analysis);
+    bool isOnlyTried();
     void letSegmentsFollowPitch();
     void takeAnalysisOf(SXSourceWave* other);
     ZKUndoManager* findPerformingUndoManager();

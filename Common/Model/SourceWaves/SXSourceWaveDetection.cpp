@@ -111,8 +111,8 @@ void SXSourceWave::detectAgain(SXDetectSoundfileParameters* parameters) {
         throw;
     }
     noteChange(nullptr);
-    if (_savedAnalysis && !_savedAnalysis->fitsSound(this))
-        savePitchValues(); // nobody can go back to the analysis of a sound that is gone
+    if (!isOnlyTried())
+        refreshSavedPitchValues(); // nobody can go back to the analysis of a sound that is gone
 }
 
 void SXSourceWave::analyse() {
@@ -139,14 +139,17 @@ void SXSourceWave::analyse() {
     _formerSoundsOfNotes.clear();
 }
 
-/// Writes the analysis file, unless none is wanted, and lets the wave join the pool. That keeps an analysis which
+/// Writes the analysis file, unless none is wanted yet, and lets the wave join the pool. That keeps an analysis which
 /// cannot lie beside its sound: the disk may be read-only, or the name too long.
 bool SXSourceWave::storeAnalysis() {
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
-    if (_shouldWriteSXDFile && !pool->canWriteSXDFile(this))
-        return false;
-    if (_shouldWriteSXDFile)
-        pool->writeSXDFile(this);
+    if (!isOnlyTried()) {
+        _needsSXDWrite = true;
+        if (_shouldWriteSXDFile && !pool->canWriteSXDFile(this))
+            return false;
+        if (_shouldWriteSXDFile)
+            pool->writeSXDFile(this);
+    }
     pool->addSourceWave(this);
     return true;
 }
@@ -278,7 +281,8 @@ void SXSourceWave::changeMaterialMode(int32_t mode, SXMelody* melody) {
     registerAnalysisUndo(); // of the whole: the tone scale needs no steps of its own
     ZKWorkWithoutUndo(getUndoManager(), [&] { analyseAsMaterial(mode); });
     updateWaveSegmentTables(melody);
-    SXSourceWavePool::getSharedPool()->writeEditedSXDFile(this);
+    if (!isOnlyTried())
+        SXSourceWavePool::getSharedPool()->writeEditedSXDFile(this);
 }
 
 void SXSourceWave::analyseAsMaterial(int32_t mode) {
@@ -315,7 +319,6 @@ void SXSourceWave::resetAnalysis() {
     _detectSoundfileParameters->setAutomaticPreset();
     _playAlgorithmParams = SXPlayAlgorithmParams::createPlain();
     _editedWaveSegment = nullptr;
-    _needsSXDWrite = true;
     _hasEnergyTable = false;
 }
 

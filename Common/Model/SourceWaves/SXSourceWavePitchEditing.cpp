@@ -129,7 +129,7 @@ void SXSourceWave::_takeAnalysis(SXKeptAnalysis* analysis, int32_t changeNumber)
     if (isChangedByOthers(changeNumber) || !analysis->fitsSound(this))
         return _keepAnalysis();
     const ZKRef<SXKeptAnalysis> present = ZKNew<SXKeptAnalysis>(this);
-    const bool isFileChanged = !analysis->hasSamePitches(this) || analysis->isOlderThanFile(this);
+    const bool isFileChanged = (!isOnlyTried() && !analysis->hasSamePitches(this)) || analysis->isOlderThanFile(this);
     putBackAnalysis(*analysis);
     if (isFileChanged)
         SXSourceWavePool::getSharedPool()->writeEditedSXDFile(this);
@@ -229,6 +229,9 @@ int32_t SXSourceWave::getSaveCountForDocuments() const {
     constexpr int32_t countOfNoFile = -2;
     return _savedAnalysis ? countOfNoFile : _saveCount;
 }
+
+/// Its file holds what the user has saved, however the program ends. None can hold the notes of a sound that is gone.
+bool SXSourceWave::isOnlyTried() { return _savedAnalysis && _savedAnalysis->fitsSound(this); }
 
 bool SXSourceWave::hasUnsavedPitches() { return _savedAnalysis && !_savedAnalysis->hasSamePitches(this); }
 

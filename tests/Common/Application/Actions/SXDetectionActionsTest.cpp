@@ -384,6 +384,37 @@ TEST_F(SXDetectionActionsTest, KeepWhatWasOnlyTriedBesideTheAnalysisInACrash) {
     EXPECT_NEAR((*kept->getPitchTable())[static_cast<size_t>(frame)], corrected, 5);
 }
 
+// The program may end before he does: by "Discard", with the session or in a crash.
+TEST_F(SXDetectionActionsTest, ReplaceTheSavedAnalysisOnlyOnceTheUserSavesTheDefinition) {
+    correctPitchElsewhere(2, 7500, "Save");
+    for (const auto& [action, asks] :
+         {std::pair{"SXRedetectWithCustomParametersAction", true}, {"SXResetDetectionToPercussiveModeAction", false}}) {
+        SCOPED_TRACE(action);
+        const std::string saved = folder.read("Lead.wav.sxd");
+        const auto expectSaved = [&](const char* moment) {
+            EXPECT_TRUE(folder.read("Lead.wav.sxd") == saved) << moment;
+        };
+        const ZKRef<SXDefArrangementDocument> definition = openDefinitionEditor();
+        ASSERT_TRUE(definition);
+        if (asks)
+            answer("Yes");
+        perform(action);
+        definition->getUndoManager()->closeCurrentFrame();
+        expectSaved("done");
+        definition->getUndoManager()->undo();
+        expectSaved("undone");
+        definition->getUndoManager()->redo();
+        expectSaved("redone");
+        takeQuestions();
+        ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+        EXPECT_THAT(takeQuestions(), IsEmpty());
+        expectSaved("while a song was saved");
+        EXPECT_TRUE(definition->save());
+        EXPECT_FALSE(folder.read("Lead.wav.sxd") == saved);
+        definition->closeWindows();
+    }
+}
+
 // It can lie in songs only, in all that play the sound.
 TEST_F(SXDetectionActionsTest, GiveOtherSongsSomethingToSaveWhereNoFileTakesTheAnalysis) {
     std::filesystem::remove(folder / "Lead.wav.sxd");

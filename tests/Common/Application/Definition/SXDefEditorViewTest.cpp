@@ -402,7 +402,7 @@ TEST_F(SXDefEditorViewTest, GivesBackTheRecordingsNotesAsTheyWere) {
     const std::vector<double> before = describe(getWave());
     const std::function<void()> changes[] = {
         [&] { send("SXTakeSeparationSensitivityAction", 0.2F); },
-        [&] { getWave()->changeMaterialMode(1); }, // that is written at once
+        [&] { getWave()->changeMaterialMode(1); },
     };
     for (const auto& change : changes) {
         change();
