@@ -4,6 +4,7 @@
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/Archives/ZKUnarchiver.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
@@ -14,6 +15,7 @@
 #include "ZKFoundation/Values/ZKNumber.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 bool SXHasSampleCount(ZKSoundFile* soundFile, int32_t sampleCount) {
@@ -71,21 +73,24 @@ std::vector<ZKFilePath*> findAnalyses(ZKFilePath* place, uint32_t checksum) {
     return analyses;
 }
 
-int64_t getTimeOfWriting(ZKFilePath* file) {
-    const auto version = ZKGetFileVersion(file);
-    return version ? version->modified : 0;
+/// False where nobody has touched it since the program detected the sound by itself, and could do so again.
+bool mayBeCorrected(ZKFilePath* analysis) { return !ZKNew<ZKUnarchiver>()->hasChunk(analysis, "AUTO"_zk); }
+
+/// The last one has most corrections, if it has any.
+std::pair<bool, int64_t> getValue(ZKFilePath* analysis) {
+    const auto version = ZKGetFileVersion(analysis);
+    return {mayBeCorrected(analysis), version ? version->modified : 0};
 }
 
 } // namespace
 
-// Of several, the last one has most corrections.
 void SXBringAnalysisOfFormerSound(ZKFilePath* place, uint32_t checksum) {
     if (place->isFile())
         return;
     const std::vector<ZKFilePath*> analyses = findAnalyses(place, checksum);
-    const auto last = std::ranges::max_element(analyses, {}, getTimeOfWriting);
-    if (last != analyses.end())
-        (*last)->copyToPath(place);
+    const auto best = std::ranges::max_element(analyses, {}, getValue);
+    if (best != analyses.end())
+        (*best)->copyToPath(place);
 }
 
 namespace {
@@ -98,9 +103,10 @@ bool hasSameContent(ZKFilePath* file, ZKFilePath* other) {
     return content && otherContent && std::ranges::equal(ZKLockedBytes(content), ZKLockedBytes(otherContent));
 }
 
-/// No sound is called like that without its extension, so that nobody takes it for the analysis of one. Null when too
-/// many are there.
-ZKFilePath* findFreePathForCopy(ZKFilePath* analysis) {
+/// No sound is called like that without its extension, so that nobody takes it for the analysis of one. A copy that
+/// nobody has corrected gives way: a wave editor may write a sound again and again. Null when too many others are
+/// there.
+ZKFilePath* findPathForCopy(ZKFilePath* analysis) {
     constexpr int32_t greatestNumber = 9999;
     constexpr int32_t greatestLength = 50; // of a name, which any disk takes with what is added
     ZKString* name = analysis->getLastPathComponentWithoutExtension()->getAbbreviatedFileName(
@@ -109,7 +115,7 @@ ZKFilePath* findFreePathForCopy(ZKFilePath* analysis) {
         ZKString* mark = number == 1 ? "former"_zk : ZKString::createWithFormat("former %i", number);
         ZKFilePath* path = analysis->getDirectory()->getPathToFileWithName(
             ZKString::createWithFormat("%@ (%@).%@", name, mark, analysis->getFileExtension()));
-        if (!path->isFile() && !path->isDirectory())
+        if (!path->isDirectory() && (!path->isFile() || !mayBeCorrected(path)))
             return path;
     }
     return nullptr;
@@ -128,6 +134,6 @@ bool SXKeepAnalysisOfOtherSound(ZKFilePath* place, SXSourceWave* sourceWave) {
     const auto isSame = [place](ZKFilePath* other) { return !other->isEqual(place) && hasSameContent(other, place); };
     if (std::ranges::any_of(findAnalyses(place, formerChecksum), isSame))
         return true;
-    ZKFilePath* copy = findFreePathForCopy(place);
+    ZKFilePath* copy = findPathForCopy(place);
     return copy && place->copyToPath(copy);
 }

@@ -132,7 +132,6 @@ void SXSourceWave::analyse() {
     if (former.checksum != _soundChecksum)
         for (SXWaveSegment* segment : _waveSegments)
             segment->keepSoundOfNotes(former);
-    _isDetecting = false;
     _analysisVersion = currentVersion;
     // Who knows the sound by one of them has other notes.
     _formerSampleCounts.clear();
@@ -143,15 +142,16 @@ void SXSourceWave::analyse() {
 /// cannot lie beside its sound: the disk may be read-only, or the name too long.
 bool SXSourceWave::storeAnalysis() {
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
-    if (!isOnlyTried()) {
-        _needsSXDWrite = true;
-        if (_shouldWriteSXDFile && !pool->canWriteSXDFile(this))
-            return false;
-        if (_shouldWriteSXDFile)
-            pool->writeSXDFile(this);
-    }
-    pool->addSourceWave(this);
-    return true;
+    const bool isStored = !isOnlyTried();
+    _needsSXDWrite = _needsSXDWrite || isStored;
+    const bool isWritten = _shouldWriteSXDFile && isStored;
+    const bool isKept = !isWritten || pool->canWriteSXDFile(this);
+    if (isWritten && isKept)
+        pool->writeSXDFile(this);
+    _isDetecting = false; // what is written later may have been corrected
+    if (isKept)
+        pool->addSourceWave(this);
+    return isKept;
 }
 
 void SXSourceWave::takePropertiesOfSoundFile() {

@@ -74,6 +74,12 @@ std::optional<platform::FileVersion> getVersionOfAnalysis(ZKFilePath* sxdFilePat
     return SXIsAnalysisThere(sxdFilePath) ? getVersion(sxdFilePath) : std::nullopt;
 }
 
+/// With what the program finds out by itself.
+bool isAutomaticDetection(SXSourceWave* sourceWave) {
+    const ZKString* title = sourceWave->getDetectSoundfileParameters()->getTitle();
+    return sourceWave->isDetecting() && title && title->isEqualToCString("SXAutomaticSoundfileParameters");
+}
+
 ZKData* createBigEndianData(double value) {
     ZKSwapBytes64(&value);
     return ZKData::createWithBytes(&value, sizeof value);
@@ -307,6 +313,8 @@ ZKRef<ZKDictionary> SXSourceWavePool::createEntriesOfSXDFile(SXSourceWave* sourc
     entries->setObjectForKey(createBigEndianData(sourceWave->_soundContent.getNumbersForAnalysis()), "WSUM"_zk);
     if (!sourceWave->_formerSampleCounts.empty())
         entries->setObjectForKey(createBigEndianData(sourceWave->_formerSampleCounts), "FLEN"_zk);
+    if (isAutomaticDetection(sourceWave))
+        entries->setObjectForKey(ZKNumber::createWithInt(1), "AUTO"_zk);
     double timeOffset = 0;
     ZKList* song = sourceWave->createMidiTracks(&timeOffset);
     if (!song && sourceWave->isDetected()) // whoever reads the notes sees that there are none

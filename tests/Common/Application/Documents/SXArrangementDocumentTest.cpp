@@ -22,6 +22,7 @@
 #include "tests/Platform/Child.h"
 #include "tests/Platform/Guest.h"
 
+#include <chrono>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
@@ -1132,6 +1133,8 @@ TEST_F(SXConflictingSoundsTest, KeepTheCorrectionsOfTheOneThatWasRenamed) {
         SCOPED_TRACE(endOfHerSound);
         makeSongs(endOfHerSound);
         openSongOfAnn(endOfHerSound == 2 ? Redetect : redetectOtherLength);
+        std::filesystem::last_write_time(sounds / "Track 2_1.wav (Monday).sxd", // which nobody has corrected
+                                         std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
         EXPECT_THAT(open("Bob's.sar", useFormerSound), ElementsAre(HasSubstr(renamedSound)));
         EXPECT_EQ(notes(), notesOfBob);
         getThirdNote(document)->followAnalysedPitch();
@@ -1151,6 +1154,20 @@ TEST_F(SXConflictingSoundsTest, HaveOneCopyOfTheSameAnalysis) {
         EXPECT_EQ(countAnalyses(), formerCount + (answer == Redetect ? 1 : 0));
         EXPECT_TRUE(answer != Redetect || folder.read("Duo.sar Audio/Track 2_1.wav (former).sxd") == analysis);
     }
+}
+
+// A wave editor has written them, again and again.
+TEST_F(SXConflictingSoundsTest, LeaveOneAnalysisThatNobodyHasCorrected) {
+    makeSongs(2);
+    const std::string corrected = folder.read("Duo.sar Audio/Track 2_1.wav.sxd");
+    openSongOfAnn(Redetect);
+    const int32_t count = countAnalyses();
+    for (const double pitch : {50, 52, 55}) {
+        writeMelody("Duo.sar Audio/Track 2_1.wav", ZKSoundFileWAVE, {{0, 0.5, pitch}, {0.5, 1, 60}, {1, 2, 57}});
+        openSongOfAnn(Redetect);
+        EXPECT_EQ(countAnalyses(), count + 1);
+    }
+    EXPECT_TRUE(folder.read("Duo.sar Audio/Track 2_1.wav (former).sxd") == corrected);
 }
 
 /// A song with a sound of a library.
