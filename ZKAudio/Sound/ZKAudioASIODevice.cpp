@@ -219,7 +219,7 @@ void ZKAudioASIODevice::resetAfterRequest() {
     if (isOpen() && wasRunning)
         run();
     if (isOpen() && goesOn)
-        timeManager->updateSyncMode();
+        timeManager->goOnPlaying();
     ZKNotificationCenter::getDefaultCenter()->postNotification("ZKAudioDeviceDidChangeConfigurationNotification"_zk,
                                                                this, nullptr, ZKPostNow);
     if (wasOpen && !isOpen())

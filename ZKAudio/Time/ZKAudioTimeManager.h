@@ -79,6 +79,8 @@ public:
     void play(int32_t syncMode);
     /// Starts in the mode in which this kind of client plays.
     void updateSyncMode();
+    /// Starts again what was stopped for a moment: beside the machine that has led it, unless that has stopped, too.
+    void goOnPlaying();
     /// Stops, or lets the host stop. When it returns, no buffer of this playback is in progress any more.
     void stop() override;
     /// For what can't be done while it plays. Answers whether to go on afterwards: where that has ended a recording,
@@ -286,6 +288,7 @@ private:
     std::atomic<ZKAudioTimeManagerDelegate*> _delegate{nullptr};
     std::atomic<int32_t> _clientMode{StandAlone};
     std::atomic<int32_t> _syncMode{Asynchronous};
+    bool _wasLedByTimeCode = false; ///< what has stopped last
     std::atomic<double> _tempo{0};
     std::atomic<double> _referenceTime{0};
     int32_t _numerator = 0;

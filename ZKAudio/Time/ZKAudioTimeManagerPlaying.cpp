@@ -3,6 +3,8 @@
 #include "ZKAudio/Time/ZKAudioHostTransport.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKAudio/Time/ZKAudioTimeManagerDelegate.h"
+#include "ZKAudio/Time/ZKMTCReceiver.h"
+#include "ZKAudio/Time/ZKMidiClockReceiver.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Runtime/ZKScopeExit.h"
@@ -66,6 +68,16 @@ void ZKAudioTimeManager::play(int32_t syncMode) {
 
 void ZKAudioTimeManager::updateSyncMode() {
     play(isReWire2Client() && _syncsHostTransport ? Synchronous : Asynchronous);
+}
+
+// A clock that runs would take the song from the time code. That starts it by itself, as soon as it has told its place.
+void ZKAudioTimeManager::goOnPlaying() {
+    if (_clientMode != StandAlone || _syncMode != Synchronous)
+        return updateSyncMode();
+    const ZKMidiClockReceiver* clock = getMidiClockReceiver();
+    const bool isClockRunning = clock && clock->isRunning();
+    if (isClockRunning != _wasLedByTimeCode)
+        play(Synchronous);
 }
 
 void ZKAudioTimeManager::_willStartPlaying(int32_t syncMode) {
@@ -161,6 +173,7 @@ void ZKAudioTimeManager::_didStopPlaying() {
     // Nobody may hear that the transport has stopped while a last buffer still sends notes.
     waitForBufferEnd();
     _isGoingToStop = false;
+    _wasLedByTimeCode = getMTCReceiver() && getMTCReceiver()->isFollowing();
 
     getDelegate().audioTimeManagerDidStopPlaying(this);
     post("ZKAudioTimeManagerDidStopPlayingNotification");

@@ -102,7 +102,7 @@ void changeSourceWave(const Subject& subject, const char* stepName, Change chang
     const bool wasPlaying = timeManager->stopForChange();
     const ZKScopeExit end([=] {
         if (wasPlaying)
-            ZKCallWithoutRaising([=] { timeManager->updateSyncMode(); });
+            ZKCallWithoutRaising([=] { timeManager->goOnPlaying(); });
     });
     subject.view->timeTrackWillChange();
     change();

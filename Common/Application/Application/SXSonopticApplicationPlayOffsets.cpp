@@ -79,7 +79,7 @@ void SXSonopticApplication::resetTimeScaleKeepingPosition(bool inPlayRangeOnly) 
     arrangement->applyGlobalChangesToNotes(inPlayRangeOnly);
     setCurrentPosition(timeTrack->getTimeForQuanta(quanta));
     if (goesOn)
-        timeManager->updateSyncMode();
+        timeManager->goOnPlaying();
 }
 
 void SXSonopticApplication::setTestParameter(int32_t index, float value) {

@@ -205,7 +205,8 @@ void SXRemoteMixerCtrl::pressTransportButton(int32_t button) {
         return transport->toggleRecording();
     if (transport->isRecordingSound()) // many press it together with the record button
         return;
-    if (transport->isPlaying())
-        transport->stopPlaying();
-    transport->startPlaying();
+    if (!transport->isPlaying())
+        return transport->startPlaying();
+    transport->stopPlaying();
+    transport->goOnPlaying();
 }

@@ -38,13 +38,17 @@ void SXSongTransport::stopTimers() {
 
 void SXSongTransport::startPlaying() { startTransport(); }
 
-void SXSongTransport::startTransport() {
+void SXSongTransport::goOnPlaying() { startTransport(&ZKAudioTimeManager::goOnPlaying); }
+
+void SXSongTransport::startTransport() { startTransport(&ZKAudioTimeManager::updateSyncMode); }
+
+void SXSongTransport::startTransport(void (ZKAudioTimeManager::*start)()) {
     if (!getTimeManager()->isIdle())
         return;
     resumeAudioDevice();
     ZKAudioDevice* device = ZKAudioDevice::getDefaultDevice();
     if (device->isRunning())
-        getTimeManager()->updateSyncMode();
+        (getTimeManager()->*start)();
     else
         device->tellFailure();
 }
@@ -165,7 +169,7 @@ void SXSongTransport::moveByBars(int32_t count) {
     const double time = timeTrack->getTimeForBarBeatSubBeatTick({.bar = bar < 0 ? bar : bar + 1});
     setCurrentPositionAndScroll(time, true);
     if (wasPlaying)
-        startTransport();
+        goOnPlaying();
 }
 
 // -- What is heard

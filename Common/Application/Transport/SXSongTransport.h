@@ -22,6 +22,7 @@ public:
     // -- Playing
 
     void startPlaying() override;
+    void goOnPlaying() override;
     void startTransport();
     /// A sync mode of the time manager.
     void startPlayingWithMode(int32_t mode);
@@ -152,6 +153,7 @@ protected:
     SXCurrentWork& _work;
 
 private:
+    void startTransport(void (ZKAudioTimeManager::*start)());
     void wind(bool winds, void (ZKAudioTimeManager::*setWinding)(bool), double direction);
     void stopAfterWinding(double direction);
     void moveByBars(int32_t count);

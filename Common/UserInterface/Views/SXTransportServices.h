@@ -17,6 +17,8 @@ public:
     /// Where the next sound comes from: what is before it will be heard even if the phrase is stopped now.
     virtual double getNextSongTime() { return getTransportTime(); }
     virtual void startPlaying() {}
+    /// After a stop for a moment: beside the machine, where one has led.
+    virtual void goOnPlaying() { startPlaying(); }
     virtual void stopPlaying() {}
     virtual void togglePlaying() {}
     virtual void setPlayRange(double startTime, double endTime) {}

@@ -328,6 +328,29 @@ TEST_F(ZKAudioASIODeviceTest, OpensACardAnewThatAsksForIt) {
     EXPECT_THAT(dialogs.messages, IsEmpty());
 }
 
+TEST_F(ZKAudioASIODeviceTest, LeavesTheSongToItsMachineWhenTheCardHasStartedAnew) {
+    ZKAudioTimeManager* transport = ZKAudioTimeManager::getDefaultTimeManager();
+    const ZKRef<ZKMidiClockReceiver> drums = ZKNew<ZKMidiClockReceiver>();
+    const auto send = [&](uint8_t status) {
+        drums->receivePacket(ZKMidiEventPacket::createWithEvent(ZKMidiEvent::createWithStatusByte(status), 0));
+        transport->executeRequests();
+    };
+    transport->setMidiClockReceiver(drums);
+    device->open();
+    device->run();
+    send(ZKMidiEvent::Start);
+    cards.requestReset("Studio");
+    becomeIdle();
+    EXPECT_TRUE(transport->isPlaying());
+    EXPECT_EQ(transport->getSyncMode(), ZKAudioTimeManager::Synchronous);
+    EXPECT_TRUE(transport->stopForChange());
+    send(ZKMidiEvent::Stop);
+    transport->goOnPlaying();
+    EXPECT_FALSE(transport->isPlaying());
+    transport->stop();
+    transport->setMidiClockReceiver(nullptr);
+}
+
 TEST_F(ZKAudioASIODeviceTest, SaysThatACardHasGoneAndTakesItBack) {
     device->open();
     device->run();

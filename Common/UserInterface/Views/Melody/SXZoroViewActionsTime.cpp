@@ -144,7 +144,7 @@ void SXZoroView::setPlayRangeEndToCurrentPosition() {
     if (transport->isPlaying() && ZKAudioTimeManager::getDefaultTimeManager()->getCycleMode() == 1) {
         transport->stopPlaying();
         setCurrentPosition(arrangement->getArrPlayRangeStartPos());
-        transport->startPlaying();
+        transport->goOnPlaying();
     }
     redrawHorizontalRuler();
 }

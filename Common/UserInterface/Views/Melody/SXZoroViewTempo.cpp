@@ -127,7 +127,7 @@ void SXZoroView::continueFrom(const PlayedPlace& place) {
     transport->stopPlaying();
     hold.reset();
     arrangement->_setArrCurrentPos(static_cast<float>(time));
-    transport->startPlaying();
+    transport->goOnPlaying();
     refreshPlayPosition();
 }
 

@@ -431,6 +431,51 @@ TEST_F(SXSongRecorderMachines, LeaveTheSongToTheDrumsThatHaveStartedIt) {
     EXPECT_FALSE(timeManager->isPlaying());
 }
 
+TEST_F(SXSongRecorderMachines, KeepTheSongWhenItStopsForAMoment) {
+    application->getCurrentZoroView()->changeTempo(60, nullptr, true, true);
+    takeUndoTitle();
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"undo", [this] { document->undo(); }},
+        {"redo", [this] { document->redo(); }},
+        {"next bar", [this] { perform("SXGotoNextBarAction"); }},
+        {"time scale", [this] { application->resetTimeScaleKeepingPosition(false); }}};
+    for (const bool isFilm : {true, false}) {
+        if (!isFilm)
+            send("Drums", {0xFA});
+        const double start = device->now;
+        const auto getMachineTime = [&] {
+            constexpr double beatsPerSecond = 100 / 24.0; // as `run` sends its clocks
+            return isFilm ? filmTime
+                          : phrase->getTimeTrack()->getTimeForQuarterNotes((device->now - start) * beatsPerSecond);
+        };
+        run(0.5, isFilm, !isFilm);
+        for (const auto& [name, change] : changes) {
+            SCOPED_TRACE(testing::Message() << name << (isFilm ? " beside a film" : " beside drums"));
+            ASSERT_TRUE(timeManager->isPlaying());
+            change();
+            run(0.5, isFilm, !isFilm);
+            EXPECT_NEAR(application->getPlayingSongTime(), getMachineTime(), 0.1);
+        }
+        if (!isFilm)
+            send("Drums", {0xFC});
+        run(0.3, false, false);
+        EXPECT_FALSE(timeManager->isPlaying());
+    }
+}
+
+TEST_F(SXSongRecorderMachines, LeaveTheSongToTheFilmAlsoWhenItHasStoppedForAMoment) {
+    application->getCurrentZoroView()->changeTempo(60, nullptr, true, true);
+    takeUndoTitle();
+    device->now += 100.5; // the film starts nothing before the song has stopped
+    run(0.5, true, false);
+    send("Drums", {0xFA});
+    run(0.2, true, true);
+    document->undo();
+    run(0.6, true, true);
+    EXPECT_TRUE(timeManager->isPlaying());
+    EXPECT_NEAR(application->getPlayingSongTime(), filmTime, 0.1);
+}
+
 TEST_F(SXSongRecorderTempoTest, FollowsAndLeadsMachinesThatArePluggedInLater) {
     SampleMidiDevices devices;
     const auto plugIn = [&](const char* name) {
