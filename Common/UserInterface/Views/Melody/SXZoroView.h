@@ -7,6 +7,7 @@
 #include <memory>
 #include <span>
 #include <string_view>
+#include <vector>
 
 class SXArrangement;
 class SXBarTimeDefinition;
@@ -509,6 +510,9 @@ private:
     void toggleNoteGroup();
     void setNoteGroupMainNote();
     void finishEditOfNotes(const char* undoTitle);
+    void continueStepOfHeldKey(ZKUndoManager* undoManager);
+    std::vector<const ZKObject*> _notesOfLastKey; ///< only compared
+    uint64_t _stateAfterLastKey = 0;              ///< of the document
 
     // -- Commands, and the settings that controls send
 

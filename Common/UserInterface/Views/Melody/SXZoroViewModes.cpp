@@ -9,6 +9,7 @@
 #include "Common/UserInterface/Views/SXSecondaryView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Controls/ZKToolBox.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
@@ -94,10 +95,24 @@ void SXZoroView::setShowsInspector(bool shows) {
 
 void SXZoroView::setUndoActionName(ZKString* title, bool closesStep) {
     SXArrangement* arrangement = getArrangement();
-    if (ZKUndoManager* undoManager = arrangement ? arrangement->getUndoManager() : nullptr)
-        undoManager->setActionName(title);
-    if (closesStep)
-        closeUndoStep();
+    ZKUndoManager* undoManager = arrangement ? arrangement->getUndoManager() : nullptr;
+    if (!undoManager)
+        return;
+    undoManager->setActionName(title);
+    if (!closesStep)
+        return;
+    continueStepOfHeldKey(undoManager);
+    closeUndoStep();
+}
+
+// What a key that is held does to the same notes again and again would leave nothing else in the undo history.
+void SXZoroView::continueStepOfHeldKey(ZKUndoManager* undoManager) {
+    std::vector<const ZKObject*> notes;
+    for (const ZKObject* note : *getSelectedNotes())
+        notes.push_back(note);
+    const bool isHeld = ZKEvent::getCurrentEventType() == ZKEvent::KeyRepeat && notes == _notesOfLastKey;
+    _notesOfLastKey = std::move(notes);
+    _stateAfterLastKey = undoManager->continueLastFrame(isHeld ? _stateAfterLastKey : 0);
 }
 
 void SXZoroView::closeUndoStep() {
