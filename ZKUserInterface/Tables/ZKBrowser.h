@@ -40,6 +40,8 @@ public:
     /// In the first column that has it, or -1.
     int32_t getRowOfItem(ZKObject* item);
     void setNeedsDisplayForItem(ZKObject* item);
+    /// Gives the keyboard to the column with the last selected item.
+    void focusSelectedColumn();
 
     /// Sent when the selection has changed, by whatever way. Without a responder it is the browser itself.
     void setActionName(ZKString* name) { _actionName = name; }
@@ -104,7 +106,6 @@ private:
     void sendAction(ZKString* name, ZKResponder* responder);
     void goLeft();
     void goRight();
-    void focusSelectedColumn();
     void takeKeyboardFromColumns();
 
     ZKRef<ZKObject> _dataSource;

@@ -122,7 +122,6 @@ void ZKBrowser::takeKeyboardFromColumns() {
         requestFirstResponder();
 }
 
-// The one with the last selected item.
 void ZKBrowser::focusSelectedColumn() {
     const int32_t index = std::max(0, getPath()->getCount() - 1);
     if (index < _columns.getCount())

@@ -112,6 +112,14 @@ void SXFileBrowserController::openWindow() {
     syncPopUps();
 }
 
+// The arrow keys go on from what was selected last.
+void SXFileBrowserController::showWindow() {
+    const bool wasVisible = isWindowVisible();
+    Inherited::showWindow();
+    if (!wasVisible)
+        _browser->focusSelectedColumn();
+}
+
 // The scroller of the last column stands beside the browser, where it stays when columns are scrolled away.
 void SXFileBrowserController::setUpBrowser(ZKRect frame) {
     const float width = ZKScroller::getScrollerWidth();

@@ -31,6 +31,7 @@ public:
     void initObject() override;
     void releaseObjects() override;
     void openWindow() override;
+    void showWindow() override;
     ZKSize windowWillResize(ZKSize size) override;
     void windowDidClose() override;
     void handleNotification(ZKNotification* notification) override;

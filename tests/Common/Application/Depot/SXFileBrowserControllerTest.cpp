@@ -95,6 +95,19 @@ TEST_F(SXFileBrowserControllerTest, HearsTheArrowKeysAgainAfterAnotherWindowWasI
     EXPECT_EQ(getSelectedName(), "C.wav");
 }
 
+TEST_F(SXFileBrowserControllerTest, HearsTheArrowKeysAsSoonAsItIsOpen) {
+    for (const char* name : {"Sounds/A.wav", "Sounds/B.wav", "Sounds/C.wav"})
+        writeSound(name);
+    openDepot();
+    desktop.pressKey(platform::Key::Down);
+    EXPECT_EQ(getSelectedName(), "A.wav");
+    desktop.pressKey(platform::Key::Down);
+    depot->getWindow()->performClose();
+    depot->showWindow();
+    desktop.pressKey(platform::Key::Down);
+    EXPECT_EQ(getSelectedName(), "C.wav");
+}
+
 // The keyboard stays in the Depot, for the next sound.
 TEST_F(SXFileBrowserControllerTest, LetsTheUserUndoAndSaveInTheSongThatHasGotASound) {
     for (const char* name : {"Sounds/A.wav", "Sounds/B.wav"})
