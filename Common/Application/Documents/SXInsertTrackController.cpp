@@ -5,6 +5,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Controls/ZKControlMatrix.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
@@ -49,6 +50,19 @@ void SXInsertTrackController::runInsertTracks(SXArrangement* arrangement, SXTrac
     phrase->insertTracks(_numberField->getIntValue(), _positionMatrix->getIntValue(), track);
     if (ZKUndoManager* undoManager = phrase->getUndoManager())
         undoManager->setActionName(ZKLocalizedString("Insert Tracks", "Application"));
+}
+
+// Whoever types a number at once means that of the tracks. Until then Return and Escape answer.
+void SXInsertTrackController::handleEvent(ZKEvent* event) {
+    ZKString* keys = event->getType() == ZKEvent::KeyDown ? event->getKeySequence() : nullptr;
+    const char16_t key = keys && keys->getLength() == 1 ? keys->getCharacterAtIndex(0) : u'\0';
+    const bool beginsNumber = key >= u'0' && key <= u'9' && !_numberField->isEditing();
+    if (beginsNumber)
+        _numberField->makeKeyView();
+    if (beginsNumber && _numberField->isEditing())
+        getWindow()->getFirstResponder()->handleEvent(event);
+    else
+        Inherited::handleEvent(event);
 }
 
 void SXInsertTrackController::performAction(ZKAction* action) {

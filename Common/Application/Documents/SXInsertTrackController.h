@@ -16,6 +16,7 @@ public:
     void runInsertTracks(SXArrangement* arrangement, SXTrack* referenceTrack);
 
     void openWindow() override;
+    void handleEvent(ZKEvent* event) override;
     void performAction(ZKAction* action) override;
 
 private:

@@ -612,6 +612,11 @@ TEST_F(SXArrangementControllerTest, InsertsTracksWhereTheUserWantsThem) {
         desktop.later([&desktop = desktop, key, text] { desktop.pressKey(key, text); });
     perform(document, "SXAddTrackAction");
     EXPECT_EQ(document->getArrangement()->getTracks()->getCount(), 12) << "with the keyboard alone";
+    desktop.later([&] { desktop.type(u"12"); });
+    for (int count = 0; count < 2; ++count)
+        desktop.later([&] { desktop.pressKey(platform::Key::Enter, u"\r"); });
+    perform(document, "SXAddTrackAction");
+    EXPECT_EQ(document->getArrangement()->getTracks()->getCount(), 24) << "typed at once";
     SXInsertTrackController::getSharedController()->setWindow(nullptr); // it was one of this desktop
 }
 
