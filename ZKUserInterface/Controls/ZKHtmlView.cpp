@@ -98,6 +98,8 @@ void ZKHtmlView::releaseObjects() {
     Inherited::releaseObjects();
 }
 
+ZKView* ZKHtmlView::getPageView() const { return _pageView; }
+
 void ZKHtmlView::viewDidMoveToRootView() {
     Inherited::viewDidMoveToRootView();
     if (_url)

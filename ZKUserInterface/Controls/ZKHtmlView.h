@@ -30,6 +30,8 @@ public:
     void goForward();
     /// Not retained.
     void setDelegate(ZKHtmlViewDelegate* delegate) { _delegate = delegate; }
+    /// Scrolls by keys while it is the first responder.
+    ZKView* getPageView() const;
 
     void viewDidMoveToRootView() override;
     void viewWillLeaveRootView() override;

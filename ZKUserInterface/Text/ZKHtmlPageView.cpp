@@ -112,6 +112,16 @@ const std::string* ZKHtmlPageView::findLink(ZKPoint point) {
     return next == _page.spans.begin() || std::prev(next)->link.empty() ? nullptr : &std::prev(next)->link;
 }
 
+bool ZKHtmlPageView::handleKeySequence(ZKString* keySequence, int32_t keyFlags) {
+    constexpr float step = 40;
+    if (keyFlags != ZKEvent::UpKey && keyFlags != ZKEvent::DownKey)
+        return Inherited::handleKeySequence(keySequence, keyFlags);
+    ZKRect rect = getVisibleRect();
+    rect.y += keyFlags == ZKEvent::DownKey ? step : -step;
+    scrollRectToVisible(rect);
+    return true;
+}
+
 // A link is followed when it is clicked, not when text is selected over it.
 void ZKHtmlPageView::handleEvent(ZKEvent* event) {
     const bool isPress = event->getType() == ZKEvent::MouseDown && event->getMouseButton() == ZKEvent::LeftButton;

@@ -21,6 +21,7 @@ public:
     void updateLayout() override;
     void drawRect(ZKRect rect) override;
     void handleEvent(ZKEvent* event) override;
+    bool handleKeySequence(ZKString* keySequence, int32_t keyFlags) override;
     ZKMenu* getContextMenuAtPoint(ZKPoint point) override { return nullptr; }
 
 private:

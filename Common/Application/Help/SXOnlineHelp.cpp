@@ -73,6 +73,8 @@ void SXOnlineHelp::openWindow() {
     _htmlView->setDelegate(this);
     _htmlView->setURL(getHomeURL());
     window->addSubview(_htmlView);
+    window->setDefaultFirstResponder(_htmlView->getPageView()); // also after a look at another window
+    window->makeFirstResponder(_htmlView->getPageView());
 }
 
 void SXOnlineHelp::showWindowWithRect(ZKRect rect) {

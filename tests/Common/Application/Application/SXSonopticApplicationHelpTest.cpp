@@ -2,6 +2,7 @@
 #include "SampleStudio.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Text/ZKHtmlPageView.h"
 #include "ZKUserInterface/Views/ZKMenuBar.h"
 #include "ZKUserInterface/Windows/ZKWindowPlace.h"
 #include "tests/ZKUserInterface/Pictures.h"
@@ -27,6 +28,14 @@ protected:
     void write(const std::string& name, const std::string& content = "<p>Hello") {
         std::filesystem::create_directories(std::filesystem::path(folder / name).parent_path());
         folder.write(name, content);
+    }
+    static ZKView* findPage(ZKView* view) {
+        if (auto* page = ZKCast<ZKHtmlPageView>(view))
+            return page;
+        for (ZKView* subview : ZKEach<ZKView>(view->getSubviews()))
+            if (ZKView* page = findPage(subview))
+                return page;
+        return nullptr;
     }
     static int64_t countWindowsOverTour() {
         const ZKWindow* tour = SXOnlineHelp::getSharedOnlineHelp()->getWindow();
@@ -225,6 +234,26 @@ TEST_F(SXSonopticApplicationHelpTest, LetsNoLinkRunAScriptOrLoseASong) {
     follow("closeDocuments"_zk, "1"_zk);
     EXPECT_THAT(takeQuestions(), SizeIs(1));
     EXPECT_TRUE(application->getDocuments()->containsObjectIdenticalTo(document));
+}
+
+TEST_F(SXSonopticApplicationHelpTest, ScrollsByKeysAsSoonAsItIsOpen) {
+    std::string page;
+    for (int32_t line = 0; line < 200; ++line)
+        page += "<p>One more thing";
+    write("Tour/index.html", page);
+    application->showOnlineHelpInFrame({40, 60, 300, 500});
+    SXOnlineHelp* help = SXOnlineHelp::getSharedOnlineHelp();
+    const auto getPlace = [help] { return findPage(help->getWindow()->getRootView())->getVisibleRect().y; };
+    desktop.pressKey(platform::Key::Down);
+    const float place = getPlace();
+    EXPECT_GT(place, 0);
+    desktop.pressKey(static_cast<platform::Key>(static_cast<int>(platform::Key::Keypad0) + 2), u"2", true);
+    EXPECT_GT(getPlace(), place);
+    desktop.pressKey(static_cast<platform::Key>(static_cast<int>(platform::Key::Keypad0) + 8), u"8", true);
+    desktop.pressKey(platform::Key::Up);
+    EXPECT_EQ(getPlace(), 0);
+    help->closeWindow();
+    help->setWindow(nullptr); // it was one of this desktop
 }
 
 TEST_F(SXSonopticApplicationHelpTest, OpensWhereItIsToldAndShowsItsMenus) {
