@@ -47,7 +47,7 @@ private:
     enum class Result { GoesOn, IsOver, IsCancelled };
 
     void open(ZKMenu* menu, ZKPoint place, int32_t selectedIndex, int32_t direction);
-    void openSubmenu(int32_t highlightedIndex);
+    void openSubmenu(bool highlightsFirstItem);
     void closeDownTo(size_t levelCount);
     ZKRect findPlace(ZKSize size, ZKPoint corner, ZKPoint origin, int32_t& direction) const;
     ZKEvent* waitForNextEvent();
@@ -158,14 +158,15 @@ ZKRect MenuTracker::findPlace(ZKSize size, ZKPoint corner, ZKPoint origin, int32
     return frame;
 }
 
-void MenuTracker::openSubmenu(int32_t highlightedIndex) {
+void MenuTracker::openSubmenu(bool highlightsFirstItem) {
     ZKMenuView* view = getView();
     const ZKRef<ZKMenuItem> item = view->getHighlightedItem();
     if (!item || !item->hasSubmenu())
         return;
     const ZKRect rect = view->getItemRect(view->getHighlightedIndex());
-    open(item->getSubmenu(), view->convertPointToScreen({rect.x + rect.width, rect.y}), highlightedIndex,
-         view->getDirection());
+    open(item->getSubmenu(), view->convertPointToScreen({rect.x + rect.width, rect.y}), -1, view->getDirection());
+    if (highlightsFirstItem && getView() != view)
+        getView()->highlightNextItem(1);
 }
 
 void MenuTracker::closeDownTo(size_t levelCount) {
@@ -242,7 +243,7 @@ MenuTracker::Result MenuTracker::handlePointer(ZKEvent* event) {
     if (index != getView()->getHighlightedIndex())
         getView()->highlightItem(index);
     if (index >= 0) {
-        openSubmenu(-1);
+        openSubmenu(false);
         return Result::GoesOn;
     }
     // Over an item of a menu before this one, other than that which has opened it.
@@ -274,8 +275,6 @@ MenuTracker::Result MenuTracker::passOn(ZKEvent* event) const {
 
 MenuTracker::Result MenuTracker::handleKey(ZKEvent* event) {
     ZKMenuView* view = getView();
-    const int32_t last = view->getMenu()->getNumberOfItems() - 1;
-    const int32_t index = view->getHighlightedIndex();
     const ZKMenuItem* item = view->getHighlightedItem();
     const int32_t flags = event->getKeyFlags();
     ZKString* keys = event->getKeySequence();
@@ -285,13 +284,13 @@ MenuTracker::Result MenuTracker::handleKey(ZKEvent* event) {
     if (character == escape)
         return Result::IsCancelled;
     if (flags & ZKEvent::DownKey)
-        view->highlightItem(index < 0 ? 0 : std::min(index + 1, last));
+        view->highlightNextItem(1);
     else if (flags & ZKEvent::UpKey)
-        view->highlightItem(index < 0 ? last : std::max(index - 1, 0));
+        view->highlightNextItem(-1);
     else if (flags & ZKEvent::LeftKey && _levels.size() > 1)
         closeDownTo(_levels.size() - 1);
     else if ((flags & ZKEvent::RightKey || character == enter) && item && item->hasSubmenu())
-        openSubmenu(0);
+        openSubmenu(true);
     else if (character == enter)
         return Result::IsOver;
     else
@@ -338,7 +337,7 @@ ZKRef<ZKMenuItem> MenuTracker::run(ZKMenu* menu, ZKPoint place) {
                 break;
             if (ZKMenuItem* item = findItemAtPoint(event->getMouseLocation()); !item || !item->hasSubmenu())
                 return item;
-            openSubmenu(-1); // that its title was clicked chooses nothing yet
+            openSubmenu(false); // that its title was clicked chooses nothing yet
             break;
         default: break;
         }

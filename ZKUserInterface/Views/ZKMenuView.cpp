@@ -144,6 +144,16 @@ void ZKMenuView::highlightItem(int32_t index) {
             setNeedsDisplayInRect(getItemRect(changed));
 }
 
+void ZKMenuView::highlightNextItem(int32_t direction) {
+    const int32_t count = _menu->getNumberOfItems();
+    const bool beginsAtEnd = _highlightedIndex < 0 && direction < 0;
+    int32_t index = (beginsAtEnd ? count : _highlightedIndex) + direction;
+    while (index >= 0 && index < count && !_menu->getItemAtIndex(index)->isEnabled())
+        index += direction;
+    if (index >= 0 && index < count)
+        highlightItem(index);
+}
+
 ZKMenuItem* ZKMenuView::getHighlightedItem() const {
     if (_highlightedIndex < 0 || _highlightedIndex >= _menu->getNumberOfItems())
         return nullptr;

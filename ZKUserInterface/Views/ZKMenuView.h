@@ -30,6 +30,8 @@ public:
     /// -1 for none.
     int32_t getItemIndexAtPoint(ZKPoint point) const;
     void highlightItem(int32_t index);
+    /// Steps up or down to the next one that can be chosen. Where there is none, it stays.
+    void highlightNextItem(int32_t direction);
     int32_t getHighlightedIndex() const { return _highlightedIndex; }
     /// Null when the highlighted item can't be chosen.
     ZKMenuItem* getHighlightedItem() const;

@@ -93,6 +93,24 @@ TEST_F(ZKMenuTest, ChoosesByKeys) {
     EXPECT_EQ(panel->playCount, 0);
 }
 
+TEST_F(ZKMenuTest, LeadsTheArrowKeysOnlyToWhatCanBeChosen) {
+    using platform::Key;
+    const ZKRef<ZKMenuItem> grey = more->getLastItem();
+    more->removeItem(grey);
+    menu->insertItemAtIndex(grey, 0);
+    const auto choose = [&](std::initializer_list<Key> keys) {
+        for (const Key key : keys)
+            press(key);
+        press(Key::Enter, u"\r");
+        const int formerCount = panel->playCount;
+        click();
+        return panel->playCount - formerCount;
+    };
+    EXPECT_EQ(choose({Key::Down}), 1);
+    EXPECT_EQ(choose({Key::Down, Key::Up}), 1);
+    EXPECT_EQ(choose({Key::Up, Key::Up}), 1) << "past the line";
+}
+
 TEST_F(ZKMenuTest, KeepsASubmenuOpenOnTheWayToIt) {
     desktop.later([&] { desktop.movePointer({320, 240}); }); // over "More"
     desktop.later([&] {
