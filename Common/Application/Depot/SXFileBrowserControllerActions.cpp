@@ -12,6 +12,7 @@
 #include "Common/Model/SourceWaves/SXMidiFileFromSxdReader.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Common/UserInterface/SoundFiles/SXSaveMelodyDefinition.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/System/ZKNotificationTable.h"
@@ -138,6 +139,9 @@ void SXFileBrowserController::editSelectedFileDefinition() {
 
 void SXFileBrowserController::updateSelectedSXDFile() {
     const ZKRef<ZKFilePath> path = getSingleSelectedPath();
+    SXSourceWave* sourceWave = SXSourceWavePool::getSharedPool()->findOpenSourceWave(path);
+    if (sourceWave && SXTellIfDefinitionIsOpenElsewhere(sourceWave, nullptr))
+        return; // what the user has only tried there would be written
     ZKString* question = ZKString::createWithFormatString(
         textOf("Do you really want to Re-Write the SXD File for %@ to Update it to the latest File Format?"),
         path->getLastPathComponent());

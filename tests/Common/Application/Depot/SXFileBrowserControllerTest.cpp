@@ -376,6 +376,20 @@ TEST_F(SXFileBrowserControllerTest, OffersWhatCanBeDoneWithTheSelection) {
     EXPECT_EQ(describeActions(), "xx---xx");
 }
 
+TEST_F(SXFileBrowserControllerTest, LeavesAnAnalysisAloneWhileItIsCorrected) {
+    writeSound("Sounds/Lead.wav");
+    launch();
+    SXSourceWavePool::getSharedPool()->ensureDetected(nullptr, pathOf("Sounds/Lead.wav"));
+    openDepot();
+    click("Lead.wav");
+    perform("SXFileBrowserEditSelectedFileDefinitionAction");
+    const std::string saved = folder.read("Sounds/Lead.wav.sxd");
+    program->getApplication()->performAction(ZKAction::actionWithName("SXResetDetectionToPercussiveModeAction"_zk));
+    EXPECT_EQ(answerAlert(desktop, "OK", [this] { perform("SXFileBrowserUpdateSxdAction"); }),
+              "The SXD File for Lead.wav is already open in a Definition Editor!");
+    EXPECT_TRUE(folder.read("Sounds/Lead.wav.sxd") == saved);
+}
+
 TEST_F(SXFileBrowserControllerTest, ShowsNewFilesWhenAskedTo) {
     makeFolder("Sounds/Drums");
     writeSound("Sounds/Drums/Kick.wav");
