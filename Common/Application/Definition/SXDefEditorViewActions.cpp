@@ -52,15 +52,7 @@ ZKString* getText(const char* key) { return ZKLocalizedString(key, "DefinitionWi
 
 bool never(SXDefEditorView&) { return false; }
 
-/// Notes can only be taken from one end of the recording.
-bool canDelete(SXDefEditorView& view) {
-    SXMelody* melody = view.getCurrentMelody();
-    const ZKList* notes = melody ? melody->getMelodyNotes() : nullptr;
-    const ZKRef<ZKList> selectedNotes = view.getSelectedNotes();
-    return notes && notes->getCount() > 1 &&
-           selectedNotes->containsObject(notes->getFirstObject()) !=
-               selectedNotes->containsObject(notes->getLastObject());
-}
+bool canDelete(SXDefEditorView& view) { return view.getNotesToDeleteAtOuterNote(); }
 
 bool isSelecting(SXDefEditorView& view) { return view.getTool() == SXSelectTool; }
 

@@ -440,15 +440,24 @@ TEST_F(SXDefEditorViewTest, CorrectsThePitchInTheMiddleOfANoteAndSeparatesItElse
 }
 
 TEST_F(SXDefEditorViewTest, EnablesWhatADefinitionAllows) {
-    const int32_t last = song.melody->getMelodyNotes()->getCount() - 1;
+    const int32_t count = song.melody->getMelodyNotes()->getCount();
+    const int32_t silence = count - 1; // it goes with the last note
+    const int32_t last = silence - 1;
     const struct {
         std::vector<int32_t> selection;
         bool canDelete;
-    } cases[] = {{{}, false}, {{0}, true}, {{last}, true}, {{0, last}, false}, {{1, 2}, false}, {{0, 1}, true}};
-    for (const auto& [selection, canDelete] : cases) {
-        select(selection);
-        EXPECT_EQ(isEnabled("ZKDelete"), canDelete) << PrintToString(selection);
-    }
+    } cases[] = {{{}, false},        {{0}, true},           {{last}, true},     {{last, silence}, true},
+                 {{silence}, false}, {{0, silence}, false}, {{0, last}, false}, {{1, 2}, false},
+                 {{0, 1}, true}};
+    for (const char* action : {"ZKDelete", "ZKCut"})
+        for (const auto& [selection, canDelete] : cases) {
+            SCOPED_TRACE(PrintToString(selection));
+            select(selection);
+            EXPECT_EQ(isEnabled(action), canDelete);
+            perform(action);
+            EXPECT_EQ(song.melody->getMelodyNotes()->getCount() < count, canDelete);
+            song.phrase->getUndoManager()->undo();
+        }
     EXPECT_FALSE(isEnabled("ZKPaste"));
     EXPECT_TRUE(isEnabled("SXSetSilenceNoteTypeAction"));
     choose(SXNoteSeparationTool);
