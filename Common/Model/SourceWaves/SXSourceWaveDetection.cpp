@@ -142,16 +142,16 @@ void SXSourceWave::analyse() {
 /// cannot lie beside its sound: the disk may be read-only, or the name too long.
 bool SXSourceWave::storeAnalysis() {
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
-    const bool isStored = !isOnlyTried();
-    _needsSXDWrite = _needsSXDWrite || isStored;
-    const bool isWritten = _shouldWriteSXDFile && isStored;
-    const bool isKept = !isWritten || pool->canWriteSXDFile(this);
-    if (isWritten && isKept)
+    const bool isFinal = !isOnlyTried();
+    const bool needsFile = isFinal && _shouldWriteSXDFile;
+    const bool canBeStored = !needsFile || pool->canWriteSXDFile(this);
+    _needsSXDWrite = _needsSXDWrite || isFinal;
+    if (needsFile && canBeStored)
         pool->writeSXDFile(this);
     _isDetecting = false; // what is written later may have been corrected
-    if (isKept)
+    if (canBeStored)
         pool->addSourceWave(this);
-    return isKept;
+    return canBeStored;
 }
 
 void SXSourceWave::takePropertiesOfSoundFile() {
