@@ -106,13 +106,20 @@ ZKList* ZKApplication::keepCopies(const TellOfCopy& tell) {
                 tell(report->getLastObject<ZKString>(), copy);
             });
     };
+    const auto completeCopies = [&] {
+        for (const auto& [document, copy] : copies)
+            if (copy)
+                logFailure([&] { document->completeCopy(copy); });
+    };
     keepNewChanges();
+    completeCopies();
     if (!takeTypedText(getWindows()))
         return report.autorelease();
     for (const auto& [document, copy] : copies)
         if (copy)
             logFailure([&] { document->writeCopyToFile(copy); });
     keepNewChanges();
+    completeCopies();
     return report.autorelease();
 }
 

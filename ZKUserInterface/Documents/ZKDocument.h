@@ -51,6 +51,9 @@ public:
     ZKFilePath* keepTemporaryCopy();
     /// The document itself, as it is, without a question.
     virtual bool writeCopyToFile(ZKFilePath* path) { return writeToFile(path); }
+    /// Brings beside a copy that stays what it uses and what ends with the program. That may take longer than there is
+    /// time.
+    virtual void completeCopy(ZKFilePath*) {}
     /// Whether the file has something else than the document, or somebody has saved it since.
     bool canRevert();
     /// Asks the user, and reads the file again. False when he cancels it, or it fails.

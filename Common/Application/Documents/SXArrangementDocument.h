@@ -133,6 +133,7 @@ protected:
     bool areReferredFilesWritten() const override { return !_lacksRecordings; }
     bool writeFileItself(ZKFilePath* path) override;
     bool writeCopyToFile(ZKFilePath* path) override;
+    void completeCopy(ZKFilePath* path) override;
     /// Its sounds, but for those of libraries.
     ZKList* getUsedFilePaths() override;
     // Texts are translated in the document's own table. Answers the index of the button.

@@ -86,19 +86,15 @@ bool SXArrangementDocument::writePhrase(ZKFilePath* path) {
         ZKDictionary::createWithObjectsAndKeys(version, "VRSN"_zk, _arrangement.get(), "DATA"_zk), path);
 }
 
-// The sounds stay where they are, and whatever is played, recorded or exported goes on. Those without a file end with
-// the program, and come beside the copy once that is safe: they may take longer than there is time.
+// The sounds stay where they are, and whatever is played, recorded or exported goes on.
 bool SXArrangementDocument::writeCopyToFile(ZKFilePath* path) {
-    const ZKRef<ZKFilePath> folderOfCopy = getSoundFolder(path);
-    const auto write = [&] {
-        referToSoundCopies(getSoundFolder(getFilePath()), false, folderOfCopy);
-        return writePhrase(path);
-    };
-    if (!write())
-        return false;
-    if (laySoundsWithoutFile(folderOfCopy))
-        write(); // if there is no room left, it finds them by their names
-    return true;
+    referToSoundCopies(getSoundFolder(getFilePath()), false, getSoundFolder(path));
+    return writePhrase(path);
+}
+
+void SXArrangementDocument::completeCopy(ZKFilePath* path) {
+    if (laySoundsWithoutFile(getSoundFolder(path)))
+        writeCopyToFile(path); // if there is no room left, it finds them by their names
 }
 
 ZKList* SXArrangementDocument::getUsedFilePaths() {

@@ -38,6 +38,7 @@ public:
 
 protected:
     bool writeCopyToFile(ZKFilePath* path) override;
+    void completeCopy(ZKFilePath*) override {} // an analysis uses no files
     ZKFilePath* getFilePathOfChanges() override;
 
 private:

@@ -89,6 +89,15 @@ protected:
         passTime(1);
         return program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
     }
+    SXArrangementDocument* launchWithDeletedSound() {
+        SXArrangementDocument* song = launchWithSong();
+        const SampleTone tones[] = {{0, 0.5, 60}, {0.5, 1, 64}};
+        writeMonoSound(pathOf("Lead.wav"), renderTones(tones, 1.1, 44100), 44100);
+        song->importSoundFile(pathOf("Lead.wav"));
+        platform::removeFile(folder / "Lead.wav");
+        platform::removeFile(folder / "Lead.wav.sxd");
+        return song;
+    }
     /// That of the song which is played and edited.
     platform::Window* getMainWindow() const {
         return program->getApplication()->getMainWindow()->getRootView()->getPlatformWindow();
@@ -801,14 +810,7 @@ TEST_F(SXProgramTest, KeepsEditedSongsWhenTheDesktopGoes) {
 TEST_F(SXProgramTest, KeepsASoundThatSomebodyHasDeletedWithTheCopyOfItsSong) {
     setenv("HOME", folder.path().c_str(), 1);
     const auto loseDesktop = [this] {
-        launch();
-        program->open({});
-        auto* document = program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
-        const SampleTone tones[] = {{0, 0.5, 60}, {0.5, 1, 64}};
-        writeMonoSound(pathOf("Lead.wav"), renderTones(tones, 1.1, 44100), 44100);
-        document->importSoundFile(pathOf("Lead.wav"));
-        platform::removeFile(folder / "Lead.wav");
-        platform::removeFile(folder / "Lead.wav.sxd");
+        launchWithDeletedSound();
         desktop.goAway();
         program->run();
     };
@@ -820,6 +822,32 @@ TEST_F(SXProgramTest, KeepsASoundThatSomebodyHasDeletedWithTheCopyOfItsSong) {
     const ZKRef<ZKList> sounds = copy->getArrangement()->getSourceWaves();
     ASSERT_EQ(sounds->getCount(), 1);
     EXPECT_NEAR(sounds->getFirstObject<SXSourceWave>()->getSoundFile()->getDuration(), 1.1, 0.01);
+}
+
+// Writing it may take longer than there is time, and the copy may go again.
+TEST_F(SXProgramTest, KeepsSuchASoundOnlyOnceAllSongsAreKept) {
+    setenv("HOME", folder.path().c_str(), 1);
+    const auto isSoundKept = [this] { return platform::fileInfo(folder / "Untitled (unsaved changes).sar Audio"); };
+    SXArrangementDocument* song = launchWithDeletedSound();
+    changeAndRefuseToEnd(song);
+    EXPECT_TRUE(platform::fileInfo(folder / "Untitled (unsaved changes).sar"));
+    EXPECT_FALSE(isSoundKept()) << "the user goes on in his song";
+
+    openNewSong();
+    SXArrangementDocument* other = program->getApplication()->getCurrentDocument();
+    ASSERT_NE(other, song);
+    other->getArrangement()->addNewTrack();
+    other->getUndoManager()->closeCurrentFrame();
+    int32_t count = 0;
+    program->getApplication()->keepCopies([&](ZKString*, ZKFilePath* copy) {
+        EXPECT_TRUE(copy);
+        EXPECT_FALSE(isSoundKept());
+        ++count;
+    });
+    EXPECT_EQ(count, 2);
+    EXPECT_TRUE(isSoundKept());
+    for (SXArrangementDocument* each : {song, other})
+        each->clearUndoHistory();
 }
 
 /// Take the thread along that plays, as an effect may do.
