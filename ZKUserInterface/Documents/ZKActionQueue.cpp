@@ -302,7 +302,7 @@ void ZKActionQueue::logText(ZKString* text) {
     const ZKRef<ZKFile> file = _logFilePath ? openLog(_logFilePath) : nullptr;
     if (!file)
         return;
-    std::string line = text->getCString();
+    std::string line = text->getUTF8String();
     if (line.ends_with('\n'))
         line.pop_back();
     std::ranges::replace_if(

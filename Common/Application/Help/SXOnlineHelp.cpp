@@ -198,7 +198,7 @@ bool SXOnlineHelp::openDocuments(SXSonopticApplication& application, ZKDictionar
     }
     if (parameters->containsKey("closeDocuments"_zk))
         application.closeOtherArrangementDocuments(document);
-    return true;
+    return !document || document == application.getCurrentDocument(); // a script that waited may go on with another one
 }
 
 void SXOnlineHelp::changePhrase(SXSonopticApplication& application, ZKDictionary* parameters) {

@@ -73,11 +73,11 @@ TEST_F(ZKActionQueueTest, PerformsOneActionAfterTheOther) {
     EXPECT_EQ(application->take(), "open(b.wav) open(d.wav) save ");
     EXPECT_EQ(ZKActionQueue::getRunningQueue(), nullptr);
     EXPECT_FALSE(queue->isRunning());
-    queue->log("done\n");
+    queue->log("%@ done\n", ZKString::createWithUTF8String("Żółć.wav"));
     EXPECT_EQ(application->take(), "");
     queue->run();
     EXPECT_EQ(application->take(), "");
-    EXPECT_EQ(folder.read("Batch.log"), "open\nopen\nsave\ndone\n");
+    EXPECT_EQ(folder.read("Batch.log"), "open\nopen\nsave\nŻółć.wav done\n");
 }
 
 TEST_F(ZKActionQueueTest, WaitsForTheUser) {
