@@ -21,7 +21,9 @@ public:
         const size_t channelCount = static_cast<size_t>(_channelCount);
         while (samples.size() >= channelCount) {
             const snd_pcm_sframes_t written = snd_pcm_writei(_device, samples.data(), samples.size() / channelCount);
-            if (written < 0 && snd_pcm_recover(_device, static_cast<int>(written), 1) < 0)
+            if (written == -EAGAIN && !waitForRoom())
+                return false;
+            if (written < 0 && written != -EAGAIN && snd_pcm_recover(_device, static_cast<int>(written), 1) < 0)
                 return false;
             if (written > 0)
                 samples = samples.subspan(static_cast<size_t>(written) * channelCount);
@@ -40,6 +42,13 @@ public:
     }
 
 private:
+    // Another program may have taken the card from the desktop, which then plays nothing and says so to nobody.
+    bool waitForRoom() {
+        constexpr int longestWait = 4000; // milliseconds; a desktop that was silent may take two seconds to begin
+        const int answer = snd_pcm_wait(_device, longestWait);
+        return answer > 0 || (answer < 0 && snd_pcm_recover(_device, answer, 1) >= 0);
+    }
+
     snd_pcm_t* _device;
     int _channelCount;
 };
@@ -58,7 +67,7 @@ std::unique_ptr<SoundOutput> SoundOutput::open(const Format& format) {
         return getOpener()(format);
     silenceAlsaMessages();
     snd_pcm_t* device = nullptr;
-    if (snd_pcm_open(&device, "default", SND_PCM_STREAM_PLAYBACK, 0) < 0)
+    if (snd_pcm_open(&device, "default", SND_PCM_STREAM_PLAYBACK, SND_PCM_NONBLOCK) < 0)
         return nullptr;
     std::unique_ptr<SoundOutput> output = std::make_unique<AlsaOutput>(device, format.channelCount);
     const auto microseconds = 1'000'000LL * format.frameCount * format.blockCount / format.sampleRate;
