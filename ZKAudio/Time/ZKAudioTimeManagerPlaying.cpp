@@ -44,6 +44,13 @@ void enterStep(std::atomic<bool>& flag, Tell&& tell) {
     }
 }
 
+// What stops before its first buffer has followed nobody yet, but goes on with who has asked for it.
+bool isLedByTimeCode(const ZKMTCReceiver* timeCode, const ZKMidiClockReceiver* clock, bool isFirstBuffer) {
+    if (!timeCode || !isFirstBuffer)
+        return timeCode && timeCode->isFollowing();
+    return timeCode->hasRequestedPlay() || !clock || !clock->isRunning();
+}
+
 } // namespace
 
 // -- Starting
@@ -173,7 +180,7 @@ void ZKAudioTimeManager::_didStopPlaying() {
     // Nobody may hear that the transport has stopped while a last buffer still sends notes.
     waitForBufferEnd();
     _isGoingToStop = false;
-    _wasLedByTimeCode = getMTCReceiver() && getMTCReceiver()->isFollowing();
+    _wasLedByTimeCode = isLedByTimeCode(getMTCReceiver(), getMidiClockReceiver(), _isFirstBuffer);
 
     getDelegate().audioTimeManagerDidStopPlaying(this);
     post("ZKAudioTimeManagerDidStopPlayingNotification");

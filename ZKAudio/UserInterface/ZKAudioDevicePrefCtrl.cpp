@@ -202,7 +202,7 @@ void ZKAudioDevicePrefCtrl::performAction(ZKAction* action) {
         if (wouldRun && !device->isRunning())
             device->run();
         if (wasPlaying)
-            transport->play(transport->getSyncMode());
+            transport->goOnPlaying();
     }
     post("ZKAudioDevicePrefCtrlDidChangeDefaultDevice"_zk, this);
 }

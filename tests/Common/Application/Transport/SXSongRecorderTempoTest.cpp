@@ -6,6 +6,7 @@
 #include "ZKAudio/UserInterface/Midi/ZKMidiControllerBank.h"
 #include "ZKAudio/UserInterface/Midi/ZKMidiControllerDevice.h"
 #include "ZKAudio/UserInterface/Midi/ZKMidiControllerMapping.h"
+#include "ZKAudio/UserInterface/ZKAudioDevicePrefCtrl.h"
 #include "ZKUserInterface/Actions/ZKShortCutHandler.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
@@ -471,6 +472,28 @@ TEST_F(SXSongRecorderMachines, LeaveTheSongToTheFilmAlsoWhenItHasStoppedForAMome
     send("Drums", {0xFA});
     run(0.2, true, true);
     document->undo();
+    run(0.6, true, true);
+    EXPECT_TRUE(timeManager->isPlaying());
+    EXPECT_NEAR(application->getPlayingSongTime(), filmTime, 0.1);
+}
+
+TEST_F(SXSongRecorderMachines, KeepTheSongAlsoWhenItStopsAgainBeforeItSounds) {
+    run(0.5, true, false);
+    for (const float tempo : {110.0F, 100.0F, 90.0F}) // as a drag does
+        application->getCurrentZoroView()->changeTempo(tempo, nullptr, true, true);
+    run(0.05, true, false);
+    EXPECT_TRUE(timeManager->isPlaying());
+    EXPECT_NEAR(application->getPlayingSongTime(), filmTime, 0.1);
+    run(0.3, false, false);
+    EXPECT_FALSE(timeManager->isPlaying());
+}
+
+TEST_F(SXSongRecorderMachines, LeaveTheSongToTheFilmOnAnotherSoundCard) {
+    device->now += 100.5; // the film starts nothing before the song has stopped
+    run(0.5, true, false);
+    send("Drums", {0xFA});
+    run(0.2, true, true);
+    ZKNew<ZKAudioDevicePrefCtrl>()->performAction(ZKAction::actionWithName("SXNullAction"_zk));
     run(0.6, true, true);
     EXPECT_TRUE(timeManager->isPlaying());
     EXPECT_NEAR(application->getPlayingSongTime(), filmTime, 0.1);
