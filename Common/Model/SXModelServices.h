@@ -55,6 +55,9 @@ public:
     /// Its new analysis lies in no file of its own, but in the documents that use it: they have something to save. The
     /// one with that undo manager, which may be null, knows it by a step.
     virtual void analysisOfDocumentsDidChange(SXSourceWave* sourceWave, ZKUndoManager* undoManager);
+    /// Before the user brings in what lies there now: documents that play a former sound of that name are to go on with
+    /// it. False when they can't.
+    virtual bool prepareForSoundFile(ZKFilePath* path) { return true; }
     /// The grid of the editor that shows the notes of the wave, in quanta. False when there is none.
     virtual bool getScoreGrid(SXSourceWave* sourceWave, SXTimeTrack** timeTrack, int32_t* gridQuanta);
     virtual bool isNoteEditorInFront();

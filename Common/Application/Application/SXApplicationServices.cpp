@@ -8,6 +8,7 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/ZKAudio.h"
@@ -105,6 +106,19 @@ void SXApplicationServices::analysisOfDocumentsDidChange(SXSourceWave* sourceWav
         if (document->getUndoManager() != undoManager &&
             document->getArrangement()->getSourceWaves()->containsObjectIdenticalTo(sourceWave))
             document->setDiffersFromFile(true);
+}
+
+// It goes beside a song that has a file, if there is one.
+bool SXApplicationServices::prepareForSoundFile(ZKFilePath* path) {
+    const ZKRef<SXSourceWave> sound = SXSourceWavePool::getSharedPool()->findOpenSourceWave(path);
+    if (!sound || sound->getEditedWaveSegment() || !SXSourceWavePool::playsFormerFile(sound))
+        return true;
+    SXArrangementDocument* keeper = nullptr;
+    for (SXArrangementDocument* document : ZKEach<SXArrangementDocument>(_application.getArrangementDocuments()))
+        if (document->getArrangement()->getSourceWaves()->containsObjectIdenticalTo(sound) &&
+            (!keeper || !keeper->getFilePath()))
+            keeper = document;
+    return !keeper || keeper->keepFormerSound(sound);
 }
 
 // The user sees score positions while he corrects what was detected.

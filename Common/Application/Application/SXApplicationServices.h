@@ -31,6 +31,7 @@ public:
 
     ZKUndoManager* getUndoManagerOfSourceWave(SXSourceWave* sourceWave) override;
     void analysisOfDocumentsDidChange(SXSourceWave* sourceWave, ZKUndoManager* undoManager) override;
+    bool prepareForSoundFile(ZKFilePath* path) override;
     bool getScoreGrid(SXSourceWave* sourceWave, SXTimeTrack** timeTrack, int32_t* gridQuanta) override;
     bool isNoteEditorInFront() override;
     int32_t getQuantizeGrid(SXArrangement* arrangement) override;

@@ -73,6 +73,9 @@ public:
     /// From then on the song refers to the copy, which is the answer. Another song that plays the sound keeps its own.
     /// Null when copying failed.
     ZKFilePath* copySoundToFolder(SXSourceWave* sound, ZKFilePath* folder);
+    /// Another file has its name: all who play it go on with a copy that lies where the song's takes do. False
+    /// after telling the user that copying failed.
+    bool keepFormerSound(SXSourceWave* sound);
     virtual void importSoundFilesWithPanel();
     virtual void importSoundFiles(ZKList* paths);
     /// False when nothing came of it.
@@ -180,6 +183,7 @@ private:
     bool isOtherSongInItsPlace() const;
     bool goesAlong(SXSourceWave* sound, ZKFilePath* folder) const;
     void takeAlong(SXSourceWave* recording, ZKFilePath* folder);
+    static void tellOfMissingCopy(const char* title, SXSourceWave* sound, ZKFilePath* folder);
 
     bool takeSoundFile(ZKFilePath* path);
     static ZKString* explainUnreadableFile(ZKFilePath* path);

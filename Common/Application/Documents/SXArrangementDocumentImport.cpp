@@ -131,8 +131,11 @@ bool SXArrangementDocument::takeSoundFile(ZKFilePath* givenPath) {
         return refuse(formatText("File %@ cannot be opened.", givenPath->getLastPathComponent()));
     const ZKRef<ZKDocument> self = this;
     const ZKRef<ZKFilePath> path = ZKSoundFile::findSoundFilePath(givenPath);
-    const SXPanelServices::Region region = acceptsRegionChoice() ? chooseRegion(path) : SXPanelServices::Region{};
+    const bool isForSong = acceptsRegionChoice(); // and not for the editor of an analysis, which shows what songs play
+    const SXPanelServices::Region region = isForSong ? chooseRegion(path) : SXPanelServices::Region{};
     if (region.isCancelled || !SXSongTransport::get()->prepareForOpening())
+        return false;
+    if (isForSong && !SXModelServices::get()->prepareForSoundFile(path))
         return false;
 
     ZKRef<SXMelody> melody;

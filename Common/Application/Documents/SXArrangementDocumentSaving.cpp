@@ -174,8 +174,12 @@ void SXArrangementDocument::takeAlong(SXSourceWave* recording, ZKFilePath* folde
     if (isCopied)
         return;
     _lacksRecordings = true;
-    ask("Save", formatText("The audio file '%@' could not be copied to the '%@' directoy.",
-                           getName(recording->getSoundFilePath()), getName(folder)));
+    tellOfMissingCopy("Save", recording, folder);
+}
+
+void SXArrangementDocument::tellOfMissingCopy(const char* title, SXSourceWave* sound, ZKFilePath* folder) {
+    ask(title, formatText("The audio file '%@' could not be copied to the '%@' directoy.",
+                          getName(sound->getSoundFilePath()), getName(folder)));
 }
 
 bool SXArrangementDocument::copySoundFilesForArrangement(ZKList* sourceWaves, ZKFilePath* target) {

@@ -2,9 +2,12 @@
 
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Documents/SXMakeAudioFolder.h"
+#include "Common/Application/Preferences/SXRecordingDirectory.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
+#include "Common/Model/Preferences/SXPreferences.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
@@ -138,6 +141,24 @@ void SXArrangementDocument::playSoundCopy(SXSourceWave* sound, ZKFilePath* copy)
     for (SXArrangementDocument* other : ZKEach<SXArrangementDocument>(findOtherSongsThatPlay(sound)))
         if (!other->_soundCopies.contains(sound))
             other->_soundCopies.askFor(sound);
+}
+
+bool SXArrangementDocument::keepFormerSound(SXSourceWave* sound) {
+    const bool liesBesideFile = recordsBesideFile();
+    if (!liesBesideFile && !SXHasRecordingDirectory() && !SXChooseRecordingDirectory())
+        return false;
+    const ZKRef<ZKFilePath> folder =
+        liesBesideFile ? getSoundFolder(getFilePath()) : ZKRef<ZKFilePath>(SXPreferences::getRecordingDirectory());
+    if (!SXMakeAudioFolder(folder, ZKLocalizedString("Open", "Arrangement"), "Arrangement"))
+        return false;
+    const ZKRef<ZKFilePath> copy = _soundCopies.lay(sound, folder);
+    if (!copy) {
+        tellOfMissingCopy("Open", sound, folder);
+        return false;
+    }
+    playSoundCopy(sound, copy);
+    setDiffersFromFile(true);
+    return true;
 }
 
 /// The song, or the folder in which it lay, may have been renamed while it was open. What lies at the old place later

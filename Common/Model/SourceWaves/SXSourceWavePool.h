@@ -108,6 +108,8 @@ public:
     /// Whether it was moved away, and another sound has its name now, with an analysis of its own or none yet. What
     /// another program has made of the sound itself lies beside the analysis as it was left.
     bool isSoundFileOfOthers(SXSourceWave* sourceWave);
+    /// Whether another file has its name now, while the sound itself can still be read.
+    static bool playsFormerFile(SXSourceWave* sourceWave);
     /// Replaces the file whole, unless somebody else has saved it since it was read, or the sound is missing. Answers
     /// false when it stays as it was; the pool then keeps the analysis.
     bool writeSXDFile(SXSourceWave* sourceWave);

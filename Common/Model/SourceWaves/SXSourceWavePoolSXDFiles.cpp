@@ -125,6 +125,13 @@ bool SXSourceWavePool::isSoundFileOfOthers(SXSourceWave* sourceWave) {
            sourceWave->findOtherSoundChecksum() != 0;
 }
 
+bool SXSourceWavePool::playsFormerFile(SXSourceWave* sourceWave) {
+    if (!isOutsideFileArchive(sourceWave->getSoundFilePath()) || sourceWave->findOtherSoundChecksum() == 0)
+        return false;
+    SXSoundContent content = sourceWave->_soundContent; // a copy, as it would take the time of the other file
+    return !sourceWave->isWrittenOver() && content.isThatOf(sourceWave->getSoundFile());
+}
+
 bool SXSourceWavePool::writeSXDFile(SXSourceWave* sourceWave) {
     if (!canWriteSXDFile(sourceWave))
         return false;

@@ -4,6 +4,7 @@
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
 #include "Common/Model/Melody/Notes/SXLiesMostlyIn.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/SXModelServices.h"
 #include "Common/Model/SourceWaves/SXBarWalk.h"
 #include "Common/Model/SourceWaves/SXMidiFileFromSxdReader.h"
 #include "Common/Model/SourceWaves/SXRawNote.h"
@@ -413,7 +414,7 @@ bool SXSoundFileDrop::insert(ZKDraggingInfo* info) {
 
 ZKList* SXSoundFileDrop::insertInto(SXMelody* melody, ZKFilePath* path, float x) {
     const ZKRef<ZKSoundFile> soundFile = openOrNull([&] { return ZKSoundFile::soundFileWithPath(path); });
-    if (!soundFile)
+    if (!soundFile || !SXModelServices::get()->prepareForSoundFile(path))
         return nullptr;
     const SXTimeRange range = getRange(soundFile);
     const int32_t quanta = getQuantaAtX(x);

@@ -228,6 +228,44 @@ TEST_F(SXChangedSoundsTest, AreKeptBesideTheSongWhereTheUserWantsTheFormerOnes) 
     EXPECT_LT(getDuration("Lead.wav"), 1.1);
 }
 
+// To compare both, the user brings in the new take, too.
+TEST_F(SXChangedSoundsTest, GoOnBesideTheNewTakesThatHaveTheirNames) {
+    std::filesystem::create_directory(folder / "Recordings");
+    ZKPreferences::getDefaultPreferences()->setObjectForKey(pathOf("Recordings"), "SXDefaultRecordingDirectory"_zk);
+    const auto import = [this](const std::string& name) {
+        EXPECT_TRUE(document->importSoundFile(pathOf(name)));
+        return ZKRef<SXMelody>(phrase()->getMelodiesWithNotes()->getLastObject<SXMelody>());
+    };
+    std::vector<ZKRef<SXSourceWave>> formerSounds;
+    for (const bool isRenamed : {false, true})
+        for (const bool isAnswered : {false, true}) {
+            SCOPED_TRACE(testing::Message() << isRenamed << isAnswered);
+            const std::string name = "Take " + std::to_string(formerSounds.size()) + ".wav";
+            writeMelody(name);
+            const ZKRef<SXMelody> former = import(name);
+            formerSounds.emplace_back(former->getFirstNote()->getSourceWave());
+            if (isRenamed)
+                std::filesystem::rename(folder / name, folder / ("Old " + name));
+            const SampleTone tone[] = {{0, 3, 50}};
+            writeMonoSound(pathOf("New.wav"), renderTones(tone, 3, sampleRate), sampleRate);
+            std::filesystem::rename(folder / "New.wav", folder / name);
+            if (isAnswered) {
+                answerNextAlerts({"Keep Notes"});
+                EXPECT_FALSE(SXSourceWavePool::getSharedPool()->wantsNewNotesOfChangedSound(formerSounds.back()));
+            }
+            answerNextAlerts({"Redetect Sound File"});
+            const ZKRef<SXMelody> present = import(name);
+            EXPECT_EQ(present->getMelodyNotes()->getCount(), 1);
+            EXPECT_NEAR(present->getFirstNote()->getPitch(), 5000, 20);
+            EXPECT_EQ(former->getFirstNote()->getSourceWave(), formerSounds.back());
+        }
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    for (SXSourceWave* sound : formerSounds) {
+        EXPECT_EQ(sound->getNotes()->getCount(), 4);
+        EXPECT_NEAR(ZKSoundFile::soundFileWithPath(sound->getSoundFilePath())->getDuration(), 2.1, 0.01);
+    }
+}
+
 TEST_F(SXChangedSoundsTest, AreAskedAboutAlsoWhereOnlyOneNoteWasSungAnew) {
     auto written = std::filesystem::last_write_time(folder / "Lead.wav");
     const auto write = [&](double key) {
