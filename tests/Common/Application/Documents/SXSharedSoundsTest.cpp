@@ -360,7 +360,7 @@ TEST_F(SXSharedSoundsTest, AreCopiedAnewOnceTheyAreOthers) {
     writeMelody("New.wav", ZKSoundFileWAVE, {{0, 0.5, 50}, {0.5, 1, 54}, {1, 1.5, 57}, {1.5, 2, 62}});
     std::filesystem::rename(folder / "New.wav", folder / "Recordings/Take.wav");
     answer("Redetect Sound File");
-    ASSERT_TRUE(songs[0]->importSoundFile(pathOf("Recordings/Take.wav")));
+    ASSERT_TRUE(SXSourceWavePool::getSharedPool()->openSourceWave(nullptr, nullptr, pathOf("Recordings/Take.wav")));
     ASSERT_THAT(takeQuestions(), SizeIs(1));
     ASSERT_TRUE(saveAgain(songs[0]));
     ASSERT_THAT(readSounds("Gig.sar"), ElementsAre("Gig.sar Audio/Take.1.wav"));
@@ -507,7 +507,7 @@ TEST_F(SXSharedSoundsTest, AreNotTakenForThoseOfAColleagueThatHaveTheirNamesNow)
         }
         if (isHisOpened) {
             answer("Keep Notes");
-            ASSERT_TRUE(songs[0]->importSoundFile(pathOf(place)));
+            ASSERT_TRUE(SXSourceWavePool::getSharedPool()->openSourceWave(nullptr, nullptr, pathOf(place)));
         }
         correct(songs[0]);
         ASSERT_TRUE(songs[0]->getFilePath() ? saveAgain(songs[0]) : save(songs[0], "Gig.sar"));
