@@ -245,7 +245,7 @@ ZKRect SXZoroHorizRulerView::getMarkerFieldFrame(SXTimeMarker* marker) {
 }
 
 void SXZoroHorizRulerView::followEditedMarker() {
-    if (_textField && _editedMarker)
+    if (_textField && _editedMarker && _editedMarker->getTimeTrack()) // undo may have taken it away
         _textField->setFrame(getMarkerFieldFrame(_editedMarker));
 }
 

@@ -358,6 +358,15 @@ TEST_F(SXZoroHorizRulerViewTest, KeepsTheFieldOfAMarkerBesideItAndInSight) {
     EXPECT_EQ(marker->getTitle()->getUTF8String(), "Chorus");
 }
 
+TEST_F(SXZoroHorizRulerViewTest, ScrollsOnWhereAMarkerIsTakenAwayWhileItsNameIsOpen) {
+    const ZKRef<SXTimeMarker> marker = addMarker("Verse", 2, 4);
+    marker->_setBase(SXTimeMarkerInQuanta);
+    ruler->beginEditingMarkerTitle(marker);
+    arrangement->getTimeTrack()->_removeTimeMarker(marker);
+    view->getEnclosingClipView()->scrollToPointAndUpdateScrollers({120, 0});
+    EXPECT_EQ(ruler->getVisibleRect().x, 120);
+}
+
 TEST_F(SXZoroHorizRulerViewTest, IsDrawnAnewWhenATrackRecords) {
     arrangement->addNewTrack();
     ZKAudioMixerTrack* track = arrangement->getAudioMixer()->getTracks()->getLastObject<ZKAudioMixerTrack>();
