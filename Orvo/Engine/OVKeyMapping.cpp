@@ -13,7 +13,6 @@
 #include "Orvo/Engine/OVProgram.h"
 #include "ZKAudio/Processing/ZKAudioTimeStamp.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
-#include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Files/ZKNewFileType.h"
@@ -237,8 +236,6 @@ void OVKeyMapping::followHostTempoAfterUndo() {
 }
 
 // -- Playback
-
-ZKAudioTimeManager* OVKeyMapping::getTimeManager() const { return _player ? _player->getTimeManager() : nullptr; }
 
 bool OVKeyMapping::isPlayedInEditor() const { return _editorPlayer && _editorPlayer->isPlaying(); }
 

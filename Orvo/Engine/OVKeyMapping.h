@@ -10,7 +10,6 @@ class OVPhrasePlayer;
 class OVProgram;
 class SXArrangement;
 class SXSourceWave;
-class ZKAudioTimeManager;
 class ZKAudioTimeStamp;
 
 /// A phrase on a key, and how the key plays it. The phrase is the mapping's own, since it has one pitch, one tempo and
@@ -96,8 +95,6 @@ public:
 
     /// Where in the phrase a voice begins. `resetPlayback` takes a change over.
     ZKAudioTimeStamp* getTimeStamp() const { return _timeStamp; }
-    /// The phrase's own transport: its cycle is the play range, and on while the phrase loops. Null without a phrase.
-    ZKAudioTimeManager* getTimeManager() const;
     /// Where in the phrase a voice is just now, in seconds; nothing while none plays it. That of an editor goes before
     /// that of the host.
     std::optional<double> getPlayTime() const;

@@ -3,8 +3,7 @@
 #include "ZKAudio/Time/ZKAudioHostTransport.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKAudio/Time/ZKAudioTimeManagerDelegate.h"
-#include "ZKAudio/Time/ZKMTCReceiver.h"
-#include "ZKAudio/Time/ZKMidiClockReceiver.h"
+#include "ZKAudio/Time/ZKIsLedByTimeCode.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Runtime/ZKScopeExit.h"
@@ -42,13 +41,6 @@ void enterStep(std::atomic<bool>& flag, Tell&& tell) {
         flag = false;
         throw;
     }
-}
-
-// What stops before its first buffer has followed nobody yet, but goes on with who has asked for it.
-bool isLedByTimeCode(const ZKMTCReceiver* timeCode, const ZKMidiClockReceiver* clock, bool isFirstBuffer) {
-    if (!timeCode || !isFirstBuffer)
-        return timeCode && timeCode->isFollowing();
-    return timeCode->hasRequestedPlay() || !clock || !clock->isRunning();
 }
 
 } // namespace
@@ -180,7 +172,7 @@ void ZKAudioTimeManager::_didStopPlaying() {
     // Nobody may hear that the transport has stopped while a last buffer still sends notes.
     waitForBufferEnd();
     _isGoingToStop = false;
-    _wasLedByTimeCode = isLedByTimeCode(getMTCReceiver(), getMidiClockReceiver(), _isFirstBuffer);
+    _wasLedByTimeCode = ZKIsLedByTimeCode(getMTCReceiver(), getMidiClockReceiver(), _isFirstBuffer);
 
     getDelegate().audioTimeManagerDidStopPlaying(this);
     post("ZKAudioTimeManagerDidStopPlayingNotification");

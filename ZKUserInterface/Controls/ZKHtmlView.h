@@ -24,7 +24,6 @@ public:
 
     /// The same one again loads it anew. Null forgets it and leaves what is shown.
     void setURL(ZKURL* url);
-    ZKURL* getURL() const { return _url; }
     void goHome();
     void goBack();
     void goForward();

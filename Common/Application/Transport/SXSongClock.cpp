@@ -7,6 +7,7 @@
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Formatters/SXClockText.h"
 #include "Platform/Threads.h"
+#include "ZKAudio/Time/ZKIsLedByTimeCode.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 
@@ -198,18 +199,6 @@ double SXSongClock::followHand(const Buffer& buffer) noexcept {
     return 0;
 }
 
-namespace {
-
-// Of two machines the one leads that has started the transport. Only the first buffer can tell: later the other one may
-// have asked for a start, too. If none runs any more, since the start had to wait, time code notices that it is lost.
-bool isLedByTimeCode(const ZKMidiClockReceiver* clock, const ZKMTCReceiver* timeCode, bool isFirstBuffer) {
-    if (!clock || !timeCode)
-        return timeCode;
-    return isFirstBuffer ? timeCode->hasRequestedPlay() || !clock->isRunning() : timeCode->isFollowing();
-}
-
-} // namespace
-
 // The buffer ends where the machine will be by then. It lasts no time of the song while that waits for the first clock.
 double SXSongClock::followMachine(const Buffer& buffer) noexcept {
     const auto setup = buffer.timeManager.readSetup();
@@ -219,7 +208,7 @@ double SXSongClock::followMachine(const Buffer& buffer) noexcept {
         return followHost(buffer);
     const double now = buffer.timeStamp.isSystemTimeValid() ? buffer.timeStamp.getSystemTime()
                                                             : ZKAudioTimeManager::getCurrentSystemTime();
-    const bool followsTimeCode = isLedByTimeCode(clock, timeCode, !buffer.nextPosition);
+    const bool followsTimeCode = ZKIsLedByTimeCode(timeCode, clock, !buffer.nextPosition);
     const auto findPosition = [&](double systemTime) {
         return followsTimeCode ? timeCode->getSongTimeForSystemTime(systemTime)
                                : buffer.timeTrack.getTimeForQuarterNotes(clock->getBeatForSystemTime(systemTime));

@@ -1,4 +1,5 @@
 #include "Orvo/Engine/OVProgram.h"
+#include "Orvo/Engine/OVPhrasePlayer.h"
 
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
@@ -153,11 +154,11 @@ TEST_F(OVKeyMappingTest, RepeatsTheRangeThatItIsGiven) {
     OVKeyMapping* mapping = setPhrase(60);
     mapping->setLoopStartTime(1.2);
     mapping->setLoopEndTime(2.4);
-    ZKAudioTimeManager* timeManager = mapping->getTimeManager();
+    ZKAudioTimeManager* timeManager = mapping->getPlayer()->getTimeManager();
     EXPECT_DOUBLE_EQ(timeManager->getCycleStart()->getSongTime(), 1.2);
     EXPECT_DOUBLE_EQ(timeManager->getCycleEnd()->getSongTime(), 2.4);
     mapping->setLoopEndTime(0.6); // takes the start along
-    EXPECT_DOUBLE_EQ(mapping->getTimeManager()->getCycleStart()->getSongTime(), 0.6);
+    EXPECT_DOUBLE_EQ(mapping->getPlayer()->getTimeManager()->getCycleStart()->getSongTime(), 0.6);
 
     EXPECT_FALSE(mapping->getPlayTime());
     mapping->setLoopEndTime(1.8);

@@ -47,7 +47,7 @@ protected:
         write("one.html", "<a href=\"two%20b.html\">Two</a>");
         write("two b.html", "<a href='action://play?now=1'>Play</a> <a href='#end'>End</a> <p id=end>The end");
         view->setFrame({0, 0, 200, 100});
-        view->setURL(ZKURL::createWithString(ZKString::createWithFormat("file://%@/one.html", getFolder())));
+        openFirstPage();
         view->setDelegate(this);
     }
     ~ZKHtmlViewTest() override {
@@ -56,6 +56,9 @@ protected:
     }
 
     void write(const char* name, const char* html) { std::ofstream(folder / name) << html; }
+    void openFirstPage() {
+        view->setURL(ZKURL::createWithString(ZKString::createWithFormat("file://%@/one.html", getFolder())));
+    }
     ZKString* getFolder() const { return ZKString::createWithUTF8String(folder.string()); }
     std::string getText() const {
         ZKView* clipView =
@@ -168,7 +171,7 @@ TEST_F(ZKHtmlViewTest, LeavesOtherPagesAndMailToTheDesktop) {
     writeOpener("#!/bin/sh\necho \"$1\" >> \"$0.log\"\n");
     const auto opens = [&](const char* link) {
         write("one.html", ("<a href='" + std::string(link) + "'>There</a>").c_str());
-        view->setURL(ZKRef<ZKURL>(view->getURL()));
+        openFirstPage();
         click(5);
         for (int turn = 0; turn < 1000 && programs.read("xdg-open.log").empty(); ++turn)
             std::this_thread::sleep_for(std::chrono::milliseconds(10));

@@ -1,3 +1,4 @@
+#include "Common/Application/Help/SXOnlineHelp.h"
 #include "Common/Model/Midi/SXMidiFile.h"
 #include "ZKUserInterface/Documents/ZKActionQueue.h"
 #include "tests/Common/Application/Application/SampleStudio.h"
@@ -230,6 +231,30 @@ TEST_F(ScriptingActionsBesideASongTest, HaveNothingLeftToCloseOnceTheUserHasClos
         EXPECT_EQ(std::filesystem::remove(folder / "Done"), !hasSong);
         EXPECT_EQ(application->getDocuments()->containsObjectIdenticalTo(song), hasSong);
     }
+}
+
+// By closing what the user was to edit, the link itself lets the script go on.
+TEST_F(ScriptingActionsBesideASongTest, KeepWhatTheyOpenNextFromALinkThatIsForAnotherSong) {
+    std::filesystem::create_directory(folder / "Loops");
+    folder.write("Loops/index.html", "");
+    ASSERT_TRUE(document->writeToFile(pathOf("Loops/Song.sar")));
+    run(edit + R"({ action = ProcessSoundfile; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "@/Next.wav";
+                    shouldAllowUserEditing = 1; })");
+    const ZKRef<SXOnlineHelp> page = ZKNew<SXOnlineHelp>();
+    page->setHomePath(pathOf("Loops/index.html"));
+    ZKAction* link = ZKAction::actionWithName("SXNullAction"_zk);
+    link->getUserInfo()->setObjectForKey("Song.sar"_zk, "arrangementName"_zk);
+    link->getUserInfo()->setObjectForKey("1"_zk, "closeDocuments"_zk);
+    link->getUserInfo()->setObjectForKey("0.75"_zk, "leftLocator"_zk);
+    answer("Discard");
+    answer("OK");
+    page->performLinkAction(link);
+    const ZKRef<SXArrangementDocument> next = application->getCurrentDocument();
+    ASSERT_TRUE(next);
+    ASSERT_NE(next, application->getDocumentWithFilePath(pathOf("Loops/Song.sar")));
+    EXPECT_NE(next->getArrangement()->getArrPlayRangeStartPos(), 0.75);
+    answer("OK");
+    next->closeWindows();
 }
 
 // The same one may do its work on several songs.

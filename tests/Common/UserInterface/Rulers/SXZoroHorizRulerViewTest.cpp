@@ -359,10 +359,13 @@ TEST_F(SXZoroHorizRulerViewTest, KeepsTheFieldOfAMarkerBesideItAndInSight) {
 }
 
 TEST_F(SXZoroHorizRulerViewTest, ScrollsOnWhereAMarkerIsTakenAwayWhileItsNameIsOpen) {
-    const ZKRef<SXTimeMarker> marker = addMarker("Verse", 2, 4);
-    marker->_setBase(SXTimeMarkerInQuanta);
-    ruler->beginEditingMarkerTitle(marker);
-    arrangement->getTimeTrack()->_removeTimeMarker(marker);
+    ZKUndoManager* undoManager = arrangement->getUndoManager();
+    undoManager->closeCurrentFrame();
+    addMarker("Verse", 2, 4)->_setBase(SXTimeMarkerInQuanta);
+    undoManager->closeCurrentFrame();
+    desktop.click(atTime(2.1, 28), platform::PointerButton::Left, 2);
+    undoManager->undo();
+    ASSERT_EQ(arrangement->getTimeTrack()->getTimeMarkers()->getCount(), 0);
     view->getEnclosingClipView()->scrollToPointAndUpdateScrollers({120, 0});
     EXPECT_EQ(ruler->getVisibleRect().x, 120);
 }

@@ -1,5 +1,6 @@
 #include "Common/Model/Time/SXTimeMarker.h"
 #include "Orvo/Engine/OVKeyMapping.h"
+#include "Orvo/Engine/OVPhrasePlayer.h"
 #include "Orvo/UserInterface/NoteEditor/OVAppearance.h"
 #include "Orvo/UserInterface/NoteEditor/OVEditorHorizRulerView.h"
 #include "Orvo/UserInterface/NoteEditor/OVEditorVertiRulerView.h"
@@ -161,7 +162,7 @@ TEST_F(OVEditorRulersTest, DragsTheCycleAndItsEnds) {
 
 TEST_F(OVEditorRulersTest, PlaysWhatIsSelectedAfterADoubleClick) {
     const auto getPlayedRange = [&] {
-        const ZKAudioTimeManager* timeManager = keyMapping->getTimeManager();
+        const ZKAudioTimeManager* timeManager = keyMapping->getPlayer()->getTimeManager();
         return std::vector<double>{timeManager->getCycleStart()->getSongTime(),
                                    timeManager->getCycleEnd()->getSongTime()};
     };
