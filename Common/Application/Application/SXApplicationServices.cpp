@@ -44,7 +44,17 @@ int32_t SXApplicationServices::ask(ZKString* title, ZKString* message, ZKList* b
     return answer >= 0 ? answer : SXModelServices::ask(title, message, buttonTitles);
 }
 
-void SXApplicationServices::runAlert(ZKString* title, ZKString* message) { _application.runAlertPanel(title, message); }
+void SXApplicationServices::runAlert(ZKString* title, ZKString* message) {
+    if (!_application.hasFinishedLaunching() && !_application.isRunningModally())
+        _alertsOfLaunch.push_back({title, message});
+    else
+        _application.runAlertPanel(title, message);
+}
+
+void SXApplicationServices::tellOfLaunch() {
+    for (const Alert& alert : std::exchange(_alertsOfLaunch, {}))
+        _application.runAlertPanel(alert.title, alert.message);
+}
 
 ZKString* SXApplicationServices::getApplicationTitle() { return _application.getTitle(); }
 

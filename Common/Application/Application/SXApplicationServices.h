@@ -5,6 +5,8 @@
 #include "ZKAudio/Devices/Clients/ZKAudioClientChoice.h"
 #include "ZKAudio/Devices/ZKAudioDeviceDialogs.h"
 
+#include <vector>
+
 class SXSonopticApplication;
 
 /// Answers what the model asks, and tells what becomes of audio devices, in the windows of the editing application. It
@@ -39,10 +41,19 @@ public:
     SXPasteboard* getPasteboard() override { return &_pasteboard; }
     float getTestValue(int32_t index) override;
 
+    /// What becomes of devices during the launch waits until `tellOfLaunch`, unless the user chooses one. Scripts that
+    /// the program was started for need none, and nobody may be there to answer.
     void runAlert(ZKString* title, ZKString* message) override;
+    void tellOfLaunch();
     ZKString* getApplicationTitle() override;
 
 private:
     SXSonopticApplication& _application;
     SXViewPasteboard _pasteboard;
+
+    struct Alert {
+        ZKRef<ZKString> title;
+        ZKRef<ZKString> message;
+    };
+    std::vector<Alert> _alertsOfLaunch;
 };

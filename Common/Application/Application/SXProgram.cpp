@@ -157,6 +157,7 @@ void SXProgram::open(const std::vector<std::string>& files) {
 void SXProgram::run() {
     {
         const ZKPoolScope pool;
+        _application->tellOfLaunch();
         ZKTellOfKeptCopies(_application);
         ZKReportLastCrash();
     }

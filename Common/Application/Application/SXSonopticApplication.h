@@ -136,6 +136,9 @@ public:
     void newDocument() override;
     /// One that goes when the user opens another, unless he has begun to work in it.
     void beginWithEmptyDocument();
+    bool hasFinishedLaunching() const { return _hasFinishedLaunching; }
+    /// Of devices that could not be used meanwhile.
+    void tellOfLaunch();
     /// However its path is spelled: a song that was opened twice could only be saved once.
     ZKDocument* getDocumentForFilePath(ZKFilePath* path) override;
     /// Help pages open in a window of their own, and scripts run.

@@ -87,6 +87,8 @@ void SXSonopticApplication::launch() {
     _hasFinishedLaunching = true;
 }
 
+void SXSonopticApplication::tellOfLaunch() { _services->tellOfLaunch(); }
+
 void SXSonopticApplication::shutDown() {
     ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
     if (timeManager->isPlaying())

@@ -82,6 +82,14 @@ protected:
         launch();
         platform::SoundCards::install(nullptr);
     }
+    /// The user has chosen it, and somebody else uses it.
+    void launchWithBusyCard(const char* name) {
+        set("ZKDefaultAudioDeviceName", ZKString::createWithCString(name));
+        _cards.plugIn(name).error = {1, "Somebody else uses it."};
+        platform::SoundCards::install(&_cards);
+        launch();
+        platform::SoundCards::install(nullptr);
+    }
     /// Answers the new song that the program begins with.
     SXArrangementDocument* launchWithSong() {
         launch();
@@ -537,6 +545,22 @@ TEST_F(SXProgramTest, TellsOfAllRunsOfAScriptThatItHasEndedBefore) {
     EXPECT_EXIT(endSessionMeanwhile(), ExitedWithCode(EXIT_FAILURE), "");
     EXPECT_EQ(folder.read("Batch.log.txt"), "The program was ended before the script had done all.\n"
                                             "The program was ended before the script could run.\n");
+}
+
+// A batch may run at night, on a machine whose sound card is gone.
+TEST_F(SXProgramTest, TellsOfDevicesOnlyOnceItsScriptsHaveRun) {
+    folder.write("Work.xml",
+                 "{ actions = ({ action = \"_ create directoy\"; path = \"" + folder / "Done" + "\"; }); }");
+    launchWithBusyCard("Studio");
+    program->open({folder / "Work.xml"});
+    EXPECT_TRUE(std::filesystem::exists(folder / "Done"));
+    std::string text;
+    desktop.later([&] {
+        text = findText(ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->getRootView());
+        pressButton(desktop, "OK");
+    });
+    program->getApplication()->tellOfLaunch();
+    EXPECT_THAT(text, HasSubstr("Device Studio cannot be used"));
 }
 
 TEST_F(SXProgramTest, TellsOfAScriptThatHasOpenedTheOneWhichEndsTheProgram) {
