@@ -56,7 +56,7 @@ public:
     /// one with that undo manager, which may be null, knows it by a step.
     virtual void analysisOfDocumentsDidChange(SXSourceWave* sourceWave, ZKUndoManager* undoManager);
     /// Before the user brings in what lies there now: documents that play a former sound of that name are to go on with
-    /// it. False when they can't.
+    /// it, or to get other notes if it was written over. False when they can't.
     virtual bool prepareForSoundFile(ZKFilePath* path) { return true; }
     /// The grid of the editor that shows the notes of the wave, in quanta. False when there is none.
     virtual bool getScoreGrid(SXSourceWave* sourceWave, SXTimeTrack** timeTrack, int32_t* gridQuanta);

@@ -121,6 +121,8 @@ public:
     bool isDeleted() const;
     /// The same, but another file lies there now.
     bool isReplaced() const;
+    /// Whether another program has written it anew with other channels or at another rate. Then it is silent.
+    bool hasOtherForm() const;
     /// In the machine's byte order.
     int32_t getSampleFormat() const { return ZKAudioGetCanonicalSampleFormat(_sampleFormat); }
     int32_t getBytesPerSample() const { return ZKAudioGetBytesPerSample(_sampleFormat); }

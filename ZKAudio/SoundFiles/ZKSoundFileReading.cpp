@@ -34,6 +34,15 @@ bool readFrom(ZKSoundFileReader* reader, float* const* buffers, int64_t start, i
 
 } // namespace
 
+bool ZKSoundFile::hasOtherForm() const {
+    const std::lock_guard guard(getReaderLock());
+    try {
+        return (_reader && _reader->hasOtherForm()) || (_sides[Right].reader && _sides[Right].reader->hasOtherForm());
+    } catch (ZKException*) {
+        return false; // it may still be being written
+    }
+}
+
 ZKSoundFile::Part ZKSoundFile::getPartWithinSound(int64_t start, int32_t count) const {
     const int64_t sampleCount = getSampleCount();
     const int64_t first = std::clamp<int64_t>(start, 0, sampleCount);

@@ -121,14 +121,22 @@ void SXApplicationServices::analysisOfDocumentsDidChange(SXSourceWave* sourceWav
 // It goes beside a song that has a file, if there is one.
 bool SXApplicationServices::prepareForSoundFile(ZKFilePath* path) {
     const ZKRef<SXSourceWave> sound = SXSourceWavePool::getSharedPool()->findOpenSourceWave(path);
-    if (!sound || sound->getEditedWaveSegment() || !SXSourceWavePool::playsFormerFile(sound))
+    if (!sound || sound->getEditedWaveSegment())
         return true;
+    const auto plays = [&sound](SXArrangementDocument* document) {
+        return document && document->getArrangement()->getSourceWaves()->containsObjectIdenticalTo(sound);
+    };
     SXArrangementDocument* keeper = nullptr;
     for (SXArrangementDocument* document : ZKEach<SXArrangementDocument>(_application.getArrangementDocuments()))
-        if (document->getArrangement()->getSourceWaves()->containsObjectIdenticalTo(sound) &&
-            (!keeper || !keeper->getFilePath()))
+        if (plays(document) && (!keeper || !keeper->getFilePath()))
             keeper = document;
-    return !keeper || keeper->keepFormerSound(sound);
+    if (!keeper)
+        return true;
+    if (SXSourceWavePool::playsFormerFile(sound))
+        return keeper->keepFormerSound(sound);
+    SXArrangementDocument* current = _application.getCurrentDocument();
+    (plays(current) ? current : keeper)->followChangedSounds(ZKList::createWithObjects(sound.get()));
+    return true;
 }
 
 // The user sees score positions while he corrects what was detected.

@@ -67,9 +67,11 @@ void postPlayingIsOver(SXSonopticApplication* application) {
 }
 
 // Whoever has passed to another song while one played, and goes on from a device, means the one in front.
-void goToSongInFront(SXSonopticApplication& application) {
+void goOnFromPlaying(SXSonopticApplication& application) {
     if (!isTransportOfUser() || getTimeManager()->isPlaying() || application.isRunningModally())
         return;
+    if (const ZKRef<SXArrangementDocument> played = application.getCurrentDocument())
+        played->followSilencedSounds();
     if (ZKWindow* window = SXFindWindowInFront())
         application.userDidGoTo(window);
 }
@@ -86,7 +88,7 @@ const ZKNotificationTable<SXSonopticApplication>& SXSonopticApplication::getNoti
                  self.finishPlaying();
              postPlayingIsOver(&self);
          }},
-        {getPlayingIsOverName(), goToSongInFront},
+        {getPlayingIsOverName(), goOnFromPlaying},
         {"CurrentMelodySelectionDidChangeNotification"_zk, updatePlayOffsets},
         {"ZKApplicationWillTerminateNotification"_zk,
          [](Self& self) {

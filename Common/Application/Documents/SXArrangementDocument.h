@@ -80,6 +80,10 @@ public:
     virtual void importSoundFiles(ZKList* paths);
     /// False when nothing came of it.
     virtual bool importSoundFile(ZKFilePath* path);
+    /// Asks whether recordings that another program has written anew are to have other notes, which is a step of undo.
+    void followChangedSounds(ZKList* sounds);
+    /// The same for those that play no more, as they have another form now.
+    void followSilencedSounds();
     /// Into the first empty track, or a new one.
     virtual void addMelody(SXMelody* melody);
     /// Whether the user chooses among the regions that a sound file names.

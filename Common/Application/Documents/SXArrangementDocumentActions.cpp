@@ -151,8 +151,7 @@ namespace {
 
 /// Another program may have written recordings anew while the song was open. With the notes of the former ones they
 /// would sound wrong. Answers whether there are new ones.
-bool askForNotesOfChangedSounds(SXArrangement* arrangement, bool isForFirstFile) {
-    const ZKRef<ZKList> sounds = ZKList::createWithList(arrangement->getSourceWaves());
+bool askForNotesOfChangedSounds(SXArrangement* arrangement, ZKList* sounds, bool isForFirstFile) {
     const ZKRef<ZKList> melodies = ZKList::createWithList(arrangement->getMelodiesWithNotes());
     bool hasNewNotes = false;
     for (SXSourceWave* sound : ZKEach<SXSourceWave>(sounds)) {
@@ -172,7 +171,19 @@ bool askForNotesOfChangedSounds(SXArrangement* arrangement, bool isForFirstFile)
 } // namespace
 
 void SXArrangementDocument::followChangedSounds() {
-    if (!askForNotesOfChangedSounds(_arrangement, !getFilePath()))
+    followChangedSounds(ZKList::createWithList(_arrangement->getSourceWaves()));
+}
+
+void SXArrangementDocument::followSilencedSounds() {
+    const ZKRef<ZKList> silenced = ZKNew<ZKList>();
+    for (SXSourceWave* sound : ZKEach<SXSourceWave>(_arrangement->getSourceWaves()))
+        if (sound->takeSilencing())
+            silenced->addObject(sound);
+    followChangedSounds(silenced);
+}
+
+void SXArrangementDocument::followChangedSounds(ZKList* sounds) {
+    if (!askForNotesOfChangedSounds(_arrangement, sounds, !getFilePath()))
         return;
     nameEdit("Redetect Audio File", "Application");
     if (SXZoroView* view = SXCurrentWork::get()->getCurrentZoroView())

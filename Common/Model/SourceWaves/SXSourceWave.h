@@ -93,6 +93,9 @@ public:
     bool mayHaveNotesOfSound(uint32_t checksum);
     /// Whether another sound lies at its path now, as far as the analysis tells, and the user hasn't refused it.
     bool hasOtherSoundFile();
+    /// Whether it has fallen silent, as another program has written it anew in another form. Says so once for each such
+    /// sound.
+    bool takeSilencing();
     /// Whether the sound is in no file any more: somebody has deleted it, or replaced it by one that the user has
     /// refused. A copy can still be made.
     bool isSoundGone();
@@ -440,6 +443,7 @@ private:
     uint32_t _soundChecksum = 0;                 ///< 0 until somebody asks for it
     SXSoundContent _soundContent;                ///< not known where earlier versions have analysed it
     uint32_t _refusedSoundChecksum = 0;          ///< of one that lies at the path, and is not to be taken
+    uint32_t _silencingSoundChecksum = 0;        ///< of the last one that was told of
     std::vector<uint32_t> _formerSoundChecksums; ///< documents may know the sound by them
     std::vector<uint32_t> _formerSoundsOfNotes;  ///< those of them that had the present notes
     std::vector<uint32_t> _formerSampleCounts;   ///< likewise

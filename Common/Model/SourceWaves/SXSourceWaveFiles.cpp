@@ -252,6 +252,11 @@ bool SXSourceWave::hasOtherSoundFile() {
     return checksum != 0 && checksum != _refusedSoundChecksum;
 }
 
+bool SXSourceWave::takeSilencing() {
+    const uint32_t checksum = _soundFile && _soundFile->hasOtherForm() ? findOtherSoundChecksum() : 0;
+    return checksum != 0 && std::exchange(_silencingSoundChecksum, checksum) != checksum;
+}
+
 /// Both sides of it may have become one file, about which the user has still to be asked.
 bool SXSourceWave::isSoundGone() {
     if (!_soundFile)

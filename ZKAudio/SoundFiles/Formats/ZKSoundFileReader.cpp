@@ -88,6 +88,8 @@ void ZKSoundFileReader::readSamples(float* const* channelBuffers, int64_t startF
 
 void ZKSoundFileReader::readPresentSamples(float* const* channelBuffers, int64_t startFrame, int32_t frameCount) {
     ZKSoundFileReader* reader = getPresentReader();
+    if (hasOtherForm())
+        ZKSoundFileRaiseCannotReadFile(_file->getFilePath(), "It holds another sound now."_zk);
     const int64_t framesLeft = std::max<int64_t>(reader->getSampleCount() - startFrame, 0);
     const auto count = static_cast<int32_t>(std::min<int64_t>(framesLeft, frameCount));
     if (count > 0)
@@ -103,9 +105,12 @@ ZKSoundFileReader* ZKSoundFileReader::getPresentReader() {
         return this;
     if (!_presentReader || ZKHasFileChanged(_presentReader->_file))
         _presentReader = readerForPath(_file->getFilePath());
-    if (_presentReader->getChannelFormat() != getChannelFormat() || _presentReader->getSampleRate() != getSampleRate())
-        ZKSoundFileRaiseCannotReadFile(_file->getFilePath(), "It holds another sound now."_zk);
     return _presentReader;
+}
+
+bool ZKSoundFileReader::hasOtherForm() {
+    ZKSoundFileReader* reader = getPresentReader();
+    return reader->getChannelFormat() != getChannelFormat() || reader->getSampleRate() != getSampleRate();
 }
 
 void ZKSoundFileReader::copyChunks(ZKDictionary* dictionary) {

@@ -37,6 +37,8 @@ public:
     /// The same from a file that stays open for long. Another program may write it anew meanwhile, and in another form:
     /// it is read on as long as the sound has the channels and the rate that it had.
     void readPresentSamples(float* const* channelBuffers, int64_t startFrame, int32_t frameCount);
+    /// Whether it has others now. Raises what the reader of the new sound raises.
+    bool hasOtherForm();
 
     void initObject() override;
     void setReadBufferSize(int32_t size);

@@ -45,6 +45,21 @@ protected:
         document->performAction(ZKAction::actionWithName("SXExportAudioAction"_zk));
         return text;
     }
+    /// What he is asked when the song has stopped.
+    std::string playWith(const char* button) {
+        std::string text;
+        desktop.wheneverLookedFor([&] {
+            if (!program->getApplication()->isShowingAlert())
+                return;
+            text = findText(ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->getRootView());
+            pressButton(desktop, button);
+        });
+        program->getApplication()->startPlaying();
+        program->getApplication()->stopPlaying();
+        passTime(1);
+        desktop.wheneverLookedFor(nullptr);
+        return text;
+    }
     double getExportedLevel(double start) const {
         return getLevel(ZKSoundFile::soundFileWithPath(pathOf("Song.wav")), start);
     }
@@ -70,6 +85,42 @@ TEST_F(SXChangedSoundsTest, AreAskedAboutAtAnExport) {
     EXPECT_EQ(melody->getMelodyNotes()->getCount(), 1);
     EXPECT_NEAR(melody->getFirstNote()->getPitch(), 5300, 20);
     EXPECT_THAT(exportWith("Keep Notes"), Not(question));
+    document->undo();
+    EXPECT_EQ(melody->getMelodyNotes()->getCount(), 4);
+}
+
+// Nothing of them is heard until then.
+TEST_F(SXChangedSoundsTest, AreAskedAboutWhenTheyWerePlayedInAnotherForm) {
+    const auto convert = [this](int32_t channels, double rate, double duration) {
+        const SampleTone tone[] = {{0, duration, 50}};
+        std::vector<float> samples = renderTones(tone, duration, rate);
+        float* const buffers[] = {samples.data(), samples.data()};
+        const ZKRef<ZKSoundFile> file =
+            ZKSoundFile::soundFileForWriting(pathOf("New.wav"), ZKSoundFileWAVE, channels, rate, ZKAudioInt16);
+        file->appendSamples(buffers, static_cast<int32_t>(samples.size()));
+        file->close();
+        folder.write("Lead.wav", folder.read("New.wav"));
+    };
+    const auto getLevelOfNotes = [this] {
+        return getLevel(melody->getFirstNote()->getSourceWave()->getSoundFile(), 1);
+    };
+    document->getUndoManager()->closeCurrentFrame();
+    writeOver(50, 2.1);
+    EXPECT_EQ(playWith("Keep Notes"), "") << "it sounds";
+    for (const auto& [channels, rate] : {std::pair{ZKAudioStereo, 44100.0}, {ZKAudioStereo, 48000.0}}) {
+        SCOPED_TRACE(rate);
+        convert(channels, rate, 2.1);
+        EXPECT_EQ(getLevelOfNotes(), 0);
+        EXPECT_THAT(playWith("Keep Notes"), question);
+        EXPECT_GT(getLevelOfNotes(), 0.05);
+        EXPECT_EQ(playWith("Keep Notes"), "");
+    }
+    convert(ZKAudioMono, 48000, 1.1);
+    EXPECT_THAT(playWith("Keep Notes"), question) << "half of the notes would be silent";
+    EXPECT_EQ(playWith("Keep Notes"), "") << "he knows";
+    convert(ZKAudioMono, 48000, 3);
+    EXPECT_THAT(playWith("Redetect Sound File"), question);
+    EXPECT_EQ(melody->getMelodyNotes()->getCount(), 1);
     document->undo();
     EXPECT_EQ(melody->getMelodyNotes()->getCount(), 4);
 }
@@ -264,6 +315,22 @@ TEST_F(SXChangedSoundsTest, GoOnBesideTheNewTakesThatHaveTheirNames) {
         EXPECT_EQ(sound->getNotes()->getCount(), 4);
         EXPECT_NEAR(ZKSoundFile::soundFileWithPath(sound->getSoundFilePath())->getDuration(), 2.1, 0.01);
     }
+}
+
+// Its notes may have been edited.
+TEST_F(SXChangedSoundsTest, GetTheirFormerNotesBackAlsoWhereTheyWereOpenedAgain) {
+    document->getUndoManager()->closeCurrentFrame();
+    writeOver(50, 2.1);
+    answerNextAlerts({"Redetect Sound File"});
+    EXPECT_TRUE(document->importSoundFile(pathOf("Lead.wav")));
+    EXPECT_EQ(melody->getMelodyNotes()->getCount(), 1);
+    EXPECT_EQ(phrase()->getMelodiesWithNotes()->getCount(), 2);
+    document->undo();
+    EXPECT_EQ(melody->getMelodyNotes()->getCount(), 4);
+    EXPECT_EQ(phrase()->getMelodiesWithNotes()->getCount(), 1);
+    document->redo();
+    EXPECT_EQ(melody->getMelodyNotes()->getCount(), 1);
+    EXPECT_EQ(phrase()->getMelodiesWithNotes()->getCount(), 2);
 }
 
 TEST_F(SXChangedSoundsTest, AreAskedAboutAlsoWhereOnlyOneNoteWasSungAnew) {
