@@ -53,10 +53,10 @@ ZKFilePath* SXFindFormerSound(ZKFilePath* present, SXSoundOfNotes sound) {
     ZKFilePath* folder = present->getDirectory();
     if (ZKFilePath* file = findSound(folder, present->getFileType(), sound))
         return file;
-    ZKFilePath* parent = folder->getDirectory();
-    for (ZKFilePath* other : ZKEach<ZKFilePath>(parent ? parent->getDirectoryContent() : nullptr))
-        if (ZKFilePath* file = mayBeSoundFolder(other) ? findSound(other, present->getFileType(), sound) : nullptr)
-            return file;
+    for (ZKFilePath* place : {folder, folder->getDirectory()})
+        for (ZKFilePath* other : ZKEach<ZKFilePath>(place ? place->getDirectoryContent() : nullptr))
+            if (ZKFilePath* file = mayBeSoundFolder(other) ? findSound(other, present->getFileType(), sound) : nullptr)
+                return file;
     return nullptr;
 }
 

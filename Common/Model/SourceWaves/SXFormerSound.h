@@ -16,8 +16,8 @@ bool SXHasSampleCount(ZKSoundFile* soundFile, int32_t sampleCount);
 /// many takes.
 bool SXIsSound(ZKFilePath* file, SXSoundOfNotes sound);
 
-/// Looks beside the present one, and in the folders that documents have beside that of the present one. Null when it
-/// isn't there.
+/// Looks beside the present one, and in the folders that documents have there or beside that folder. Null when it isn't
+/// there.
 ZKFilePath* SXFindFormerSound(ZKFilePath* present, SXSoundOfNotes sound);
 
 /// Its analysis may have got another name than the sound. It is copied to where it is looked for, unless one is there.

@@ -639,25 +639,35 @@ TEST_F(SXMissingSoundsTest, MayHaveBeenReplacedTogetherWithTheirAnalysis) {
     }
 }
 
-// Two people have recorded under one name, and a program that keeps folders alike has renamed one of the takes.
+// Two people have recorded under one name, and a program that keeps folders alike has renamed one of the takes. Or a
+// new one was imported, and the song got a copy of its own.
 TEST_F(SXMissingSoundsTest, MayLieBesideOthersThatHaveTheirNames) {
     constexpr auto useFormerSound = static_cast<Button>(2);
-    std::filesystem::create_directory(folder / "His");
-    ASSERT_TRUE(document->importSoundFile(writeMelody("His/Bass.wav", ZKSoundFileWAVE, {{0, 1, 50}, {1, 2, 53}})));
-    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
-    closeSong();
-    document = ZKNew<SXArrangementDocument>();
-    ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));
-    closeSong();
-    std::filesystem::rename(folder / "His/Bass.wav", folder / "His/Bass (conflicted copy).wav");
-    std::filesystem::rename(folder / "His/Bass.wav.sxd", folder / "His/Bass.wav (conflicted copy).sxd");
-    move("Bass.wav", "His/Bass.wav");
-    EXPECT_THAT(open("Song.sar", useFormerSound), ElementsAre(HasSubstr("\"Bass (conflicted copy).wav\"")));
-    EXPECT_EQ(countNotes(document), 2);
-    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
-    closeSong();
-    EXPECT_THAT(open("Song.sar", Cancel), IsEmpty()) << "the answer was saved";
-    EXPECT_EQ(countNotes(document), 2);
+    for (const auto& [song, place] : {std::pair{"Song.sar", "His/Bass (conflicted copy).wav"},
+                                      {"His/Other.sar", "His/Other.sar Audio/Bass (other).wav"}}) {
+        SCOPED_TRACE(song);
+        const std::string formerSound = folder / place;
+        std::filesystem::create_directories(std::filesystem::path(formerSound).parent_path());
+        document = ZKNew<SXArrangementDocument>();
+        ASSERT_TRUE(document->importSoundFile(writeMelody("His/Bass.wav", ZKSoundFileWAVE, {{0, 1, 50}, {1, 2, 53}})));
+        ASSERT_TRUE(document->writeToFile(pathOf(song)));
+        closeSong();
+        document = ZKNew<SXArrangementDocument>();
+        ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));
+        closeSong();
+        std::filesystem::rename(folder / "His/Bass.wav", formerSound);
+        std::filesystem::rename(folder / "His/Bass.wav.sxd", formerSound + " (conflicted copy).sxd");
+        move("Bass.wav", "His/Bass.wav");
+        const std::string name = std::filesystem::path(formerSound).filename();
+        EXPECT_THAT(open(song, useFormerSound), ElementsAre(HasSubstr(name + "\" now")));
+        EXPECT_EQ(countNotes(document), 2);
+        ASSERT_TRUE(document->writeToFile(pathOf(song)));
+        closeSong();
+        EXPECT_THAT(open(song, Cancel), IsEmpty()) << "the answer was saved";
+        EXPECT_EQ(countNotes(document), 2);
+        closeSong();
+        std::filesystem::remove_all(folder / "His");
+    }
 }
 
 // It counted the header, too, and songs keep its count.
