@@ -123,13 +123,22 @@ ZKFilePath* findPathForCopy(ZKFilePath* analysis) {
 
 } // namespace
 
-// Elsewhere, other programs write their sounds again and again, and nobody wants a copy of each analysis.
+namespace {
+
+/// Where its name tells so.
+bool liesInSoundFolder(ZKFilePath* file) {
+    ZKString* extension = file->getDirectory()->getFileExtension(); // that of the song, and what is behind it
+    return extension && extension->containsString(SXSourceWavePool::getSoundFolderOfDocument(""_zk));
+}
+
+} // namespace
+
+// Elsewhere, other programs write their sounds again and again, and nobody wants a copy of what was only detected.
 bool SXKeepAnalysisOfOtherSound(ZKFilePath* place, SXSourceWave* sourceWave) {
-    ZKString* extension = place->getDirectory()->getFileExtension(); // that of the song, and what is behind it
-    if (!extension || !extension->containsString(SXSourceWavePool::getSoundFolderOfDocument(""_zk)))
-        return true;
     const uint32_t formerChecksum = place->isFile() ? SXReadSoundChecksum(place) : 0;
     if (formerChecksum == 0 || sourceWave->mayHaveNotesOfSound(formerChecksum)) // with what was corrected in them
+        return true;
+    if (!liesInSoundFolder(place) && !mayBeCorrected(place))
         return true;
     const auto isSame = [place](ZKFilePath* other) { return !other->isEqual(place) && hasSameContent(other, place); };
     if (std::ranges::any_of(findAnalyses(place, formerChecksum), isSame))

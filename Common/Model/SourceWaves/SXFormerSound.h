@@ -23,7 +23,6 @@ ZKFilePath* SXFindFormerSound(ZKFilePath* present, SXSoundOfNotes sound);
 /// Its analysis may have got another name than the sound. It is copied to where it is looked for, unless one is there.
 void SXBringAnalysisOfFormerSound(ZKFilePath* place, uint32_t checksum);
 
-/// Before an analysis is written to this place. In the folder of a song, one of another take may lie there, with what
-/// somebody has corrected: it gets a copy beside it, which the above finds, unless the folder has the same already.
-/// False where that fails.
+/// Before an analysis is written to this place. One of another take may lie there, with what somebody has corrected: it
+/// gets a copy beside it, which the above finds, unless the folder has the same already. False where that fails.
 bool SXKeepAnalysisOfOtherSound(ZKFilePath* place, SXSourceWave* sourceWave);

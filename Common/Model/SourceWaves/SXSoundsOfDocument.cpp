@@ -146,7 +146,8 @@ ZKRef<ZKDictionary> SXSourceWavePool::createEntryOfAnalysis(SXSourceWave* source
     if (identifier)
         entry->setObjectForKey(identifier->getImmutableString(), "identifier"_zk);
     entry->setObjectForKey(analysis, "analysis"_zk);
-    if (canWriteSXDFile(sourceWave) && isSXDFileSavedByOthers(sourceWave)) // and its user wants to replace nothing
+    const bool isAway = sourceWave->_sxdFileLeftToOthers && isSoundFileMissing(sourceWave);
+    if (canWriteSXDFile(sourceWave) && (isSXDFileSavedByOthers(sourceWave) || isAway)) // and nothing is to be replaced
         entry->setObjectForKey(ZKNumber::createWithBool(true), "isChosen"_zk);
     ZKFilePath* soundFilePath = sourceWave->getSoundFilePath();
     // Who has locked his own disk corrects the sound later himself.

@@ -1066,6 +1066,52 @@ TEST_F(SXMissingSoundsTest, MayHaveGotAnotherSampleRate) {
         }
 }
 
+// They may be those of somebody else, whose new recording is still on its way to this machine.
+TEST_F(SXMissingSoundsTest, LeaveCorrectedNotesBesideThoseThatAreDetectedAnew) {
+    constexpr auto redetect = static_cast<Button>(1);
+    for (const bool isCorrected : {false, true}) {
+        document = ZKNew<SXArrangementDocument>();
+        ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));
+        if (isCorrected)
+            correctByAnOctave(document);
+        ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+        closeSong();
+        const std::string analysis = folder.read("Bass.wav.sxd");
+        writeMelody("Bass.wav", ZKSoundFileWAVE, {{0, 1, 50}, {1, 2, 53}});
+        EXPECT_THAT(open("Song.sar", redetect), SizeIs(1));
+        closeSong();
+        EXPECT_EQ(std::filesystem::exists(folder / "Bass.wav (former).sxd"), isCorrected);
+        EXPECT_TRUE(!isCorrected || folder.read("Bass.wav (former).sxd") == analysis);
+        std::filesystem::remove(folder / "Bass.wav.sxd");
+    }
+}
+
+// Two people have corrected one recording, and each keeps his notes.
+TEST_F(SXMissingSoundsTest, KeepTheNotesOfASongThatWasSavedWhileTheyWereAway) {
+    constexpr int32_t keepTheirs = 0;
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    const std::string former = folder.read("Bass.wav.sxd");
+    for (const int32_t note : {0, 1, 0, 1})
+        correctByAnOctave(document, note);
+    const std::string theirs = folder.read("Bass.wav.sxd");
+    closeSong();
+    folder.write("Bass.wav.sxd", former);
+    open("Song.sar", Cancel);
+    folder.write("Bass.wav.sxd", theirs);
+    correctByAnOctave(document);
+    const float center = getCenter(document);
+    services.answers = {keepTheirs};
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    EXPECT_THAT(services.questions, ElementsAre(HasSubstr("has been saved by somebody else")));
+    move("Bass.wav", "Away.wav");
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    closeSong();
+    move("Away.wav", "Bass.wav");
+    open("Song.sar", Cancel);
+    EXPECT_NEAR(getCenter(document), center, 0.1);
+}
+
 // What earlier versions wrote tells nothing of the sound. Loops of two bars last as long as one another.
 TEST_F(SXMissingSoundsTest, MayBeOthersAtAnotherSampleRateBesideAnEarlierAnalysis) {
     constexpr auto redetect = static_cast<Button>(1);
