@@ -86,7 +86,9 @@ SubBeatEntries SXTimeTrack::getSubBeatEntriesFromBeatSequence(ZKList* events, bo
             beat.beat += start;
     }
     SubBeatEntries leadIn;
-    for (double beat = 0; beat < beats[0].beat && leadIn.size() < longestSequence; beat += 0.25)
+    // One beat leads to the first tap, which may come earlier or later than the map has it.
+    const double lastKept = std::max(beats[0].beat - std::min(step, 1.0), 0.0);
+    for (double beat = 0; beat < beats[0].beat && beat <= lastKept && leadIn.size() < longestSequence; beat += 0.25)
         leadIn.push_back({.time = getTimeForQuarterNotes(beat), .beat = beat});
     beats.insert(beats.begin(), leadIn.begin(), leadIn.end());
 

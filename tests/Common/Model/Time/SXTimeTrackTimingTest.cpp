@@ -233,6 +233,29 @@ TEST_F(SXTimeTrackTiming, LeavesBarsInTheirPlacesForWhoTapsTheBeatsOfTheSecondOn
         EXPECT_NEAR(song->getNearestBarTime(bar * 1.75 + 0.2), bar * 1.75, 1e-6) << bar;
 }
 
+// A song that was tapped, and is tapped again from its third bar on.
+TEST_F(SXTimeTrackTiming, LeadsByOneBeatToTapsBesideTheFormerOnes) {
+    constexpr int32_t beatCount = 24;
+    constexpr int32_t firstNewBeat = 8;
+    const auto getTime = [](int32_t beat) { return 0.5 * beat + beat % 2 * 0.03; };
+    for (const double shift : {-0.15, -0.07, 0.07, 0.15}) {
+        SCOPED_TRACE(shift);
+        const SampleTimeTrack song({{.tempo = 120, .start = 0}});
+        Events former;
+        for (int32_t beat = 0; beat < beatCount; ++beat)
+            former.addBeat(beat, -1, getTime(beat));
+        song->makeBarPositionsFromTimingEvents(former, SXTimingFromBeatSequence, 1, 1);
+        Events later;
+        for (int32_t beat = firstNewBeat; beat < beatCount; ++beat)
+            later.addBeat(beat - firstNewBeat, -1, getTime(beat) + shift);
+        song->makeBarPositionsFromTimingEvents(later, SXTimingFromBeatSequence, 1, 1);
+        for (int32_t beat = firstNewBeat - 4; beat < firstNewBeat + 4; ++beat)
+            EXPECT_NEAR(song->getTimeForQuarterNotes(beat), getTime(beat) + (beat < firstNewBeat ? 0 : shift), 1e-3);
+        EXPECT_NEAR(song->getTimeForQuarterNotes(firstNewBeat - 0.5),
+                    (getTime(firstNewBeat - 1) + getTime(firstNewBeat) + shift) / 2, 1e-3);
+    }
+}
+
 TEST_F(SXTimeTrackTiming, RefusesSequencesThatDoNotRise) {
     for (const double second : {0.1, 0.0, -1.0}) {
         ZKPoolScope casePool;
