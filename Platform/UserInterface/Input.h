@@ -38,6 +38,7 @@ enum class Key : uint16_t {
     Z = 90,
     Menu = 93,
     Keypad0 = 96,
+    Keypad5 = 101,
     Keypad9 = 105,
     KeypadMultiply = 106,
     KeypadAdd = 107,

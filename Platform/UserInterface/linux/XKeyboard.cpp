@@ -63,7 +63,7 @@ constexpr NamedKey namedKeys[] = {
     {XKB_KEY_KP_Up, Key::Up, true},
     {XKB_KEY_KP_Prior, Key::PageUp, true},
     {XKB_KEY_KP_Left, Key::Left, true},
-    {XKB_KEY_KP_Begin, Key::Clear, true},
+    {XKB_KEY_KP_Begin, Key::Keypad5, true},
     {XKB_KEY_KP_Right, Key::Right, true},
     {XKB_KEY_KP_End, Key::End, true},
     {XKB_KEY_KP_Down, Key::Down, true},

@@ -403,6 +403,21 @@ TEST_F(XWindowSystemTest, TellsKeysAndWhatTheyType) {
     }
 }
 
+TEST_F(XWindowSystemTest, KnowsTheFiveOfTheKeypadWithShift) {
+    const auto window = open({0, 0, 100, 100}, handler);
+    window->takeKeyboard();
+    desktop.settle();
+    for (const char* lock : {"off", "on"}) {
+        hand({"key", "shift+84"});
+        const InputEvent* event = handler.last(InputEvent::Kind::KeyDown);
+        ASSERT_TRUE(event) << lock;
+        EXPECT_EQ(event->key, Key::Keypad5) << lock;
+        EXPECT_TRUE(event->isKeypad) << lock;
+        EXPECT_TRUE(event->modifiers & ShiftModifier) << lock;
+        hand({"key", "Num_Lock"});
+    }
+}
+
 TEST_F(XWindowSystemTest, PutsAccentsOnTheLettersThatFollow) {
     const auto window = open({0, 0, 50, 50}, handler);
     window->takeKeyboard();
