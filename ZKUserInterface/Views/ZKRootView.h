@@ -178,6 +178,7 @@ private:
     bool _isPointerLost = false;
     bool _isTrackingOver = false; ///< until the pointer is let go by whoever has followed it
     bool _isKeyEventUnhandled = false;
+    bool _hasNewResponder = false; ///< since a key went down here last
     bool _isInnerTextWritten = false;
     bool _acceptsCharacterEvents = true;
     bool _wantsCharacterEvent = false;

@@ -165,6 +165,14 @@ bool movesByWord(ZKResponder* responder, ZKEvent* event) {
     return text && text->isEditable() && flags & ZKEvent::CommandKey && flags & (ZKEvent::LeftKey | ZKEvent::RightKey);
 }
 
+// The key that has opened a text would type into it, or close it, as long as it is held. Tab goes on from field to
+// field.
+bool repeatsInText(ZKResponder* responder, ZKEvent* event) {
+    auto* text = ZKCast<ZKTextView>(responder);
+    ZKString* keys = event->getKeySequence();
+    return event->getType() == ZKEvent::KeyRepeat && text && text->isEditable() && !(keys && keys->isEqual("\t"_zk));
+}
+
 bool worksOnText(ZKEvent* event) {
     constexpr std::u16string_view keys = u"ACVX";
     return event->getKeyFlags() == ZKEvent::CommandKey &&
@@ -175,6 +183,10 @@ bool worksOnText(ZKEvent* event) {
 
 // What nobody takes travels up to the application.
 bool ZKRootView::dispatchKeyEvent(ZKEvent* event) {
+    if (event->getType() == ZKEvent::KeyDown)
+        _hasNewResponder = false;
+    else if (_hasNewResponder && repeatsInText(_firstResponder, event))
+        return true;
     if (_isInnerTextWritten && worksOnText(event))
         return false;
     if (!movesByWord(_firstResponder, event) && ZKPerformAccelerator(event))
@@ -319,6 +331,7 @@ bool ZKRootView::makeFirstResponder(ZKResponder* responder) {
     if (former && !former->resignFirstResponder())
         return false;
     _firstResponder = responder;
+    _hasNewResponder = true;
     if (!responder)
         return true;
     responder->becomeFirstResponder();

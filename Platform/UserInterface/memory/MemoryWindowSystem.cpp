@@ -200,12 +200,27 @@ void MemoryWindowSystem::sendToKeyboardWindow(InputEvent event) {
 }
 
 void MemoryWindowSystem::pressKey(Key key, std::u16string text, bool isKeypad) {
-    InputEvent event{.kind = InputEvent::Kind::KeyDown, .key = key, .isKeypad = isKeypad, .text = std::move(text)};
+    letKeyGo(holdKey(key, std::move(text), isKeypad));
+}
+
+InputEvent MemoryWindowSystem::holdKey(Key key, std::u16string text, bool isKeypad) {
+    const InputEvent press{
+        .kind = InputEvent::Kind::KeyDown, .key = key, .isKeypad = isKeypad, .text = std::move(text)};
     _keysDown.insert(key);
-    sendToKeyboardWindow(event);
-    _keysDown.erase(key);
-    event.kind = InputEvent::Kind::KeyUp;
-    sendToKeyboardWindow(event);
+    sendToKeyboardWindow(press);
+    return press;
+}
+
+void MemoryWindowSystem::repeatKey(InputEvent press, int count) {
+    press.isRepeat = true;
+    for (; count > 0; --count)
+        sendToKeyboardWindow(press);
+}
+
+void MemoryWindowSystem::letKeyGo(InputEvent press) {
+    _keysDown.erase(press.key);
+    press.kind = InputEvent::Kind::KeyUp;
+    sendToKeyboardWindow(press);
 }
 
 void MemoryWindowSystem::type(std::u16string_view text) {

@@ -37,6 +37,10 @@ public:
     void turnWheel(PixelPoint position, int steps, bool isSideways = false);
     void holdModifiers(uint8_t modifiers) { _modifiers = modifiers; }
     void pressKey(Key key, std::u16string text = {}, bool isKeypad = false);
+    /// Answers the press, with which the key repeats itself and is let go.
+    InputEvent holdKey(Key key, std::u16string text = {}, bool isKeypad = false);
+    void repeatKey(InputEvent press, int count = 1);
+    void letKeyGo(InputEvent press);
     void type(std::u16string_view text);
     /// Somebody else's drag over our windows. Answers what the drop did.
     uint8_t dropFromOutside(PixelPoint position, std::shared_ptr<const TransferData> data,

@@ -96,6 +96,28 @@ TEST_F(ZKTextFieldTest, TakesOverWhatWasTyped) {
     EXPECT_FALSE(field->isEditing());
 }
 
+TEST_F(ZKTextFieldTest, HearsNothingOfAKeyThatIsHeldSinceBeforeItWasOpened) {
+    const auto field = add(10);
+    add(40);
+    const auto third = add(70);
+    for (const auto& [key, text] : {std::pair(Key::Enter, u"\r"), std::pair(Key::A, u"a")}) {
+        const platform::InputEvent press = desktop.holdKey(key, text);
+        field->beginEditing();
+        desktop.repeatKey(press, 3);
+        EXPECT_TRUE(field->isEditing());
+        EXPECT_EQ(textOf(field), "");
+        desktop.letKeyGo(press);
+        field->endEditing(false);
+    }
+    field->beginEditing();
+    desktop.repeatKey(desktop.holdKey(Key::A, u"a"), 3);
+    EXPECT_EQ(textOf(field), "aaaa");
+    desktop.repeatKey(desktop.holdKey(Key::Backspace, u"\b"), 2);
+    EXPECT_EQ(textOf(field), "a");
+    desktop.repeatKey(desktop.holdKey(Key::Tab, u"\t"));
+    EXPECT_TRUE(third->isEditing()) << "from field to field";
+}
+
 // The value may have more places than are shown.
 TEST_F(ZKTextFieldTest, TakesOverANumberThatLooksAsBefore) {
     const auto field = add(10);

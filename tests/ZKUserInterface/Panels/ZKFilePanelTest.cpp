@@ -91,6 +91,15 @@ TEST_F(ZKFilePanelTest, FindsFilesInFolders) {
     EXPECT_THAT(ask({.kind = ZKFileQuestion::OpenFiles}), ElementsAre(folder / "A.aif", folder / "b.wav"));
 }
 
+TEST_F(ZKFilePanelTest, SavesUnderTheTypedNameAlsoWhereTheKeyThatHasOpenedItIsHeld) {
+    desktop.later([&] {
+        desktop.repeatKey({.kind = platform::InputEvent::Kind::KeyDown, .key = platform::Key::Enter, .text = u"\r"}, 5);
+        desktop.type(u"Mine");
+        desktop.pressKey(platform::Key::Enter, u"\r");
+    });
+    EXPECT_THAT(ask({.kind = ZKFileQuestion::SaveFile, .fileName = "Cello"}), ElementsAre(folder / "Mine"));
+}
+
 TEST_F(ZKFilePanelTest, ChoosesRangesAndSingleFilesWithTheirKeys) {
     const auto clickWith = [&](int modifiers, int32_t row) {
         desktop.holdModifiers(modifiers);
