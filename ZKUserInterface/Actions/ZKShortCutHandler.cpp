@@ -68,6 +68,7 @@ void ZKShortCutHandler::initObject() {
     Inherited::initObject();
     _defaults = ZKNew<ZKDictionary>();
     _shortCuts = ZKNew<ZKDictionary>();
+    _heldActions = ZKNew<ZKDictionary>();
     _actionsWithoutKey = ZKSharedList();
     read();
 }
@@ -222,13 +223,32 @@ void perform(ZKString* actionName, ZKResponder* responder, ZKObject* isKeyPresse
     responder->performAction(action);
 }
 
+ZKEvent* getKeyAlone(ZKEvent* key) {
+    constexpr int32_t modifiers = ZKEvent::CommandKey | ZKEvent::ShiftKey | ZKEvent::AltKey | ZKEvent::ControlKey;
+    const char16_t title = key->getKeyTitleCharacter();
+    return ZKEvent::createKeyEvent(ZKEvent::KeyDown, title ? nullptr : key->getKeySequence(),
+                                   key->getKeyFlags() & ~modifiers, title);
+}
+
 } // namespace
+
+// Ctrl may be up before the key is, and a key that went down in a text has begun nothing here.
+ZKRef<ZKString> ZKShortCutHandler::takeActionOfHeldKey(ZKEvent* release) {
+    ZKEvent* key = getKeyAlone(release);
+    ZKRef<ZKString> actionName = _heldActions->getObjectForKey<ZKString>(key);
+    if (actionName)
+        _heldActions->removeObjectForKey(key);
+    return actionName;
+}
 
 // An action may ask to be told of other events than the press of its key, as one that runs while the key is held.
 void ZKShortCutHandler::handleEventForResponder(ZKEvent* event, ZKResponder* target) {
     const int32_t type = event->getType();
     const bool isKey = type == ZKEvent::KeyDown || type == ZKEvent::KeyRepeat || type == ZKEvent::KeyUp;
-    const ZKRef<ZKString> actionName = isKey ? getActionForKey(event->getKeyDownEvent()) : nullptr;
+    const ZKRef<ZKString> heldAction = type == ZKEvent::KeyUp ? takeActionOfHeldKey(event) : nullptr;
+    const ZKRef<ZKString> actionName = heldAction ? heldAction.get()
+                                       : isKey    ? getActionForKey(event->getKeyDownEvent())
+                                                  : nullptr;
     const ZKRef<ZKResponder> responder = target;
     if (!actionName || !responder)
         return Inherited::handleEvent(event);
@@ -239,7 +259,9 @@ void ZKShortCutHandler::handleEventForResponder(ZKEvent* event, ZKResponder* tar
     if (!eventTypes || eventTypes->getCount() == 0) {
         if (type != ZKEvent::KeyUp)
             perform(actionName, responder, nullptr);
-    } else if (eventTypes->containsObject(ZKNumber::createWithInt(type))) {
+    } else if (eventTypes->containsObject(ZKNumber::createWithInt(type)) && (type != ZKEvent::KeyUp || heldAction)) {
+        if (type == ZKEvent::KeyDown)
+            _heldActions->setObjectForKey(actionName, getKeyAlone(event));
         perform(actionName, responder,
                 type == ZKEvent::KeyRepeat ? nullptr : ZKNumber::createWithBool(type == ZKEvent::KeyDown));
     } else {

@@ -50,8 +50,10 @@ private:
     void read();
     void fillGap(ZKEvent* defaultKey, ZKString* actionName);
     void store();
+    ZKRef<ZKString> takeActionOfHeldKey(ZKEvent* release);
 
     ZKRef<ZKDictionary> _shortCuts; ///< from keys to the names of actions
     ZKRef<ZKDictionary> _defaults;
+    ZKRef<ZKDictionary> _heldActions; ///< from keys that are down, without those held beside them
     ZKRef<ZKList> _actionsWithoutKey; ///< as the user wants it; they get no default either
 };

@@ -6,6 +6,7 @@
 #include <deque>
 #include <functional>
 #include <optional>
+#include <set>
 
 /// The view at the top of a window: it draws what has become invalid, and gives events to the views that they are for.
 ///
@@ -144,6 +145,7 @@ private:
     static bool _isDrawingSuspended;
 
     bool handleInput(const platform::InputEvent& input);
+    bool followOrDispatchInput(const platform::InputEvent& input);
     bool dispatchInput(const platform::InputEvent& input);
     void platformWindowDidResize();
     void doBeforeEvent(const ZKEvent* event, const std::function<void()>& work);
@@ -171,6 +173,7 @@ private:
     ZKRef<ZKUndoManager> _undoManager;
     ZKRef<ZKViewController> _sheetController;
     std::deque<platform::InputEvent> _trackedInput; ///< for `getNextEvent`
+    std::set<platform::Key> _keysLeft;              ///< that are down, and that nobody here wanted
     std::optional<ZKPoint> _inputOrigin;            ///< where the window was when the present input came
     bool _needsFullDisplay = false;
     bool _isDrawing = false;

@@ -21,9 +21,20 @@
 
 // -- From the desktop
 
+// A host may play a note while a key is down that nobody wanted here. It hears when the key is let go, whatever that
+// means here by now.
+bool ZKRootView::handleInput(const platform::InputEvent& input) {
+    using Kind = platform::InputEvent::Kind;
+    const bool wasLeft = input.kind == Kind::KeyUp && _keysLeft.erase(input.key) > 0;
+    const bool isHandled = followOrDispatchInput(input);
+    if (input.kind == Kind::KeyDown && !isHandled)
+        _keysLeft.insert(input.key);
+    return isHandled && !wasLeft;
+}
+
 // While a view follows the pointer by itself, it takes the events out of the queue. What it leaves there comes after
 // it.
-bool ZKRootView::handleInput(const platform::InputEvent& input) {
+bool ZKRootView::followOrDispatchInput(const platform::InputEvent& input) {
     if (_isTrackingOver)
         return dispatchInput(input);
     if (_isTracking) {
@@ -235,10 +246,12 @@ void ZKRootView::offerKeyToApplication(ZKEvent* event) { ZKApplication::getAppli
 
 // -- Following the pointer
 
+// That a key is let go is nothing to a view that follows the pointer. Whoever waits for it hears of it afterwards.
 ZKEvent* ZKRootView::takeTrackedEvent() {
-    while (!_trackedInput.empty()) {
-        const platform::InputEvent input = std::move(_trackedInput.front());
-        _trackedInput.pop_front();
+    const auto findNext = [this] { return std::ranges::find_if_not(_trackedInput, ZKIsKeyRelease); };
+    for (auto next = findNext(); next != _trackedInput.end(); next = findNext()) {
+        const platform::InputEvent input = std::move(*next);
+        _trackedInput.erase(next);
         _inputOrigin = {static_cast<float>(input.screenPosition.x - input.position.x),
                         static_cast<float>(input.screenPosition.y - input.position.y)};
         if (ZKEvent* event = ZKCreateEventFromInput(input)) {

@@ -124,3 +124,5 @@ ZKEvent* ZKCreateCharacterEventFromInput(const InputEvent& input) {
     ZKString* text = ZKString::createWithCharacters(input.text.data(), static_cast<int32_t>(input.text.size()));
     return ZKEvent::createKeyEvent(ZKEvent::Character, text, getKeyFlags(input), 0);
 }
+
+bool ZKIsKeyRelease(const InputEvent& input) { return input.kind == InputEvent::Kind::KeyUp && !isModifier(input.key); }

@@ -8,3 +8,5 @@
 ZKEvent* ZKCreateEventFromInput(const platform::InputEvent& input);
 /// The character that follows a key that went down, or null.
 ZKEvent* ZKCreateCharacterEventFromInput(const platform::InputEvent& input);
+/// Of a key that means something by itself, unlike Shift.
+bool ZKIsKeyRelease(const platform::InputEvent& input);

@@ -269,16 +269,26 @@ Key XKeyboard::keyOf(xcb_keycode_t code, bool& isKeypad) const {
     return key == Key::None ? latinKey : key;
 }
 
+// A key that is let go means what it meant when it went down, whatever else was pressed or let go meanwhile.
 void XKeyboard::translate(const xcb_key_press_event_t& event, InputEvent& input) {
     if (!_state)
         return;
-    input.key = keyOf(event.detail, input.isKeypad);
     if ((event.response_type & 0x7F) == XCB_KEY_RELEASE) {
-        _codesDown.erase(event.detail);
+        const auto press = _keysDown.extract(event.detail);
+        if (!press)
+            input.key = keyOf(event.detail, input.isKeypad);
+        else
+            std::tie(input.key, input.isKeypad, input.text) = press.mapped();
         return;
     }
-    input.isRepeat = !_codesDown.insert(event.detail).second;
-    // The symbol's own text: Control changes nothing in it.
+    input.key = keyOf(event.detail, input.isKeypad);
+    type(event, input);
+    input.isRepeat =
+        !_keysDown.insert_or_assign(event.detail, std::tuple(input.key, input.isKeypad, input.text)).second;
+}
+
+// The symbol's own text, unless it gets an accent: Control changes nothing in it.
+void XKeyboard::type(const xcb_key_press_event_t& event, InputEvent& input) {
     const xkb_keysym_t symbol = xkb_state_key_get_one_sym(_state, event.detail);
     const std::u16string ownText = symbol == XKB_KEY_ISO_Left_Tab ? u"\t" : textOf(xkb_keysym_to_utf32(symbol));
     if (_compose && xkb_compose_state_feed(_compose, symbol) == XKB_COMPOSE_FEED_ACCEPTED) {
@@ -322,8 +332,10 @@ bool XKeyboard::takesAccentBack(const xcb_key_press_event_t& event) {
 
 void XKeyboard::forgetReleasedKeys(const xcb_keymap_notify_event_t& event) {
     constexpr int firstCode = 8; // is in the first byte
-    std::erase_if(_codesDown,
-                  [&](xcb_keycode_t code) { return !(event.keys[(code - firstCode) / 8] & 1 << code % 8); });
+    std::erase_if(_keysDown, [&](const auto& press) {
+        const xcb_keycode_t code = press.first;
+        return !(event.keys[(code - firstCode) / 8] & 1 << code % 8);
+    });
 }
 
 bool XKeyboard::isKeyDown(Key key) const {

@@ -3,7 +3,8 @@
 #include "Platform/UserInterface/Input.h"
 #include "Platform/UserInterface/linux/XConnection.h"
 
-#include <set>
+#include <map>
+#include <tuple>
 
 struct xkb_context;
 struct xkb_keymap;
@@ -37,6 +38,8 @@ public:
 private:
     void readLayout();
     Key keyOf(xcb_keycode_t code, bool& isKeypad) const;
+    /// Fills in the text of a key that goes down.
+    void type(const xcb_key_press_event_t& event, InputEvent& input);
     /// Of the last one, which got no letter.
     std::u16string takeSignOfAccent();
 
@@ -49,7 +52,8 @@ private:
     uint32_t _accent = 0; ///< the symbol of its key
     int32_t _device = -1;
     uint8_t _firstEvent = 0;
-    std::set<xcb_keycode_t> _codesDown;
+    /// What they meant when they went down: the key, whether it is one of the keypad, and its text.
+    std::map<xcb_keycode_t, std::tuple<Key, bool, std::u16string>> _keysDown;
 };
 
 } // namespace platform

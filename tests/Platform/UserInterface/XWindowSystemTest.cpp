@@ -403,6 +403,28 @@ TEST_F(XWindowSystemTest, TellsKeysAndWhatTheyType) {
     }
 }
 
+TEST_F(XWindowSystemTest, TellsOfAKeyThatIsLetGoWhatItsPressHasTyped) {
+    const auto window = open({0, 0, 100, 100}, handler);
+    desktop.run("setxkbmap", {"us", "intl"});
+    window->takeKeyboard();
+    desktop.settle();
+    const std::vector<std::string> ways[] = {
+        {"key", "38"},
+        {"keydown", "shift", "keydown", "38", "keyup", "shift", "keyup", "38"},
+        {"key", deadAcute, "key", "38"},
+        {"key", "65"},
+    };
+    for (const std::vector<std::string>& way : ways) {
+        hand(way);
+        const InputEvent* press = handler.last(InputEvent::Kind::KeyDown);
+        const InputEvent* release = handler.last(InputEvent::Kind::KeyUp);
+        ASSERT_TRUE(press && release);
+        EXPECT_FALSE(release->text.empty());
+        EXPECT_EQ(release->text, press->text);
+        EXPECT_EQ(release->key, press->key);
+    }
+}
+
 TEST_F(XWindowSystemTest, KnowsTheFiveOfTheKeypadWithShift) {
     const auto window = open({0, 0, 100, 100}, handler);
     window->takeKeyboard();

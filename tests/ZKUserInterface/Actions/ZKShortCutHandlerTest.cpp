@@ -84,6 +84,15 @@ TEST_F(ZKShortCutHandlerTest, TellsSomeActionsWhenTheirKeyIsLetGo) {
     EXPECT_EQ(press("F5"), "wind+ ");
     EXPECT_EQ(press("F5", ZKEvent::KeyRepeat), "");
     EXPECT_EQ(press("F5", ZKEvent::KeyUp), "wind- ");
+    EXPECT_EQ(press("F5", ZKEvent::KeyUp), "") << "it may have gone down in a text";
+
+    for (const char* description : {"Command-F5", "w", "Command-w"}) {
+        handler->setKeyForAction(key(description), "wind"_zk);
+        EXPECT_EQ(press(description), "wind+ ");
+        EXPECT_EQ(press("c", ZKEvent::KeyUp), "");
+        const char* keyAlone = description + (std::string_view(description).starts_with("Command-") ? 8 : 0);
+        EXPECT_EQ(press(keyAlone, ZKEvent::KeyUp), "wind- ") << description;
+    }
 }
 
 TEST_F(ZKShortCutHandlerTest, KeepsTheUsersKeys) {

@@ -187,6 +187,31 @@ TEST_F(ZKRootViewTest, GivesKeysToTheFirstResponder) {
     EXPECT_EQ(rootView->getFirstResponder(), rootView);
 }
 
+TEST_F(ZKRootViewTest, FollowsThePointerOnWhileAKeyIsLetGo) {
+    class Key : public ZKResponder {
+    public:
+        void handleEvent(ZKEvent* event) override { isHeld = event->getType() != ZKEvent::KeyUp; }
+        bool isHeld = false;
+    };
+    const ZKRef<Key> key = ZKNew<Key>();
+    ZKRootView* rootView = window->getRootView();
+    rootView->makeFirstResponder(key);
+    const platform::InputEvent press = desktop.holdKey(platform::Key::Space, u" ");
+    EXPECT_TRUE(key->isHeld);
+    std::vector<int32_t> events;
+    front->onClick = [&] {
+        while (events.size() < 2)
+            events.push_back(rootView->getNextEvent(-1)->getType());
+    };
+    desktop.later([&] { desktop.letKeyGo(press); });
+    desktop.later([&] { desktop.pressKey(platform::Key::Shift); });
+    desktop.later([&] { desktop.release({335, 245}); });
+    desktop.press({335, 245});
+    EXPECT_THAT(events, ElementsAre(ZKEvent::FlagsChanged, ZKEvent::FlagsChanged));
+    EXPECT_FALSE(key->isHeld);
+    rootView->makeFirstResponder(nullptr);
+}
+
 TEST_F(ZKRootViewTest, AnswersWhetherAKeyWasTaken) {
     ZKRootView* rootView = window->getRootView();
     rootView->makeFirstResponder(front);

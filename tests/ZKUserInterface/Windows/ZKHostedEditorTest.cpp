@@ -1,12 +1,15 @@
 #include "ZKUserInterface/Windows/ZKHostedEditor.h"
 
+#include "ZKUserInterface/Actions/ZKShortCutHandler.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
 
 #include <gtest/gtest.h>
+#include <set>
 
 namespace {
 
@@ -19,8 +22,16 @@ public:
     }
     platform::Window* operator->() const { return _window.get(); }
 
+    std::set<platform::Key> heldKeys;
+
 private:
-    bool handleInput(const platform::InputEvent&) override { return false; }
+    bool handleInput(const platform::InputEvent& input) override {
+        if (input.kind == platform::InputEvent::Kind::KeyDown)
+            heldKeys.insert(input.key);
+        if (input.kind == platform::InputEvent::Kind::KeyUp)
+            heldKeys.erase(input.key);
+        return false;
+    }
 
     std::unique_ptr<platform::Window> _window;
 };
@@ -89,6 +100,42 @@ TEST_F(ZKHostedEditorTest, TakesNoKeysWhileAPanelAsks) {
     EXPECT_EQ(application->runModalForWindow(panel), 1);
     panel->close();
     EXPECT_NE(pressKeyOverEditor(), "");
+}
+
+// Many hosts play notes by the keys of the computer.
+TEST_F(ZKHostedEditorTest, LetsTheHostKnowWhenAKeyIsLetGoThatItHasHeardGoDown) {
+    const auto application = ZKNew<ZKApplication>();
+    const SampleHostWindow host(desktop);
+    const auto controller = ZKNew<ZKViewController>();
+    const auto view = SampleView::make({0, 0, 800, 600});
+    controller->getView()->setFrame(view->getFrame());
+    controller->getView()->addSubview(view);
+    ZKHostedEditor editor;
+    ASSERT_TRUE(editor.open(controller, host->handle(), [] {}));
+    ZKShortCutHandler::getSharedShortCutHandler()->addDefaultShortCut(
+        ZKEvent::createKeyEventWithKeyDescription("Command-a"_zk), "ZKSelectAll"_zk);
+    constexpr platform::PixelPoint place{900, 600};
+    const auto hold = [&] {
+        host->takeKeyboard();
+        desktop.movePointer(place);
+        const platform::InputEvent press = desktop.holdKey(platform::Key::A, u"a");
+        EXPECT_TRUE(host.heldKeys.contains(platform::Key::A));
+        return press;
+    };
+    platform::InputEvent press = hold();
+    desktop.holdModifiers(platform::ControlModifier);
+    desktop.letKeyGo(press);
+    desktop.holdModifiers(0);
+    EXPECT_TRUE(host.heldKeys.empty()) << "with Ctrl it is a short cut";
+
+    press = hold();
+    desktop.later([&] { desktop.letKeyGo(press); });
+    desktop.later([&] {
+        EXPECT_TRUE(host.heldKeys.empty()) << "while a knob is turned";
+        desktop.release(place);
+    });
+    desktop.press(place);
+    EXPECT_TRUE(host.heldKeys.empty());
 }
 
 // Some desktops give the keyboard to the host with each click, right before the click itself.

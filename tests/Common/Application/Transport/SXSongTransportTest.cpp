@@ -198,6 +198,26 @@ TEST_F(SXSongTransportTest, WindsWhileTheKeyIsDown) {
     }
 }
 
+TEST_F(SXSongTransportTest, WindsUntilItsKeyIsLetGoWhateverElseIsHeld) {
+    using platform::Key;
+    ZKShortCutHandler* shortCuts = ZKShortCutHandler::getSharedShortCutHandler();
+    const auto giveKey = [&](ZKEvent* key) { shortCuts->setKeyForAction(key, "SXPerformFastForewindAction"_zk); };
+    const ZKScopeExit takeKeyBack([&] { giveKey(nullptr); });
+    constexpr auto keyF = static_cast<Key>(u'F');
+    for (const char* description : {"f", "Command-Shift-f"}) {
+        giveKey(ZKEvent::createKeyEventWithKeyDescription(ZKString::createWithCString(description)));
+        const bool isAlone = description[1] == 0;
+        desktop.holdModifiers(isAlone ? 0 : platform::ControlModifier | platform::ShiftModifier);
+        const platform::InputEvent press = desktop.holdKey(keyF, isAlone ? u"f" : u"F");
+        desktop.holdModifiers(isAlone ? platform::ControlModifier : 0);
+        desktop.repeatKey(press, 3);
+        EXPECT_TRUE(timeManager->isWindingForward()) << description;
+        desktop.letKeyGo(press);
+        EXPECT_FALSE(timeManager->isPlaying() || timeManager->isWindingForward()) << description;
+        desktop.holdModifiers(0);
+    }
+}
+
 TEST_F(SXSongTransportTest, GoesToTheLocatorsAndOnToTheEndsOfTheNotes) {
     phrase->setPlayRangeUnsnapped(1, 1.5, true);
     application->setCurrentPosition(1.2);
