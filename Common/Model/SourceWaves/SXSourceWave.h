@@ -261,8 +261,8 @@ public:
     void _setPitchDetectionValues(ZKData* periods, ZKData* pitches, ZKData* pitchWeights, int32_t firstFrame,
                                   int32_t frameCount);
     void registerPitchDetectionValuesUndo(int32_t firstFrame, int32_t frameCount);
-    /// Finds the pitch within the notes again, or with `keepsPitch` fills them with the pitch they have. Answers 3, or
-    /// 0 when there are no notes.
+    /// Finds the pitch within the notes again, near the one that they have with its correction; a note without such a
+    /// pitch stays as it is. With `keepsPitch` fills them with that one. Answers 3, or 0 when there are no notes.
     int32_t redetectNotePitches(ZKList* notes, bool comb, bool halvesPitch, bool keepsPitch);
     /// Lets the melody take the detected notes again, and the editor of the analysis. All others keep their own, with
     /// what was edited there. The melody may keep what was changed alike on all notes.
@@ -429,6 +429,9 @@ private:
                        int32_t changeNumber);
     void fillNoteWithPitch(SXMelodyNote* note, float pitch);
     void trackPitchOfNote(SXMelodyNote* note, float pitch, const SXPeriodTrackingOptions& options);
+    void keepPitchThatIsNotFoundAnew(SXMelodyNote* note, const std::vector<float>& periods,
+                                     const std::vector<float>& pitchWeights);
+    void computePitchesOfFrames(int32_t firstFrame, int32_t endFrame);
     void smoothTrackedPitch(int32_t firstFrame, int32_t endFrame, double startTime, double endTime);
 
     // The sound file

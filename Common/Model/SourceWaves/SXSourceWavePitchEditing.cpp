@@ -261,6 +261,8 @@ int32_t SXSourceWave::redetectNotePitches(ZKList* notes, bool comb, bool halvesP
     const int32_t endFrame = lastFrame > _frameCount ? _frameCount + 1 : std::max(lastFrame, firstFrame);
     registerPitchDetectionValuesUndo(firstFrame, endFrame - firstFrame);
 
+    const Table formerPeriods = _periodTable;
+    const Table formerPitchWeights = _pitchWeightTable;
     _periodTable = copy(_periodTable);
     _pitchTable = copy(_pitchTable);
     _pitchWeightTable = copy(_pitchWeightTable);
@@ -272,8 +274,13 @@ int32_t SXSourceWave::redetectNotePitches(ZKList* notes, bool comb, bool halvesP
         else
             trackPitchOfNote(note, pitch, {.halvesPitch = halvesPitch, .locksIn = true, .comb = comb});
     }
-    if (!keepsPitch)
+    if (!keepsPitch) {
+        computePitchesOfFrames(firstFrame, endFrame);
+        decideVoicing(*_pitchWeightTable, *_pitchTable, getSilenceCurve(), firstFrame, endFrame, _frameRate);
+        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
+            keepPitchThatIsNotFoundAnew(note, *formerPeriods, *formerPitchWeights);
         smoothTrackedPitch(firstFrame, endFrame, startTime, endTime);
+    }
     pitchDidChange(startTime, endTime);
     return 3;
 }
@@ -305,17 +312,31 @@ void SXSourceWave::trackPitchOfNote(SXMelodyNote* note, float pitch, const SXPer
                 _frameRate);
 }
 
-void SXSourceWave::smoothTrackedPitch(int32_t firstFrame, int32_t endFrame, double startTime, double endTime) {
+/// The search leaves periods that the sound doesn't have. Cut into them, it would be heard at any pitch once the note
+/// is moved.
+void SXSourceWave::keepPitchThatIsNotFoundAnew(SXMelodyNote* note, const std::vector<float>& periods,
+                                               const std::vector<float>& pitchWeights) {
+    const auto first = ZKTruncate(std::max(note->getStartInSourceWave(), 0.0) * _frameRate);
+    const auto end = std::min(ZKTruncate(note->getEndInSourceWave() * _frameRate), _frameCount + 1);
+    const auto countVoicedFrames = [=](const std::vector<float>& weights) {
+        return std::count_if(weights.begin() + first, weights.begin() + end, [](float weight) { return weight > 0; });
+    };
+    if (first >= end || 2 * countVoicedFrames(*_pitchWeightTable) > countVoicedFrames(pitchWeights))
+        return;
+    std::copy(periods.begin() + first, periods.begin() + end, _periodTable->begin() + first);
+    std::copy(pitchWeights.begin() + first, pitchWeights.begin() + end, _pitchWeightTable->begin() + first);
+}
+
+void SXSourceWave::computePitchesOfFrames(int32_t firstFrame, int32_t endFrame) {
     const auto first = static_cast<size_t>(firstFrame);
     const auto count = static_cast<size_t>(endFrame - firstFrame);
-    const auto updatePitches = [&] {
-        computePitches(std::span(*_periodTable).subspan(first, count), std::span(*_pitchTable).subspan(first, count),
-                       _sampleRate);
-    };
-    updatePitches();
-    decideVoicing(*_pitchWeightTable, *_pitchTable, getSilenceCurve(), firstFrame, endFrame, _frameRate);
+    computePitches(std::span(*_periodTable).subspan(first, count), std::span(*_pitchTable).subspan(first, count),
+                   _sampleRate);
+}
+
+void SXSourceWave::smoothTrackedPitch(int32_t firstFrame, int32_t endFrame, double startTime, double endTime) {
     const SXSeparations strong = selectStrongSeparations(
         getSeparationsOfList(_onsets), std::max(_separationStrength * 0.3f, 1.0f), startTime, endTime, _duration);
     smoothPeriodsBetweenSeparations(*_periodTable, firstFrame, endFrame, strong, _frameRate);
-    updatePitches();
+    computePitchesOfFrames(firstFrame, endFrame);
 }

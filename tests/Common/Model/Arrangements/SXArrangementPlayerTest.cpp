@@ -5,10 +5,13 @@
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "tests/Common/Model/Detection/SampleTones.h"
 #include "tests/Common/Model/Playing/SampleMeasures.h"
 #include "tests/Common/Model/SourceWaves/SampleAnalysis.h"
+#include "tests/ZKAudio/SoundFiles/MonoSound.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
 
 #include <gmock/gmock.h>
@@ -130,6 +133,39 @@ TEST_F(SXArrangementPlayerTest, PlaysImportedSoundsSampleForSample) {
         ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications(); // which hold the song
         emptySharedPool();
     }
+}
+
+TEST_F(SXArrangementPlayerTest, PlaysMovedNotesAsShownAfterTheSearchForAPitchThatTheirSoundDoesNotHave) {
+    const ZKPoolScope songPool; // whose objects go before the timers
+    const TestFolder folder;
+    const SampleTone tones[] = {{0, 0.5, 45}, {0.5, 1, 44}, {1, 1.5, 47}};
+    writeMonoSound(pathOf(folder / "Voice.wav"), renderTones(tones, 1.6, 44100), 44100);
+    const ZKRef<SXArrangement> song = ZKNew<SXArrangement>();
+    song->addNewTrack();
+    SXMelody* melody = song->getTrackAtIndex(0)->getMelody();
+    melody->takeNotesFromSoundFile(nullptr, pathOf(folder / "Voice.wav"), nullptr);
+    auto* note = melody->getMelodyNotes()->getObjectAtIndex<SXMelodyNote>(1);
+    melody->moveNotesPitch(ZKList::createWithObjects(note), 300, 0, false, nullptr, 0);
+    const auto playSong = [&] {
+        SXWaveSegment::flushPendingTableUpdates();
+        player->setArrangement(song);
+        std::vector<float> sound = play(44100);
+        player->setArrangement(nullptr);
+        return sound;
+    };
+    constexpr SampleRange middleOfNote = {26000, 40000};
+    const std::vector<float> before = playSong();
+    EXPECT_NEAR(getCents(findPitch(before, middleOfNote, 123.5), 123.5), 0, 10);
+
+    SXSourceWave* recording = note->getSourceWave();
+    auto* detectedNote = recording->getNotes()->getObjectAtIndex<SXMelodyNote>(1);
+    detectedNote->_setPitchDetectCorrection(1200);
+    recording->redetectNotePitches(ZKList::createWithObjects(detectedNote), false, false, false);
+    EXPECT_NEAR(note->getPitch(), 4700, 10);
+    EXPECT_LT(getDifference(before, playSong(), middleOfNote), -20);
+    song->releaseResources();
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications(); // which hold the song
+    emptySharedPool();
 }
 
 TEST_F(SXArrangementPlayerTest, LetsARecordingFadeWhoseNotesAreDeletedWhileItSounds) {
