@@ -114,6 +114,7 @@ void SXArrangementView::syncTrackRepresentations() {
     _trackReps.removeAll();
     for (SXMelody* melody : ZKEach<SXMelody>(melodies))
         _trackReps.add(static_cast<SXArrangementMelodyRep*>(getRepresentationForItem(melody)));
+    invalidateRepresentations(ZTDisplayRep::Geometry, ZTDisplayRep::SilentlyAll); // new ones had no place until now
     forgetRemovedTracks();
 
     const bool isEmpty = std::ranges::none_of(ZKEach<SXMelody>(melodies), containsNotes);

@@ -1,6 +1,7 @@
 #include "Common/Application/Windows/SXEditorController.h"
 
 #include "Common/Application/Actions/SXActions.h"
+#include "Common/Application/Arrangement/SXArrangementMelodyRep.h"
 #include "Common/Application/Arrangement/SXArrangementView.h"
 #include "Common/Application/Definition/SXDefEditorView.h"
 #include "Common/Application/Documents/SXDefArrangementDocument.h"
@@ -106,6 +107,31 @@ TEST_F(SXArrangementControllerTest, ShowsThePhrase) {
     EXPECT_EQ(titleOf(controller), "Untitled Arrangement");
     EXPECT_EQ(application->getCurrentController(), controller);
     keep(controller, "ArrangementWindow");
+}
+
+TEST_F(SXArrangementControllerTest, WritesNotesInTheirTracksAlsoOnceTheSongIsReverted) {
+    SXArrangementView* view = document->getArrangementController()->getArrangementView();
+    const auto getPlaces = [&] {
+        idle();
+        document->getArrangementController()->getWindow()->display();
+        std::vector<float> places;
+        for (ZTDisplayRep* track : view->getTrackReps())
+            for (ZTDisplayRep* note : track->getSubRepresentations())
+                places.push_back(note->getBounds().y);
+        return places;
+    };
+    for (const char* name : {"Alto.wav", "Tenor.wav"})
+        document->importSoundFile(writeMelody(name));
+    view->toggleScoreDisplay();
+    const std::vector<float> places = getPlaces();
+    EXPECT_THAT(places, SizeIs(32)) << "as blobs and on staves";
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    document->setFilePath(pathOf("Song.sar"));
+    melody(0)->setNameFromUser("Voice"_zk);
+    answer("Revert");
+    ASSERT_TRUE(document->revert());
+    EXPECT_THAT(takeQuestions(), SizeIs(1));
+    EXPECT_EQ(getPlaces(), places);
 }
 
 TEST_F(SXEditorControllerTest, ListsTheMelodiesOfThePhrase) {
