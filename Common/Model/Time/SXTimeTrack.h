@@ -308,8 +308,9 @@ private:
     static void takeRecordedSignatures(const SubBeatEntries& recorded, MergedTiming& merged);
     double findBeatOfFirstTap(const SubBeatEntries& taps, double step) const;
     SubBeatEntry makeEntryWithSignature(double time, double beat, double tempo) const;
-    bool continueBeatSequence(SubBeatEntries& entries, const SubBeatEntry& last, double lastInterval,
-                              bool isTapped) const;
+    void leadToFirstTap(SubBeatEntries& taps, double step) const;
+    bool leadBackToMap(SubBeatEntries& taps, double step) const;
+    void goOnWithMap(SubBeatEntries& entries, const SubBeatEntry& last, double endTime) const;
 
     void timeMarkersDidChange();
     std::vector<double> makeClickTable();

@@ -85,12 +85,11 @@ SubBeatEntries SXTimeTrack::getSubBeatEntriesFromBeatSequence(ZKList* events, bo
         for (SubBeatEntry& beat : beats)
             beat.beat += start;
     }
-    SubBeatEntries leadIn;
-    // One beat leads to the first tap, which may come earlier or later than the map has it.
-    const double lastKept = std::max(beats[0].beat - std::min(step, 1.0), 0.0);
-    for (double beat = 0; beat < beats[0].beat && beat <= lastKept && leadIn.size() < longestSequence; beat += 0.25)
-        leadIn.push_back({.time = getTimeForQuarterNotes(beat), .beat = beat});
-    beats.insert(beats.begin(), leadIn.begin(), leadIn.end());
+    const SubBeatEntry lastTap = beats.back();
+    const bool leadsBack = !derivesSongTimes && !getBarPositionForTime(lastTap.time)->isLastBarPosition();
+    if (leadsBack && !leadBackToMap(beats, step))
+        return failForSequence();
+    leadToFirstTap(beats, step);
 
     SubBeatEntries entries;
     for (size_t i = 0; i + 1 < beats.size(); ++i) {
@@ -104,24 +103,40 @@ SubBeatEntries SXTimeTrack::getSubBeatEntriesFromBeatSequence(ZKList* events, bo
     }
     // Bar 1 stays where it is, also for who has tapped its upbeat.
     std::erase_if(entries, [](const SubBeatEntry& entry) { return entry.beat < -0.125; });
-    const double lastInterval = beats.back().time - beats[beats.size() - 2].time;
-    return continueBeatSequence(entries, beats.back(), lastInterval, derivesSongTimes) ? entries : failForSequence();
+    const SXBarTimeDefinition* lastSection = getLastBarPosition();
+    if (derivesSongTimes)
+        goOnWithMap(entries, beats.back(), std::max(lastTap.time, lastSection->getExternalTime()) + timeAfterTaps);
+    else if (leadsBack) // to the second sixteenth of it, or its tempo would be lost
+        goOnWithMap(entries, beats.back(), getTimeForQuarterNotes(lastSection->getStartQuarterNotes() + 0.25) + 0.001);
+    return entries;
 }
 
-// After the last beat the old map goes on. False when a song's beats do not lead to where it does.
-bool SXTimeTrack::continueBeatSequence(SubBeatEntries& entries, const SubBeatEntry& last, double lastInterval,
-                                       bool isTapped) const {
-    const double mapTime = getTimeForQuarterNotes(last.beat);
-    const double lastStart = getLastBarPosition()->getExternalTime();
-    double endTime = last.time;
-    if (isTapped) {
-        endTime = std::max(last.time, lastStart) + timeAfterTaps;
-    } else if (!getBarPositionForTime(last.time)->isLastBarPosition()) {
-        if (std::abs(mapTime - last.time) > lastInterval / 2)
-            return false;
-        endTime = lastStart + 0.01;
-    }
-    const double shift = isTapped ? last.time - mapTime : 0;
+/// The former map up to one beat before the first tap, which may come earlier or later than that has it.
+void SXTimeTrack::leadToFirstTap(SubBeatEntries& taps, double step) const {
+    SubBeatEntries leadIn;
+    const double firstBeat = taps.front().beat;
+    const double lastKept = std::max(firstBeat - std::min(step, 1.0), 0.0);
+    for (double beat = 0; beat < firstBeat && beat <= lastKept && leadIn.size() < longestSequence; beat += 0.25)
+        leadIn.push_back({.time = getTimeForQuarterNotes(beat), .beat = beat});
+    taps.insert(taps.begin(), leadIn.begin(), leadIn.end());
+}
+
+/// Likewise by one beat. False when the taps do not lead to where the former map does.
+bool SXTimeTrack::leadBackToMap(SubBeatEntries& taps, double step) const {
+    const SubBeatEntry last = taps.back();
+    const double interval = last.time - taps[taps.size() - 2].time;
+    if (std::abs(getTimeForQuarterNotes(last.beat) - last.time) > interval / 2)
+        return false;
+    const double beat = std::min(last.beat + std::min(step, 1.0), getLastBarPosition()->getStartQuarterNotes());
+    const SubBeatEntry next = {.time = getTimeForQuarterNotes(beat), .beat = beat};
+    if (countSixteenths(last, next) > 0)
+        taps.push_back(next);
+    return true;
+}
+
+/// From the last beat on, wherever that lies now.
+void SXTimeTrack::goOnWithMap(SubBeatEntries& entries, const SubBeatEntry& last, double endTime) const {
+    const double shift = last.time - getTimeForQuarterNotes(last.beat);
     double tempo = entries.empty() ? 120 : entries.back().tempo;
     double beat = last.beat;
     for (double time = last.time; time < endTime && entries.size() < longestSequence;) {
@@ -132,5 +147,4 @@ bool SXTimeTrack::continueBeatSequence(SubBeatEntries& entries, const SubBeatEnt
         entries.push_back(makeEntryWithSignature(time, beat - 0.25, tempo));
         time = nextTime;
     }
-    return true;
 }

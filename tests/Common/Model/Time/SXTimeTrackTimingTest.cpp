@@ -256,6 +256,32 @@ TEST_F(SXTimeTrackTiming, LeadsByOneBeatToTapsBesideTheFormerOnes) {
     }
 }
 
+// The last section has a tempo and a signature of its own, and the last tap is late.
+TEST_F(SXTimeTrackTiming, LeadsBackByOneBeatToTheBarsBehindTheTaps) {
+    constexpr double lastSection = 32; // in quarter notes
+    const auto getFormerTime = [=](double beat) {
+        return 0.6 * std::min(beat, lastSection) + 60.0 / 140 * std::max(beat - lastSection, 0.0);
+    };
+    for (const int32_t lastTap : {15, 31})
+        for (const double late : {0.0, 0.06, 0.2}) {
+            SCOPED_TRACE(testing::Message() << lastTap << " " << late);
+            const SampleTimeTrack song({{.tempo = 100, .start = 0}, {.signatureNum = 3, .tempo = 140, .start = 19.2}});
+            const auto getTime = [&](int32_t beat) {
+                return getFormerTime(beat) + late * std::max(beat - lastTap + 4, 0) / 4;
+            };
+            Events taps;
+            for (int32_t beat = 8; beat <= lastTap; ++beat)
+                taps.addBeat(beat - 8, -1, getTime(beat));
+            song->makeBarPositionsFromTimingEvents(taps, SXTimingFromBeatSequence, 1, 1);
+            for (int32_t beat = 0; beat < 100; ++beat) {
+                const bool isTapped = beat >= 8 && beat <= lastTap;
+                EXPECT_NEAR(song->getTimeForQuarterNotes(beat), isTapped ? getTime(beat) : getFormerTime(beat), 0.01)
+                    << beat;
+            }
+            EXPECT_EQ(song->getLastBarPosition()->getSignatureNum(), 3);
+        }
+}
+
 TEST_F(SXTimeTrackTiming, RefusesSequencesThatDoNotRise) {
     for (const double second : {0.1, 0.0, -1.0}) {
         ZKPoolScope casePool;
