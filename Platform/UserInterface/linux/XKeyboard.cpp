@@ -274,17 +274,18 @@ void XKeyboard::translate(const xcb_key_press_event_t& event, InputEvent& input)
     if (!_state)
         return;
     if ((event.response_type & 0x7F) == XCB_KEY_RELEASE) {
-        const auto press = _keysDown.extract(event.detail);
-        if (!press)
+        if (const auto press = _keysDown.extract(event.detail)) {
+            input.key = press.mapped().key;
+            input.isKeypad = press.mapped().isKeypad;
+            input.text = press.mapped().text;
+        } else {
             input.key = keyOf(event.detail, input.isKeypad);
-        else
-            std::tie(input.key, input.isKeypad, input.text) = press.mapped();
+        }
         return;
     }
     input.key = keyOf(event.detail, input.isKeypad);
     type(event, input);
-    input.isRepeat =
-        !_keysDown.insert_or_assign(event.detail, std::tuple(input.key, input.isKeypad, input.text)).second;
+    input.isRepeat = !_keysDown.try_emplace(event.detail, Press{input.key, input.isKeypad, input.text}).second;
 }
 
 // The symbol's own text, unless it gets an accent: Control changes nothing in it.

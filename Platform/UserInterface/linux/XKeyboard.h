@@ -4,7 +4,6 @@
 #include "Platform/UserInterface/linux/XConnection.h"
 
 #include <map>
-#include <tuple>
 
 struct xkb_context;
 struct xkb_keymap;
@@ -36,6 +35,13 @@ public:
     bool handleEvent(const xcb_generic_event_t& event);
 
 private:
+    /// What a key meant when it went down.
+    struct Press {
+        Key key = Key::None;
+        bool isKeypad = false;
+        std::u16string text;
+    };
+
     void readLayout();
     Key keyOf(xcb_keycode_t code, bool& isKeypad) const;
     /// Fills in the text of a key that goes down.
@@ -52,8 +58,7 @@ private:
     uint32_t _accent = 0; ///< the symbol of its key
     int32_t _device = -1;
     uint8_t _firstEvent = 0;
-    /// What they meant when they went down: the key, whether it is one of the keypad, and its text.
-    std::map<xcb_keycode_t, std::tuple<Key, bool, std::u16string>> _keysDown;
+    std::map<xcb_keycode_t, Press> _keysDown;
 };
 
 } // namespace platform

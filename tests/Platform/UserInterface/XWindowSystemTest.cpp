@@ -423,6 +423,9 @@ TEST_F(XWindowSystemTest, TellsOfAKeyThatIsLetGoWhatItsPressHasTyped) {
         EXPECT_EQ(release->text, press->text);
         EXPECT_EQ(release->key, press->key);
     }
+    hand({"keydown", "shift", "keydown", "38", "keyup", "shift", "sleep", "0.9", "keyup", "38"});
+    EXPECT_EQ(handler.last(InputEvent::Kind::KeyDown)->text, u"a") << "it repeats itself without Shift";
+    EXPECT_EQ(handler.last(InputEvent::Kind::KeyUp)->text, u"A");
 }
 
 TEST_F(XWindowSystemTest, KnowsTheFiveOfTheKeypadWithShift) {
