@@ -39,7 +39,7 @@ void togglePlaying(App& app) {
     if (getTimeManager()->isPlaying())
         commandWhenIdle<&App::stopPlaying>(app);
     else if (!isLedByHost)
-        commandWhenIdle<&App::startPlaying>(app);
+        commandWhenIdle<&App::startPlayingOnScreen>(app);
     else if (hasArrangement(app) && getTimeManager()->isIdle())
         app.startPlayingWithMode(ZKAudioTimeManager::Synchronous);
 }
@@ -88,7 +88,7 @@ void movePlayRange(App& app) {
 
 const SXApplicationActions& SXGetPlayActions() {
     static const SXApplicationActions actions = {
-        {"SXStartPlayingAction", commandWhenIdle<&App::startPlaying>, ZKAlways},
+        {"SXStartPlayingAction", commandWhenIdle<&App::startPlayingOnScreen>, ZKAlways},
         {"SXStopPlayingAction", commandWhenIdle<&App::stopPlaying>, ZKAlways},
         {"SXTogglePlayingAction", togglePlaying, ZKAlways},
         {"SXPausePlayingAction", [](App&) {}, ZKAlways},

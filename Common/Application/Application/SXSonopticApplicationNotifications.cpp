@@ -67,11 +67,9 @@ void postPlayingIsOver(SXSonopticApplication* application) {
 }
 
 // Whoever has passed to another song while one played, and goes on from a device, means the one in front.
-void goOnFromPlaying(SXSonopticApplication& application) {
+void goToSongInFront(SXSonopticApplication& application) {
     if (!isTransportOfUser() || getTimeManager()->isPlaying() || application.isRunningModally())
         return;
-    if (const ZKRef<SXArrangementDocument> played = application.getCurrentDocument())
-        played->followSilencedSounds();
     if (ZKWindow* window = SXFindWindowInFront())
         application.userDidGoTo(window);
 }
@@ -88,7 +86,7 @@ const ZKNotificationTable<SXSonopticApplication>& SXSonopticApplication::getNoti
                  self.finishPlaying();
              postPlayingIsOver(&self);
          }},
-        {getPlayingIsOverName(), goOnFromPlaying},
+        {getPlayingIsOverName(), goToSongInFront},
         {"CurrentMelodySelectionDidChangeNotification"_zk, updatePlayOffsets},
         {"ZKApplicationWillTerminateNotification"_zk,
          [](Self& self) {

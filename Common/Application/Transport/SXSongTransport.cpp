@@ -12,6 +12,7 @@
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKPostEventProcessing.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
 
 namespace {
@@ -37,6 +38,13 @@ void SXSongTransport::stopTimers() {
 // -- Starting and stopping
 
 void SXSongTransport::startPlaying() { startTransport(); }
+
+void SXSongTransport::startPlayingOnScreen() {
+    const ZKRef<SXArrangementDocument> document = _work.getCurrentDocument();
+    if (document && getTimeManager()->isIdle() && !ZKIsDragging())
+        document->followSilencedSounds();
+    startPlaying();
+}
 
 void SXSongTransport::goOnPlaying() { startTransport(&ZKAudioTimeManager::goOnPlaying); }
 

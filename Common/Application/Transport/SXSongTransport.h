@@ -22,6 +22,8 @@ public:
     // -- Playing
 
     void startPlaying() override;
+    /// For who sits there, and not at a device: he is asked for the notes of recordings that would be silent.
+    void startPlayingOnScreen();
     void goOnPlaying() override;
     void startTransport();
     /// A sync mode of the time manager.

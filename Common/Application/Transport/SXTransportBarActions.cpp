@@ -85,7 +85,7 @@ void SXTransportBarViewController::startPlaying() {
         const bool leadsHost = !_syncMasterButton || _syncMasterButton->getIntValue() != 0;
         transport->startPlayingWithMode(leadsHost ? ZKAudioTimeManager::Synchronous : ZKAudioTimeManager::Asynchronous);
     } else {
-        transport->startPlaying();
+        transport->startPlayingOnScreen();
     }
     if (_playButton)
         _playButton->setIntValue(timeManager->isPlaying());

@@ -121,10 +121,6 @@ ZKFilePath* findPathForCopy(ZKFilePath* analysis) {
     return nullptr;
 }
 
-} // namespace
-
-namespace {
-
 /// Where its name tells so.
 bool liesInSoundFolder(ZKFilePath* file) {
     ZKString* extension = file->getDirectory()->getFileExtension(); // that of the song, and what is behind it

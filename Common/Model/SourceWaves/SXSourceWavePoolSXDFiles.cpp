@@ -74,12 +74,6 @@ std::optional<platform::FileVersion> getVersionOfAnalysis(ZKFilePath* sxdFilePat
     return SXIsAnalysisThere(sxdFilePath) ? getVersion(sxdFilePath) : std::nullopt;
 }
 
-/// With what the program finds out by itself.
-bool isAutomaticDetection(SXSourceWave* sourceWave) {
-    const ZKString* title = sourceWave->getDetectSoundfileParameters()->getTitle();
-    return sourceWave->isDetecting() && title && title->isEqualToCString("SXAutomaticSoundfileParameters");
-}
-
 ZKData* createBigEndianData(double value) {
     ZKSwapBytes64(&value);
     return ZKData::createWithBytes(&value, sizeof value);
@@ -320,7 +314,7 @@ ZKRef<ZKDictionary> SXSourceWavePool::createEntriesOfSXDFile(SXSourceWave* sourc
     entries->setObjectForKey(createBigEndianData(sourceWave->_soundContent.getNumbersForAnalysis()), "WSUM"_zk);
     if (!sourceWave->_formerSampleCounts.empty())
         entries->setObjectForKey(createBigEndianData(sourceWave->_formerSampleCounts), "FLEN"_zk);
-    if (isAutomaticDetection(sourceWave))
+    if (sourceWave->isDetecting()) // nobody has corrected it yet
         entries->setObjectForKey(ZKNumber::createWithInt(1), "AUTO"_zk);
     double timeOffset = 0;
     ZKList* song = sourceWave->createMidiTracks(&timeOffset);

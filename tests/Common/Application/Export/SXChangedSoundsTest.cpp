@@ -45,19 +45,17 @@ protected:
         document->performAction(ZKAction::actionWithName("SXExportAudioAction"_zk));
         return text;
     }
-    /// What he is asked when the song has stopped.
+    /// What he is asked when he wants to hear the song.
     std::string playWith(const char* button) {
         std::string text;
-        desktop.wheneverLookedFor([&] {
-            if (!program->getApplication()->isShowingAlert())
-                return;
+        desktop.whenWaitedFor([&] {
             text = findText(ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->getRootView());
             pressButton(desktop, button);
         });
-        program->getApplication()->startPlaying();
-        program->getApplication()->stopPlaying();
-        passTime(1);
-        desktop.wheneverLookedFor(nullptr);
+        desktop.pressKey(platform::Key::Space, u" ");
+        desktop.whenWaitedFor(nullptr);
+        EXPECT_TRUE(program->getApplication()->isPlaying());
+        desktop.pressKey(platform::Key::Space, u" ");
         return text;
     }
     double getExportedLevel(double start) const {
@@ -89,8 +87,8 @@ TEST_F(SXChangedSoundsTest, AreAskedAboutAtAnExport) {
     EXPECT_EQ(melody->getMelodyNotes()->getCount(), 4);
 }
 
-// Nothing of them is heard until then.
-TEST_F(SXChangedSoundsTest, AreAskedAboutWhenTheyWerePlayedInAnotherForm) {
+// Nothing of them would be heard.
+TEST_F(SXChangedSoundsTest, AreAskedAboutBeforeTheyArePlayedInAnotherForm) {
     const auto convert = [this](int32_t channels, double rate, double duration) {
         const SampleTone tone[] = {{0, duration, 50}};
         std::vector<float> samples = renderTones(tone, duration, rate);
