@@ -233,6 +233,7 @@ private:
                                        ZKFilePath* soundFilePath);
     bool askIfSoundHasChanged(SXSourceWave* sourceWave, SXDetectSoundfileParameters* parameters,
                               bool isInOpenSong = false);
+    bool hasOtherWaveOfSameSound(SXSourceWave* sourceWave) const;
     SXSourceWave* takeBackUnwrittenSourceWave(ZKFilePath* soundFilePath);
     void postChange();
     void forgetPathsOfSourceWave(SXSourceWave* sourceWave);

@@ -22,6 +22,7 @@
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKNumber.h"
 
+#include <algorithm>
 #include <limits>
 #include <mutex>
 #include <vector>
@@ -181,8 +182,11 @@ bool SXSourceWavePool::askIfSoundHasChanged(SXSourceWave* sourceWave, SXDetectSo
         sourceWave->getSoundFilePath()->getLastPathComponent());
     if (isInOpenSong || _readingQuestions.isReading())
         message = tellWhatNewNotesLose(message);
+    // Whoever plays the former sound has a copy of his own, and songs that were saved before don't know of it.
+    const bool isOnlyForNewNotes =
+        !isInOpenSong && !_readingQuestions.isReading() && hasOtherWaveOfSameSound(sourceWave);
     const auto ask = [this, message = ZKRef<ZKString>(message), wave = ZKRef<SXSourceWave>(sourceWave),
-                      parameters = ZKRef<SXDetectSoundfileParameters>(parameters), isInOpenSong] {
+                      parameters = ZKRef<SXDetectSoundfileParameters>(parameters), isInOpenSong, isOnlyForNewNotes] {
         ZKList* buttons = ZKList::createWithObjects(ZKLocalizedString("Keep Notes", "SourceWave"),
                                                     ZKLocalizedString("Redetect Sound File", "SourceWave"));
         const int32_t answer =
@@ -194,11 +198,21 @@ bool SXSourceWavePool::askIfSoundHasChanged(SXSourceWave* sourceWave, SXDetectSo
             _newSoundFiles->addObject(wave->getSoundFilePath());
         } else {
             wave->takeOtherSoundFile();
+            if (isOnlyForNewNotes)
+                wave->_formerSoundsOfNotes.clear();
             writeSXDFile(wave); // which asks no more
         }
         return answer;
     };
     return _readingQuestions.ask(getKeyOfChange(sourceWave->getSoundFilePath()), ask) == Redetect;
+}
+
+/// By what their analyses tell.
+bool SXSourceWavePool::hasOtherWaveOfSameSound(SXSourceWave* sourceWave) const {
+    return sourceWave->_soundChecksum != 0 &&
+           std::ranges::any_of(ZKEach<SXSourceWave>(_sourceWaves), [sourceWave](const SXSourceWave* other) {
+               return other != sourceWave && other->_soundChecksum == sourceWave->_soundChecksum;
+           });
 }
 
 /// What was changed in all notes of a phrase goes over to the new ones.

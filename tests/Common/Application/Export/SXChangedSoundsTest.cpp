@@ -28,6 +28,7 @@ protected:
     void answerNextAlerts(std::deque<const char*> buttons) {
         desktop.later([this, buttons]() mutable {
             if (program->getApplication()->isShowingAlert()) {
+                lastAlert = findText(ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->getRootView());
                 pressButton(desktop, buttons.front());
                 buttons.pop_front();
             }
@@ -58,12 +59,31 @@ protected:
         desktop.pressKey(platform::Key::Space, u" ");
         return text;
     }
+    /// As an editor does that saves a new file and gives it the name of the former one.
+    void replace(double key, double duration) {
+        const SampleTone tone[] = {{0, duration, key}};
+        writeMonoSound(pathOf("New.wav"), renderTones(tone, duration, sampleRate), sampleRate);
+        std::filesystem::rename(folder / "New.wav", folder / "Lead.wav");
+    }
+    /// What he is asked last.
+    std::string openSongAgain(std::deque<const char*> buttons) {
+        document->closeWindows();
+        document = nullptr;
+        ZKAutoreleasePool::getCurrentPool()->drain();
+        lastAlert.clear();
+        answerNextAlerts(std::move(buttons));
+        program->open({folder / "Song.sar"});
+        document = program->getApplication()->getDocuments()->getLastObject<SXArrangementDocument>();
+        editDocument();
+        return lastAlert;
+    }
     double getExportedLevel(double start) const {
         return getLevel(ZKSoundFile::soundFileWithPath(pathOf("Song.wav")), start);
     }
 
     const Matcher<std::string> question =
         HasSubstr("Lead.wav has changed since its notes were detected. With new notes");
+    std::string lastAlert;
     SXMelody* const melody = phrase()->getTrackAtIndex(0)->getMelody();
 };
 
@@ -219,23 +239,14 @@ TEST_F(SXChangedSoundsTest, AreHeardAsFarAsTheyGoAlsoByStepsFromBeforeTheyWereSh
 TEST_F(SXChangedSoundsTest, AreHeardToTheirEndOnceASongIsOpenedWithAWholeOne) {
     const std::string whole = folder.read("Lead.wav");
     ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
-    const auto openAgain = [&] {
-        document->closeWindows();
-        document = nullptr;
-        ZKAutoreleasePool::getCurrentPool()->drain();
-        answerNextAlerts({"Redetect Sound File", "Keep Notes"});
-        program->open({folder / "Song.sar"});
-        document = program->getApplication()->getDocuments()->getLastObject<SXArrangementDocument>();
-        editDocument();
-    };
     folder.write("Lead.wav", whole.substr(0, whole.size() * 4 / 7));
-    openAgain();
+    openSongAgain({"Redetect Sound File", "Keep Notes"});
     folder.write("New.wav", whole);
     std::filesystem::rename(folder / "New.wav", folder / "Lead.wav");
     EXPECT_THAT(exportWith("Keep Notes"), question);
     ASSERT_TRUE(document->save());
     EXPECT_FALSE(std::filesystem::exists(folder / "Song.sar Audio")) << "it would stay with the part";
-    openAgain();
+    openSongAgain({"Redetect Sound File", "Keep Notes"});
     EXPECT_EQ(phrase()->getTrackAtIndex(0)->getMelody()->getMelodyNotes()->getCount(), 4);
     exportWith("Keep Notes");
     EXPECT_GT(getExportedLevel(1.6), 0.05);
@@ -312,6 +323,23 @@ TEST_F(SXChangedSoundsTest, GoOnBesideTheNewTakesThatHaveTheirNames) {
     for (SXSourceWave* sound : formerSounds) {
         EXPECT_EQ(sound->getNotes()->getCount(), 4);
         EXPECT_NEAR(ZKSoundFile::soundFileWithPath(sound->getSoundFilePath())->getDuration(), 2.1, 0.01);
+    }
+}
+
+// The song was saved before, and the user discards what he has imported.
+TEST_F(SXChangedSoundsTest, AreOfferedToTheirSongAlsoOnceNewTakesHaveTheirNotes) {
+    chooser.answer = {folder / "Song.sar"};
+    ASSERT_TRUE(document->save());
+    for (const char* answer : {"Keep Notes", "Redetect Sound File"}) {
+        SCOPED_TRACE(answer);
+        replace(answer == std::string("Keep Notes") ? 50 : 53, 2.1);
+        answerNextAlerts({answer});
+        ASSERT_TRUE(document->importSoundFile(pathOf("Lead.wav")));
+        EXPECT_THAT(openSongAgain({"Use Former Sound"}), HasSubstr("\"Song.sar Audio/Lead.wav\" now"));
+        const ZKRef<SXSourceWave> sound = phrase()->getSourceWaves()->getFirstObject<SXSourceWave>();
+        EXPECT_TRUE(sound->getSoundFilePath()->isEqual(pathOf("Song.sar Audio/Lead.wav")));
+        EXPECT_EQ(phrase()->getMelodiesWithNotes()->getFirstObject<SXMelody>()->getMelodyNotes()->getCount(), 4);
+        EXPECT_THAT(openSongAgain({"Use Former Sound"}), HasSubstr("now")) << "nobody has saved the answer";
     }
 }
 
