@@ -10,6 +10,7 @@
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/SoundFiles/SXSaveMelodyDefinition.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -121,8 +122,10 @@ void SXApplicationServices::analysisOfDocumentsDidChange(SXSourceWave* sourceWav
 // It goes beside a song that has a file, if there is one.
 bool SXApplicationServices::prepareForSoundFile(ZKFilePath* path) {
     const ZKRef<SXSourceWave> sound = SXSourceWavePool::getSharedPool()->findOpenSourceWave(path);
-    if (!sound || sound->getEditedWaveSegment())
+    if (!sound)
         return true;
+    if (sound->getEditedWaveSegment())
+        return !SXTellIfChangedSoundIsCorrected(sound);
     const auto plays = [&sound](SXArrangementDocument* document) {
         return document && document->getArrangement()->getSourceWaves()->containsObjectIdenticalTo(sound);
     };

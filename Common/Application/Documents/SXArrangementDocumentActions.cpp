@@ -20,6 +20,8 @@
 #include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Documents/ZKActionQueue.h"
 
+#include <algorithm>
+
 namespace {
 
 SXTrack* getTrackOfMelody(const SXMelody* melody) {
@@ -190,15 +192,33 @@ void SXArrangementDocument::followChangedSounds(ZKList* sounds) {
         view->revealAllPitches();
 }
 
+namespace {
+
+/// They would be heard under the notes of the former ones. Where the user has kept these, nothing has changed.
+bool tellIfChangedSoundsAreCorrected(SXArrangement* arrangement) {
+    const ZKRef<ZKList> sounds = arrangement->getSourceWaves();
+    return std::ranges::any_of(ZKEach<SXSourceWave>(sounds), [](SXSourceWave* sound) {
+        return sound->getEditedWaveSegment() && sound->hasOtherSoundFile() && SXTellIfChangedSoundIsCorrected(sound);
+    });
+}
+
+void endScriptWithoutExport() {
+    ZKActionQueue::endScriptOfAction(ZKLocalizedString("The arrangement has not been exported.", "Application"));
+}
+
+} // namespace
+
 void SXArrangementDocument::exportArrangement(int32_t kind) {
     SXExportPanel* panel = SXExportPanel::getSharedPanel();
     if (kind != SXExportPanel::Midi) {
         stopTransport();
+        if (tellIfChangedSoundsAreCorrected(_arrangement))
+            return endScriptWithoutExport();
         followChangedSounds();
         panel->setIsFirstExport(!std::exchange(_hasExported, true));
     }
     if (!panel->runPanel(kind, _arrangement))
-        ZKActionQueue::endScriptOfAction(ZKLocalizedString("The arrangement has not been exported.", "Application"));
+        endScriptWithoutExport();
 }
 
 /// Also from a note editor, the track that a command is about is the one that the user sees selected when he is asked.

@@ -33,16 +33,32 @@ ZKString* SXExplainUnsavedMelodyDefinition(SXSourceWave* sourceWave, const char*
                                                  sourceWave);
 }
 
+namespace {
+
+void tellOfOpenDefinition(SXSourceWave* sourceWave, const char* format) {
+    ZKFilePath* path = sourceWave->getSoundFilePath();
+    if (ZKApplication* application = ZKApplication::getApplication())
+        application->runAlertPanel(ZKLocalizedString("Correct Detection", "Melody"),
+                                   ZKString::createWithFormatString(ZKLocalizedString(format, "Melody"),
+                                                                    path ? path->getLastPathComponent() : ""_zk));
+}
+
+} // namespace
+
 bool SXTellIfDefinitionIsOpenElsewhere(SXSourceWave* sourceWave, SXMelody* melody) {
     const SXWaveSegment* corrected = sourceWave->getEditedWaveSegment();
     if (!corrected || corrected->getMelody() == melody)
         return false;
-    ZKFilePath* path = sourceWave->getSoundFilePath();
-    if (ZKApplication* application = ZKApplication::getApplication())
-        application->runAlertPanel(
-            ZKLocalizedString("Correct Detection", "Melody"),
-            ZKString::createWithFormatString(
-                ZKLocalizedString("The SXD File for %@ is already open in a Definition Editor!", "Melody"),
-                path ? path->getLastPathComponent() : ""_zk));
+    tellOfOpenDefinition(sourceWave, "The SXD File for %@ is already open in a Definition Editor!");
+    return true;
+}
+
+bool SXTellIfChangedSoundIsCorrected(SXSourceWave* sourceWave) {
+    const SXWaveSegment* corrected = sourceWave->getEditedWaveSegment();
+    if (!corrected || !corrected->getMelody() ||
+        (!sourceWave->hasOtherSoundFile() && !SXSourceWavePool::playsFormerFile(sourceWave)))
+        return false;
+    tellOfOpenDefinition(sourceWave, "Sound File %@ has changed since its notes were detected. Please close its "
+                                     "Definition Editor first.");
     return true;
 }

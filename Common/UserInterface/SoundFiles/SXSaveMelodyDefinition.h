@@ -16,3 +16,7 @@ ZKString* SXExplainUnsavedMelodyDefinition(SXSourceWave* sourceWave, const char*
 /// True when the analysis is being corrected in a window of its own, which doesn't show that melody: another detection
 /// would be lost there, or take the user's corrections away.
 bool SXTellIfDefinitionIsOpenElsewhere(SXSourceWave* sourceWave, SXMelody* melody);
+
+/// True when another program has written the sound anew while its analysis is being corrected. Nobody can be asked
+/// which notes it is to have until that window is closed.
+bool SXTellIfChangedSoundIsCorrected(SXSourceWave* sourceWave);

@@ -343,6 +343,29 @@ TEST_F(SXChangedSoundsTest, AreOfferedToTheirSongAlsoOnceNewTakesHaveTheirNotes)
     }
 }
 
+// Nobody can be asked for their notes.
+TEST_F(SXChangedSoundsTest, AreNeitherExportedNorOpenedWhileTheirDefinitionIsCorrected) {
+    program->getApplication()->openDefinitionEditor(pathOf("Lead.wav"));
+    const ZKRef<ZKDocument> definition = program->getApplication()->getDocuments()->getLastObject<ZKDocument>();
+    ASSERT_NE(definition, document);
+    editDocument();
+    const auto isTold = HasSubstr("Lead.wav has changed since its notes were detected. Please close its Definition");
+    exportByCommand("Before.wav");
+    EXPECT_TRUE(std::filesystem::exists(folder / "Before.wav"));
+    for (const bool isWrittenOver : {true, false}) {
+        SCOPED_TRACE(isWrittenOver);
+        isWrittenOver ? writeOver(50, 2.1) : replace(53, 2.1);
+        EXPECT_THAT(answerAlert(desktop, "OK",
+                                [&] { document->performAction(ZKAction::actionWithName("SXExportAudioAction"_zk)); }),
+                    isTold);
+        EXPECT_THAT(answerAlert(desktop, "OK", [&] { EXPECT_FALSE(document->importSoundFile(pathOf("Lead.wav"))); }),
+                    isTold);
+        EXPECT_EQ(phrase()->getMelodiesWithNotes()->getCount(), 1);
+    }
+    definition->closeWindows();
+    EXPECT_THAT(exportWith("Keep Notes"), question);
+}
+
 // Its notes may have been edited.
 TEST_F(SXChangedSoundsTest, GetTheirFormerNotesBackAlsoWhereTheyWereOpenedAgain) {
     document->getUndoManager()->closeCurrentFrame();
