@@ -96,8 +96,8 @@ public:
     /// Whether it has fallen silent, as another program has written it anew in another form. Says so once for each such
     /// sound.
     bool takeSilencing();
-    /// Whether the sound is in no file any more: somebody has deleted it, or replaced it by one that the user has
-    /// refused. A copy can still be made.
+    /// Whether the sound is in no file any more: somebody has deleted it, or replaced it by an empty one, or by one
+    /// that the user has refused. A copy can still be made.
     bool isSoundGone();
     /// Goes on with the sound that lies there if the notes fit it; else with the one that it has.
     void takeOtherSoundFile();

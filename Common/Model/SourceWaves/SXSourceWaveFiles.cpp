@@ -12,6 +12,7 @@
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Files/ZKFileVersion.h"
 #include "ZKFoundation/Runtime/ZKAutoreleasePool.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
@@ -257,11 +258,26 @@ bool SXSourceWave::takeSilencing() {
     return checksum != 0 && std::exchange(_silencingSoundChecksum, checksum) != checksum;
 }
 
+namespace {
+
+/// As an editor leaves it when the disk is full. One in a form that is not read can be converted.
+bool hasEmptyFile(ZKSoundFile* soundFile) {
+    constexpr int64_t emptySize = 100; // bytes: there may be a header
+    return std::ranges::any_of(std::array{0, 1}, [soundFile](int32_t channel) {
+        const auto version = ZKGetFileVersion(soundFile->getFilePathOfChannel(channel));
+        return version && version->size <= emptySize;
+    });
+}
+
+} // namespace
+
 /// Both sides of it may have become one file, about which the user has still to be asked.
 bool SXSourceWave::isSoundGone() {
     if (!_soundFile)
         return false;
-    return _soundFile->isDeleted() ? !hasOtherSoundFile() : _refusedSoundChecksum != 0 && _soundFile->isReplaced();
+    if (_soundFile->isDeleted())
+        return !hasOtherSoundFile();
+    return _soundFile->isReplaced() && (_refusedSoundChecksum != 0 || hasEmptyFile(_soundFile));
 }
 
 bool SXSourceWave::fitsNotes(ZKSoundFile* soundFile) const {

@@ -1479,6 +1479,29 @@ TEST_F(SXMissingSoundsTest, LieBesideTheSongOnceSomebodyHasDeletedThem) {
     EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
 }
 
+// As an editor does where the disk is full. One in a form that is not read can be converted.
+TEST_F(SXMissingSoundsTest, LieBesideTheSongOnceAnEmptyFileHasTheirName) {
+    writeMelody("Lead.wav");
+    const std::string header = folder.read("Lead.wav").substr(0, 44);
+    for (const std::string& other : {std::string(2000, 'x'), header, std::string()}) {
+        SCOPED_TRACE(other.size());
+        document = ZKNew<SXArrangementDocument>();
+        ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
+        folder.write("New.wav", other);
+        std::filesystem::rename(folder / "New.wav", folder / "Lead.wav");
+        ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+        const bool isKept = std::filesystem::exists(folder / "Song.sar Audio/Lead.wav");
+        EXPECT_EQ(isKept, other.size() <= header.size());
+        closeSong();
+        if (isKept) {
+            EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
+            closeSong();
+        }
+        std::filesystem::remove_all(folder / "Song.sar Audio");
+        std::filesystem::remove(folder / "Lead.wav.sxd");
+    }
+}
+
 TEST_F(SXMissingSoundsTest, LieBesideTheSongOnceSomebodyHasThrownThemAway) {
     for (const char* place : {"Shared/Drums", "Trash/files", "Trash/info"})
         std::filesystem::create_directories(folder / place);
