@@ -53,7 +53,12 @@ public:
             return each.client->getDropoutCount() != each.dropoutCount && !SXIsOnlyDamaged(each.file) &&
                    !SXIsCutBehindNotes(each.sourceWave);
         });
-        return describe(sound, "Sound file %@ cannot be read.");
+        ZKFilePath* path = sound != _sounds.end() ? sound->file->getFilePathOfChannel(0) : nullptr;
+        ZKString* problem = path ? SXSourceWavePool::getSharedPool()->getReadingProblem(path) : nullptr;
+        return problem ? ZKString::createWithFormatString(
+                             ZKLocalizedString("Sound file %@ cannot be read: %@.", "SourceWave"),
+                             path->getLastPathComponent(), problem)
+                       : describe(sound, "Sound file %@ cannot be read.");
     }
 
 private:

@@ -36,6 +36,16 @@ protected:
                 answerNextAlerts(buttons);
         });
     }
+    /// The panel of an export that has failed stays open.
+    void giveUpAfterAlert() {
+        desktop.later([this] {
+            if (!program->getApplication()->isShowingAlert())
+                return giveUpAfterAlert();
+            lastAlert = findText(ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->getRootView());
+            pressButton(desktop, "OK");
+            desktop.later([this] { pressButton(desktop, "Cancel"); });
+        });
+    }
     std::string exportWith(const char* button) {
         std::string text;
         desktop.later([&] {
@@ -149,26 +159,19 @@ TEST_F(SXChangedSoundsTest, AreMixedWithTheirFormerOnesInNoExport) {
         SCOPED_TRACE(isWrittenOver);
         writeMonoSound(pathOf("New.wav"), std::vector<float>(static_cast<size_t>(2.1 * sampleRate)), sampleRate);
         folder.write("Song.wav", "of last year");
-        std::string alert;
-        const std::function<void()> readAlert = [&] {
-            if (!program->getApplication()->isShowingAlert())
-                return desktop.later(readAlert);
-            alert = findText(ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->getRootView());
-            pressButton(desktop, "OK");
-            desktop.later([this] { pressButton(desktop, "Cancel"); });
-        };
+        lastAlert.clear();
         const std::function<void()> change = [&] {
             if (!SXExportPanel::getSharedPanel()->isExporting())
                 return desktop.later(change);
             if (!isWrittenOver)
                 return std::filesystem::rename(folder / "New.wav", folder / "Lead.wav");
             folder.write("Lead.wav", folder.read("New.wav"));
-            readAlert();
+            giveUpAfterAlert();
         };
         confirmLater("Song.wav");
         desktop.later(change);
         SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
-        EXPECT_EQ(alert.find("Lead.wav has changed meanwhile") != std::string::npos, isWrittenOver) << alert;
+        EXPECT_EQ(lastAlert.find("Lead.wav has changed meanwhile") != std::string::npos, isWrittenOver) << lastAlert;
         EXPECT_EQ(folder.read("Song.wav") == "of last year", isWrittenOver);
     }
 }
@@ -364,6 +367,17 @@ TEST_F(SXChangedSoundsTest, AreNeitherExportedNorOpenedWhileTheirDefinitionIsCor
     }
     definition->closeWindows();
     EXPECT_THAT(exportWith("Keep Notes"), question);
+}
+
+// Nothing else tells him why.
+TEST_F(SXChangedSoundsTest, AreNamedWithTheirFormWhereItIsNotRead) {
+    using namespace std::string_literals;
+    folder.write("Lead.wav", "RIFF\x24\0\0\0WAVEfmt \x10\0\0\0\xFE\xFF\1\0\x44\xAC\0\0\xCC\4\2\0\3\0\x18\0"
+                             "data\0\0\0\0"s);
+    confirmLater("Song.wav");
+    giveUpAfterAlert();
+    SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+    EXPECT_THAT(lastAlert, HasSubstr("Lead.wav cannot be read: most programs write 24 bits in a form of WAVE"));
 }
 
 // Its notes may have been edited.
