@@ -293,8 +293,11 @@ void SXSourceWavePool::askForNewNotes(SXSourceWave* sourceWave, ZKString* path, 
                                                                       : !sourceWave->mayHaveNotesOfSound(checksum));
     if (!isOther && !hasOtherLength(sourceWave, path, documentInfo))
         return;
+    const bool wasSavedWithItsSound = getNumber(documentInfo, getPitchChecksumsKey(), path); // and not after it changed
     const char* format = isChosen ? "Sound File %@ differs from the one that this arrangement was saved with."
-                                  : "Sound File %@ has changed since this arrangement was saved.";
+                         : wasSavedWithItsSound
+                             ? "Sound File %@ has changed since this arrangement was saved."
+                             : "Sound File %@ has changed since the notes of this arrangement were detected.";
     const ZKRef<ZKString> message = tellWhatNewNotesLose(ZKString::createWithFormatString(
         ZKLocalizedString(format, "SourceWave"), soundFilePath->getLastPathComponent()));
     const auto ask = [this, file = ZKRef<ZKFilePath>(soundFilePath), stored = ZKRef<ZKString>(path), message,

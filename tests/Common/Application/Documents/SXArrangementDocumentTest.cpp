@@ -772,7 +772,7 @@ TEST_F(SXMissingSoundsTest, MayHaveBeenSungAnewAndDetectedAnewForAnotherSong) {
 
 TEST_F(SXMissingSoundsTest, MayHaveBeenSungAnewAndDetectedAnewWhileAnotherSongIsOpen) {
     enum { KeepNotes, Redetect, TakeNewNotes = Redetect };
-    const char* change = "Sound File Bass.wav has changed since this arrangement was saved.";
+    const char* change = "Sound File Bass.wav has changed since the notes of this arrangement were detected.";
     ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));
     for (const char* song : {"Song.sar", "Other.sar"})
         ASSERT_TRUE(document->writeToFile(pathOf(song)));
