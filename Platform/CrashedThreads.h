@@ -16,6 +16,9 @@ bool beginToSaveAfterCrash() noexcept;
 /// Returns on a thread of its own when that one is to save: the main thread has crashed, and is held in the same way.
 /// False when threads are held no longer.
 bool waitForCrashOfMainThread() noexcept;
+/// The main thread hangs: it is made to crash, and another one saves. Also where it can't crash yet, since it sleeps in
+/// the system until a disk answers.
+void stopHangingMainThread() noexcept;
 /// All is saved: the process ends as it would have ended at once.
 void letCrashGoOn() noexcept;
 

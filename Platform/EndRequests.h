@@ -9,8 +9,8 @@ namespace platform {
 class EndRequests {
 public:
     /// What it calls for each request runs within a signal handler, on any thread: it may not allocate or lock
-    /// anything. The calling thread hangs when a request waits for longer than that, and is made to crash: whoever
-    /// handles crashes may save what it can't.
+    /// anything. The main thread hangs when a request waits for longer than that, and is made to crash: whoever handles
+    /// crashes may save what it can't.
     explicit EndRequests(void (*tell)() noexcept, Milliseconds longestWait = forever);
     ~EndRequests();
     EndRequests(const EndRequests&) = delete;

@@ -109,12 +109,14 @@ std::atomic<bool> doesMainThreadGoOn = false;
 void stopMainThread() { syscall(SYS_tgkill, getpid(), getpid(), SIGABRT); }
 
 // The main thread may be waiting for a lock that this thread has taken. Where it is only busy, it must not change what
-// is being saved: it is held, too.
+// is being saved: it is held, too. While it sleeps until a disk answers, it changes nothing.
 void replaceMainThread() {
+    constexpr int64_t longestTime = 1000;
     if (!appoint(Saver::watcher))
         return;
     isMainThreadStopped = true;
     stopMainThread();
+    waitFor([] { return !isMainThreadStopped; }, longestTime);
     watcherCall.signal();
 }
 
@@ -143,8 +145,7 @@ void onSignal(int signal, siginfo_t* information, void*) {
     // Called once, even if it crashes itself or another thread does.
     if (const CrashHandler handler = crashHandler.exchange(nullptr))
         handler(crash);
-    const bool isStopped =
-        information->si_code == SI_TIMER || (gettid() == getpid() && isMainThreadStopped.exchange(false));
+    const bool isStopped = gettid() == getpid() && isMainThreadStopped.exchange(false);
     waitUntilAllIsSaved(isStopped ? longestHold / 2 : longestHold.load());
     if (!isStopped || !mustMainThreadGoOn())
         handOver(signal, isSent);
@@ -195,6 +196,8 @@ bool waitForCrashOfMainThread() noexcept {
     watcher = 0;
     return false;
 }
+
+void stopHangingMainThread() noexcept { longestHold > 0 ? replaceMainThread() : stopMainThread(); }
 
 bool hasThreadCrashed() noexcept { return isHolding; }
 

@@ -1,12 +1,13 @@
 #include "Platform/EndRequests.h"
 
+#include "Platform/CrashedThreads.h"
+#include "Platform/Threads.h"
+
 #include <atomic>
 #include <cerrno>
 #include <csignal>
 #include <ctime>
 #include <iterator>
-#include <optional>
-#include <unistd.h>
 
 namespace platform {
 
@@ -17,45 +18,52 @@ constexpr int endSignals[] = {SIGTERM, SIGHUP, SIGINT};
 
 struct sigaction handlersBefore[std::size(endSignals)];
 std::atomic<void (*)() noexcept> teller = nullptr;
-std::atomic<bool> hasCome = false;
+std::atomic<int64_t> firstTime = 0; ///< of the requests that nobody has taken yet; 0 for none
 
-/// Makes the thread crash that takes no request. Within a signal handler nothing else can be set to a time.
-std::optional<timer_t> hangTimer;
-itimerspec hangTime = {};
-
-void setHangTimer(const itimerspec& time) noexcept {
-    if (hangTimer)
-        timer_settime(*hangTimer, 0, &time, nullptr);
-}
-
-void makeHangTimer(Milliseconds time) {
-    if (time == forever)
-        return;
-    hangTime = {.it_interval = {}, .it_value = {time.count() / 1000, time.count() % 1000 * 1'000'000}};
-    sigevent event = {};
-    event.sigev_notify = SIGEV_THREAD_ID;
-    event.sigev_signo = SIGABRT;
-    event._sigev_un._tid = gettid();
-    timer_t timer;
-    if (timer_create(CLOCK_MONOTONIC, &event, &timer) == 0)
-        hangTimer = timer;
+int64_t getMilliseconds() {
+    return std::chrono::duration_cast<Milliseconds>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }
 
 void onSignal(int) {
     const int errorBefore = errno;
-    if (!hasCome)
-        setHangTimer(hangTime); // first, so that whoever takes the request, on another thread, stops it
-    hasCome = true;
+    int64_t none = 0;
+    firstTime.compare_exchange_strong(none, getMilliseconds());
     if (const auto tell = teller.load())
         tell();
     errno = errorBefore;
 }
 
+// -- A main thread that hangs. While it sleeps in the system until a disk answers, it takes no signal, and nobody else
+// is given those that are meant for it.
+
+Thread watcher;
+Event watcherEnd;
+
+void takePendingSignal() {
+    sigset_t signals;
+    sigemptyset(&signals);
+    for (const int signal : endSignals)
+        sigaddset(&signals, signal);
+    constexpr timespec noTime = {};
+    if (const int signal = sigtimedwait(&signals, nullptr, &noTime); signal > 0)
+        onSignal(signal);
+}
+
+void watchMainThread(Milliseconds longestWait) {
+    while (!watcherEnd.wait(longestWait / 30)) {
+        takePendingSignal();
+        const int64_t time = firstTime;
+        if (time == 0 || getMilliseconds() - time < longestWait.count())
+            continue;
+        stopHangingMainThread();
+        return;
+    }
+}
+
 } // namespace
 
 EndRequests::EndRequests(void (*tell)() noexcept, Milliseconds longestWait) {
-    makeHangTimer(longestWait);
-    hasCome = false;
+    firstTime = 0;
     teller = tell;
     struct sigaction action = {};
     action.sa_handler = onSignal;
@@ -66,22 +74,19 @@ EndRequests::EndRequests(void (*tell)() noexcept, Milliseconds longestWait) {
         if (before.sa_handler == SIG_IGN) // whoever has started the program wants it to stay
             sigaction(endSignals[index], &before, nullptr);
     }
+    watcherEnd.reset();
+    if (longestWait != forever)
+        watcher = Thread::start([longestWait] { watchMainThread(longestWait); });
 }
 
 EndRequests::~EndRequests() {
+    watcherEnd.signal();
+    watcher.join();
     for (size_t index = 0; index < std::size(endSignals); index++)
         sigaction(endSignals[index], &handlersBefore[index], nullptr);
     teller = nullptr;
-    if (hangTimer)
-        timer_delete(*hangTimer);
-    hangTimer.reset();
 }
 
-bool EndRequests::take() noexcept {
-    if (!hasCome.exchange(false))
-        return false;
-    setHangTimer({});
-    return true;
-}
+bool EndRequests::take() noexcept { return firstTime.exchange(0) != 0; }
 
 } // namespace platform

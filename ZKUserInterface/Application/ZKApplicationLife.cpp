@@ -81,6 +81,17 @@ void logFailure(Work work) {
     }
 }
 
+/// Those come last that may hold up for good who keeps them.
+ZKRef<ZKList> sortByDisk(ZKList* documents) {
+    constexpr platform::Milliseconds longestWait(500); // a disk that is only slow loses nothing but its turn
+    ZKRef<ZKList> sorted = ZKNew<ZKList>();
+    const ZKRef<ZKList> last = ZKNew<ZKList>();
+    for (ZKDocument* document : ZKEach<ZKDocument>(documents))
+        (document->doesDiskAnswer(longestWait) ? sorted : last)->addObject(document);
+    sorted->addObjectsFromList(last);
+    return sorted;
+}
+
 bool takeTypedText(ZKList* windows) {
     bool isTaken = false;
     for (ZKWindow* window : ZKEach<ZKWindow>(ZKList::createWithList(windows)))
@@ -93,7 +104,7 @@ bool takeTypedText(ZKList* windows) {
 // What is being typed comes last: in a crash it may hold up who takes it, and all else is kept and told by then.
 ZKList* ZKApplication::keepCopies(const TellOfCopy& tell) {
     ZKRef<ZKList> report = ZKNew<ZKList>();
-    const ZKRef<ZKList> documents = ZKList::createWithList(_documents);
+    const ZKRef<ZKList> documents = sortByDisk(_documents);
     std::map<ZKDocument*, ZKRef<ZKFilePath>> copies;
     const auto keepNewChanges = [&] {
         for (ZKDocument* document : ZKEach<ZKDocument>(documents))

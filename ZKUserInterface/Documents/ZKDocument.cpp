@@ -3,6 +3,7 @@
 #include "Platform/Files.h"
 #include "Platform/OwnFiles.h"
 #include "Platform/Shell.h"
+#include "Platform/Storing.h"
 #include "ZKFoundation/Files/ZKFileVersion.h"
 #include "ZKFoundation/Files/ZKWritingFailure.h"
 #include "ZKFoundation/Runtime/ZKCaughtException.h"
@@ -172,9 +173,17 @@ void ZKDocument::updateWindowTitles() {
 
 // -- When nobody can be asked
 
-ZKFilePath* ZKDocument::keepCopy() {
+bool ZKDocument::doesDiskAnswer(platform::Milliseconds longestWait) {
     const ZKRef<ZKFilePath> changed = getFilePathOfChanges();
-    ZKFilePath* copy = changed && !isFileMissing() ? keepCopyInFolder(changed->getDirectory(), changed) : nullptr;
+    return !changed || platform::doesDiskAnswer(changed->getDirectory()->getPosixPath()->getUTF8String(), longestWait);
+}
+
+ZKFilePath* ZKDocument::keepCopy() {
+    constexpr platform::Milliseconds longestWait(2000); // there may be more documents to keep
+    const ZKRef<ZKFilePath> changed = getFilePathOfChanges();
+    ZKFilePath* copy = changed && doesDiskAnswer(longestWait) && !isFileMissing()
+                           ? keepCopyInFolder(changed->getDirectory(), changed)
+                           : nullptr;
     if (!copy)
         copy = keepCopyInFolder(ZKFilePath::getHomeDirectory(), changed);
     for (ZKFilePath* path : ZKEach<ZKFilePath>(getUsedFilePaths()))

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/Clock.h"
 #include "Platform/FileVersion.h"
 #include "ZKFoundation/Collections/ZKListOf.h"
 #include "ZKUserInterface/Application/ZKResponder.h"
@@ -45,6 +46,8 @@ public:
     /// documents or beside a file that it uses. Where these are missing, a copy would be hidden when their disk is
     /// back. Answers which, or null.
     virtual ZKFilePath* keepCopy();
+    /// False where a copy beside its file may hold up for good who writes it.
+    bool doesDiskAnswer(platform::Milliseconds longestWait);
     /// Tells the user where that is; null is for a copy that could not be kept.
     virtual ZKString* describeCopy(ZKFilePath* copy);
     /// For when no disk of the user's has room: keeps it among the temporary files.

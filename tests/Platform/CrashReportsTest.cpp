@@ -9,8 +9,10 @@
 #include <csignal>
 #include <cstdlib>
 #include <gmock/gmock.h>
+#include <sched.h>
 #include <sys/mman.h>
 #include <sys/resource.h>
+#include <sys/syscall.h>
 
 using namespace platform;
 using namespace testing;
@@ -145,6 +147,35 @@ TEST(CrashReports, AMainThreadThatIsStoppedWithALockGoesOnUntilItGivesItBack) {
         }
         lock.unlock();
         sleepFor(Milliseconds(10'000));
+        return true;
+    });
+    EXPECT_EQ(child.wait(), -SIGABRT);
+    EXPECT_EQ(folder.read("work"), "saved");
+}
+
+/// Sleeps where no signal reaches it until that file is there, as while a disk doesn't answer.
+void sleepInSystemUntil(const std::string& path) {
+    if (syscall(SYS_clone, CLONE_VFORK | SIGCHLD, nullptr, nullptr, nullptr, nullptr) != 0)
+        return;
+    kill(getppid(), SIGTERM);
+    for (int count = 0; count < 10'000 && access(path.c_str(), F_OK) != 0; ++count)
+        usleep(1000);
+    _exit(0);
+}
+
+TEST(CrashReports, AMainThreadThatSleepsInTheSystemIsReplacedWhenItIsToldToEnd) {
+    const TestFolder folder;
+    Child child([&] {
+        signal(SIGABRT, SIG_DFL);
+        installCrashHandler([](const Crash&) {});
+        holdCrashedThreads(Milliseconds(60'000));
+        Thread::start([&] {
+            if (waitForCrashOfMainThread())
+                folder.write("work", "saved");
+            letCrashGoOn();
+        });
+        EndRequests requests(nullptr, Milliseconds(100));
+        sleepInSystemUntil(folder / "work");
         return true;
     });
     EXPECT_EQ(child.wait(), -SIGABRT);

@@ -3,10 +3,12 @@
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Platform/Storing.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace {
 
@@ -38,12 +40,20 @@ bool isPlayedIn(SXArrangementDocument* song, ZKFilePath* take) {
 
 } // namespace
 
+// They lie in one folder. Where its disk doesn't answer, songs on other ones are still to be kept.
 void SXUnsavedTakes::keepRunning(ZKApplication* application, ZKList* sentences) {
+    constexpr platform::Milliseconds longestWait(2000);
+    std::vector<ZKSoundFile*> takes;
     for (ZKDocument* document : ZKEach<ZKDocument>(application->getDocuments()))
-        for (ZKSoundFile* file : findRunningFiles(ZKCast<SXArrangementDocument>(document))) {
-            sentences->addObject(tellOfTake(file->getFilePath(), true));
-            ZKCallWithoutRaising([file] { file->syncWriteBuffersInCrash(); });
-        }
+        std::ranges::copy(findRunningFiles(ZKCast<SXArrangementDocument>(document)), std::back_inserter(takes));
+    for (const ZKSoundFile* take : takes)
+        sentences->addObject(tellOfTake(take->getFilePath(), true));
+    if (takes.empty() ||
+        !platform::doesDiskAnswer(takes.front()->getFilePath()->getDirectory()->getPosixPath()->getUTF8String(),
+                                  longestWait))
+        return;
+    for (ZKSoundFile* take : takes)
+        ZKCallWithoutRaising([take] { take->syncWriteBuffersInCrash(); });
 }
 
 std::vector<SXUnsavedTakes::Take> SXUnsavedTakes::findRunning(ZKApplication* application) {

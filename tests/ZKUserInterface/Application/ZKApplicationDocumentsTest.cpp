@@ -4,6 +4,7 @@
 #include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/Documents/ZKDocument.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
+#include "tests/Platform/HangingFolder.h"
 #include "tests/ZKUserInterface/Alerts.h"
 #include "tests/ZKUserInterface/Bindings/SampleAlbum.h"
 #include "tests/ZKUserInterface/UIDocuments/SampleUIDocument.h"
@@ -236,6 +237,18 @@ TEST_F(ZKApplicationDocumentsTest, KeepsTheWordThatIsBeingTypedWhereNothingElseI
         EXPECT_EQ(product.folder.read("Song (unsaved changes).sar"), "saved");
         std::filesystem::remove(product.folder / "Song (unsaved changes).sar");
     }
+}
+
+TEST_F(ZKApplicationDocumentsTest, KeepsThatLastWhoseDiskDoesNotAnswer) {
+    std::filesystem::create_directory(product.folder / "Disk");
+    openEdited("Disk/First.sar")->endsProcess = true; // no other one would be kept after it
+    openEdited("Second.sar");
+    const auto keepCopies = [&] {
+        hangFolder(product.folder / "Disk");
+        application->keepCopies();
+    };
+    EXPECT_EXIT(keepCopies(), ExitedWithCode(3), "");
+    EXPECT_EQ(product.folder.read("Second (unsaved changes).sar"), "saved");
 }
 
 TEST_F(ZKApplicationDocumentsTest, SaysSoWhenACopyCannotBeKept) {

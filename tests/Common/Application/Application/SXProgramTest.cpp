@@ -33,6 +33,7 @@
 #include "ZKUserInterface/Views/ZKMenuBar.h"
 #include "tests/Common/Model/Detection/SampleTones.h"
 #include "tests/Platform/Child.h"
+#include "tests/Platform/HangingFolder.h"
 #include "tests/ZKAudio/Midi/SampleMidiDevices.h"
 #include "tests/ZKAudio/SoundFiles/MonoSound.h"
 #include "tests/ZKUserInterface/Pictures.h"
@@ -1005,6 +1006,31 @@ TEST_F(SXCrashTest, KeepsEditedSongsWhenItHangsAndIsToldToEnd) {
         std::raise(SIGTERM);
         platform::Event().wait();
     });
+}
+
+TEST_F(SXCrashTest, KeepsAllEditedSongsWhenTheDiskOfOneDoesNotAnswer) {
+    platform::makeFolder(folder / "Disk");
+    const auto edit = [](SXArrangementDocument* song) {
+        song->getArrangement()->addNewTrack();
+        song->getUndoManager()->closeCurrentFrame();
+    };
+    const auto editAndEnd = [&](const std::function<void()>& end) {
+        SXArrangementDocument* song = openNewSong();
+        song->setFilePath(pathOf("Disk/Evening.sar"));
+        ASSERT_TRUE(song->save());
+        edit(song);
+        program->getApplication()->newDocument();
+        edit(program->getApplication()->getCurrentDocument());
+        ASSERT_TRUE(hangFolder(folder / "Disk"));
+        end();
+    };
+    const std::pair<std::function<void()>, int> ends[] = {
+        {[] { std::abort(); }, SIGABRT}, {[this] { beKilledWhile([this] { program->runOnce(60); }); }, SIGKILL}};
+    for (const auto& [end, signal] : ends) {
+        EXPECT_EXIT(editAndEnd(end), KilledBySignal(signal), "");
+        for (const char* copy : {"Evening (unsaved changes).sar", "Untitled (unsaved changes).sar"})
+            EXPECT_TRUE(platform::removeFile(folder / copy)) << copy;
+    }
 }
 
 TEST_F(SXCrashTest, KeepsEditedSongsWhenItIsKilledBeforeTheUserSaysWhatBecomesOfThem) {
