@@ -227,12 +227,23 @@ ZKFilePath* ZKDocument::keepCopyInFolder(ZKFilePath* folder, ZKFilePath* neighbo
     return nullptr;
 }
 
+ZKString* ZKDocument::getNameBeforeCopy(ZKString* name) {
+    constexpr std::string_view mark = " (unsaved changes";
+    const std::string text = name->getUTF8String();
+    const size_t start = text.rfind(mark);
+    const bool isOfCopy = start != text.npos && start > 0 && text.ends_with(')') &&
+                          text.find_first_not_of(" 0123456789", start + mark.size()) == text.size() - 1;
+    return isOfCopy ? ZKString::createWithUTF8String(text.substr(0, start)) : name;
+}
+
 // An empty one that nobody else has: another program may keep its copy at the same moment. Null where none can be made.
 ZKFilePath* ZKDocument::createFileForCopy(ZKFilePath* folder, ZKFilePath* neighbour) {
     constexpr int32_t mostCopies = 1000;
     ZKFilePath* changed = getFilePathOfChanges();
-    ZKString* name = changed ? ZKFilePath::createFileNameFromString(changed->getLastPathComponentWithoutExtension())
-                             : ZKLocalizedString("Untitled", "Default Window Title");
+    ZKString* name =
+        changed
+            ? getNameBeforeCopy(ZKFilePath::createFileNameFromString(changed->getLastPathComponentWithoutExtension()))
+            : ZKLocalizedString("Untitled", "Default Window Title");
     ZKString* extension = changed ? changed->getFileExtension() : getFileType()->getExtension();
     const std::string owner = neighbour ? neighbour->getPosixPath()->getUTF8String() : std::string();
     const platform::OpenMode onlyNew{.write = true, .creation = platform::Creation::onlyNew};

@@ -48,6 +48,9 @@ public:
     virtual ZKFilePath* keepCopy();
     /// False where a copy beside its file may hold up for good who writes it.
     bool doesDiskAnswer(platform::Milliseconds longestWait);
+    /// What the document was called whose copy has that name (without the extension). Any other name is the answer
+    /// itself.
+    static ZKString* getNameBeforeCopy(ZKString* name);
     /// Tells the user where that is; null is for a copy that could not be kept.
     virtual ZKString* describeCopy(ZKFilePath* copy);
     /// For when no disk of the user's has room: keeps it among the temporary files.

@@ -151,20 +151,27 @@ bool isMissingFromFolder(SXSourceWave* sound, ZKFilePath* folder) {
     return !place->isFile() || SXSourceWavePool::getSharedPool()->isSoundFileOfOthers(sound);
 }
 
+/// Once its song has another name, that folder only looks like rubbish.
+bool liesBesideKeptCopy(SXSourceWave* sound) {
+    ZKString* name = sound->getSoundFilePath()->getDirectory()->getLastPathComponentWithoutExtension();
+    return !ZKDocument::getNameBeforeCopy(name)->isEqual(name);
+}
+
 } // namespace
 
 /// Who has saved it, or another song in its place, may know nothing of the sounds beside it, and tidy up.
 bool SXArrangementDocument::isFileOfOthers() const { return hasFileChanged() && !isFileMissing(); }
 
-/// What was recorded before the song had a file, what is gone from beside it or left to others, what somebody has
-/// deleted elsewhere, and what it has only copies of.
+/// What was recorded before the song had a file, what is gone from beside it or left to others, what lies beside a copy
+/// of unsaved changes, what somebody has deleted elsewhere, and what it has only copies of.
 bool SXArrangementDocument::goesAlong(SXSourceWave* sound, ZKFilePath* folder) const {
     const ZKRef<ZKFilePath> formerFolder = getSoundFolder(getFilePath());
     const auto leavesFormerFolder = [&] {
         return isMissingFromFolder(sound, formerFolder) ||
                (!formerFolder->isEqual(folder) && liesInFolder(sound, formerFolder) && isFileOfOthers());
     };
-    return (sound->isRecordingOfNewDocument() && !liesInFolder(sound, folder)) || isMissingFromFolder(sound, folder) ||
+    const bool isLeftBehind = sound->isRecordingOfNewDocument() || liesBesideKeptCopy(sound);
+    return (isLeftBehind && !liesInFolder(sound, folder)) || isMissingFromFolder(sound, folder) ||
            sound->isSoundGone() || (formerFolder && leavesFormerFolder()) || _soundCopies.contains(sound);
 }
 

@@ -297,6 +297,11 @@ TEST_F(ZKDocumentTest, KeepsCopiesOfWhatIsUnsaved) {
     EXPECT_EQ(product.folder.read("Songs/Air (unsaved changes).txt"), "Hymn");
     EXPECT_EQ(product.folder.read("Songs/Air.txt"), "Air");
 
+    ASSERT_TRUE(document->openFile(product.pathOf("Songs/Air (unsaved changes 2).txt")));
+    EXPECT_EQ(keepCopy(), product.folder / "Songs/Air (unsaved changes 3).txt");
+    ASSERT_TRUE(document->openFile(product.pathOf("Songs/Air.txt")));
+    document->edit("Hymn"_zk);
+
     std::filesystem::remove_all(product.folder / "Songs");
     EXPECT_EQ(keepCopy(), product.folder / "Air (unsaved changes).txt");
     document->canWrite = false;

@@ -1926,6 +1926,31 @@ TEST_F(SXArrangementDocumentTest, TakesRecordingsAlongThatAreGone) {
     EXPECT_TRUE(folder.read("New/Song.sar Audio/Take.wav") == take);
 }
 
+// Whoever goes on under the song's former name tidies the copy up, or has renamed it himself.
+TEST_F(SXArrangementDocumentTest, TakesRecordingsAlongThatLieBesideACopyOfUnsavedChanges) {
+    const std::string copyFolder = "Evening (unsaved changes 2).sar Audio";
+    const auto getFolder = [&] {
+        return document->getSoundFilePaths()->getFirstObject<ZKFilePath>()->getDirectory()->getLastPathComponent();
+    };
+    std::filesystem::create_directory(folder / copyFolder);
+    std::filesystem::create_directory(folder / "Evening.sar Audio");
+    folder.write("Evening.sar Audio/Take.wav", "a former one");
+    ASSERT_TRUE(document->importSoundFile(writeMelody(copyFolder + "/Take.wav")));
+    const std::string take = folder.read(copyFolder + "/Take.wav");
+    const std::pair<const char*, const char*> foldersOfNames[] = {
+        {"Evening (unsaved changes 2).sar", copyFolder.c_str()},
+        {"Evening.sar", "Evening.sar Audio"},
+        {"Encore.sar", "Evening.sar Audio"}}; // as with any two songs
+    for (const auto& [name, soundFolder] : foldersOfNames) {
+        chooser.answer = {folder / name};
+        ASSERT_TRUE(document->saveAs());
+        EXPECT_EQ(getFolder()->getUTF8String(), soundFolder);
+    }
+    ZKFilePath* path = document->getSoundFilePaths()->getFirstObject<ZKFilePath>();
+    EXPECT_TRUE(folder.read("Evening.sar Audio/" + std::string(path->getLastPathComponent()->getUTF8String())) == take);
+    EXPECT_EQ(folder.read("Evening.sar Audio/Take.wav"), "a former one");
+}
+
 // A full disk may have taken them, but not the song.
 TEST_F(SXArrangementDocumentTest, TakesRecordingsAlongFromWhereItCouldNotBeSaved) {
     ASSERT_TRUE(document->importSoundFile(writeTake()));
