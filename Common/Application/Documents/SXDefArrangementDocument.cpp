@@ -95,10 +95,14 @@ bool SXDefArrangementDocument::writeCopyToFile(ZKFilePath* path) {
 ZKString* SXDefArrangementDocument::describeCopy(ZKFilePath* copy) {
     ZKString* sentence = Inherited::describeCopy(copy);
     ZKFilePath* analysis = copy ? getFilePathOfChanges() : nullptr;
-    return analysis ? ZKString::createWithFormatString(
-                          ZKLocalizedString("%@ To go on with them, rename that file to %@.", "Application"), sentence,
-                          analysis->getLastPathComponent())
-                    : sentence;
+    if (!analysis)
+        return sentence;
+    const bool liesBeside = copy->getDirectory()->isEqual(analysis->getDirectory());
+    return ZKString::createWithFormatString(
+        ZKLocalizedString(liesBeside ? "%@ To go on with them, rename that file to %@."
+                                     : "%@ To go on with them, move that file to %@.",
+                          "Application"),
+        sentence, liesBeside ? analysis->getLastPathComponent() : analysis->getPosixPath());
 }
 
 // -- Where it is heard

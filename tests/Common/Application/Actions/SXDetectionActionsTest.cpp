@@ -367,8 +367,10 @@ TEST_F(SXDetectionActionsTest, KeepWhatWasOnlyTriedBesideTheAnalysisInACrash) {
     std::filesystem::rename(folder / "Lead.wav", folder / "Away.wav");
     std::filesystem::create_directory(folder / "Home");
     setenv("HOME", (folder / "Home").c_str(), 1);
-    application->keepCopies();
+    told.clear();
+    application->keepCopies([&](ZKString* sentence, ZKFilePath*) { told += sentence->getUTF8String(); });
     EXPECT_TRUE(pathOf("Home/Lead.wav (unsaved changes).sxd")->isFile());
+    EXPECT_THAT(told, HasSubstr("To go on with them, move that file to " + folder / "Lead.wav.sxd" + "."));
     std::filesystem::rename(folder / "Away.wav", folder / "Lead.wav");
 
     definition->clearUndoHistory();
