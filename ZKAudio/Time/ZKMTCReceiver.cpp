@@ -48,17 +48,19 @@ void ZKMTCReceiver::receiveQuarterFrame(const ZKMidiEvent* event, double time) {
     if (piece == _lastPiece && time - _lastQuarterFrameTime < 2 * ZKAudioGetQuarterFrameDuration(_time.rateCode))
         return; // it comes by two ways
     if (time - _lastQuarterFrameTime > longestGap) {
-        if (_isFollowing)
+        if (_isFollowing) {
+            ZKGetTransport()->setStopNeeded(); // as a buffer does that notices it first
             requestStop();
-        else
+        } else {
             _hasRequestedPlay = _hasRequestedStop = _isSyncing = false;
+        }
     }
     if (!_isFollowing && !_isSyncing && time - _lastStopTime > shortestStop)
         beginLockUp(time);
-    if (hasLostPieces(piece, time)) {
+    _isCatchingUp = isLate(time);
+    if (_isCatchingUp || !areNeighbours(piece, _lastPiece)) {
         _pieceCount = 0;
-        if (!areNeighbours(piece, _lastPiece)) // or they may have been held up, and come all at once
-            beginMeanTime(time);
+        beginMeanTime(time);
     }
     ++_pieceCount;
     updateMeanTime(time);
@@ -67,10 +69,11 @@ void ZKMTCReceiver::receiveQuarterFrame(const ZKMidiEvent* event, double time) {
     receivePiece(piece, event->getQuarterFrameValue());
 }
 
-// Where eight are lost, only the time shows it.
-bool ZKMTCReceiver::hasLostPieces(int32_t piece, double time) const {
-    const double longestDelay = (piecesPerTime - 2) * ZKAudioGetQuarterFrameDuration(_time.rateCode);
-    return !areNeighbours(piece, _lastPiece) || time - _lastQuarterFrameTime > longestDelay;
+// Where eight are lost, only the time shows it. Or they were held up, and come all at once: only the last is in time.
+bool ZKMTCReceiver::isLate(double time) const {
+    const double duration = ZKAudioGetQuarterFrameDuration(_time.rateCode);
+    const double interval = time - _lastQuarterFrameTime;
+    return interval > (piecesPerTime - 2) * duration || (_isCatchingUp && interval < duration / 4);
 }
 
 void ZKMTCReceiver::beginLockUp(double time) {

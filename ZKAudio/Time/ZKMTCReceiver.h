@@ -38,7 +38,7 @@ private:
     };
 
     void receiveQuarterFrame(const ZKMidiEvent* event, double time);
-    bool hasLostPieces(int32_t piece, double time) const;
+    bool isLate(double time) const;
     void beginLockUp(double time);
     void beginMeanTime(double time);
     void updateMeanTime(double time);
@@ -59,6 +59,7 @@ private:
     size_t _quarterFrameCount = 0; ///< since their mean time was begun
     int32_t _lastPiece = 0;
     int32_t _pieceCount = 0;     ///< since one was lost
+    bool _isCatchingUp = false;  ///< with quarter frames that were held up
     bool _hasFirstPiece = false; ///< since the lock-up began
     bool _hasLocated = false;
 

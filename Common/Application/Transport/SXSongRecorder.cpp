@@ -232,13 +232,16 @@ bool SXSongRecorder::awaitsTimeCodeBeside(const SXArrangement* seenSong) const {
 
 // Only then does the song itself ask for its end.
 void SXSongRecorder::rememberLostTimeCode(ZKAudioTimeManager* timeManager) {
-    const ZKMTCReceiver* receiver = timeManager->getMTCReceiver();
+    ZKMTCReceiver* receiver = timeManager->getMTCReceiver();
     const bool isLost =
         receiver && receiver->isFollowing() && timeManager->isStopNeeded() && !timeManager->isUnderrun();
-    const ZKAudioTimeStamp* end = timeManager->getLastBufferTimeStamp();
     _interruptedTake.reset();
-    if (isLost && end && isRecording() && hasArmedTrack(getArrangement()))
-        _interruptedTake = {ZKAudioTimeStamp::newCopy(end), getArrangement(), getSongInFront()};
+    if (!isLost || !isRecording() || !hasArmedTrack(getArrangement()))
+        return;
+    const ZKRef<ZKAudioTimeStamp> end = ZKAudioTimeStamp::newCopy(timeManager->getLastBufferTimeStamp());
+    if (end->isSystemTimeValid()) // a program that was held up is still behind the film
+        end->setSongTime(receiver->getSongTimeForSystemTime(end->getSystemTime()));
+    _interruptedTake = {end, getArrangement(), getSongInFront()};
 }
 
 // A film that has run on all the time was not stopped: a cable was loose, say, and the musician plays on. Whatever else

@@ -48,7 +48,7 @@ protected:
             uint8_t bytes[2];
             ZKMidiMakeQuarterFrame(bytes, piece, frame);
             piece = (piece + 1) % 8;
-            const double time = now + delay(random);
+            const double time = std::max(now + delay(random), endOfDelay);
             for (int32_t way = 0; way < wayCount; ++way)
                 receiver->receivePacket(ZKMidiEventPacket::createWithEvent(
                     ZKMidiEvent::createWithBytes(bytes[0], bytes[1], 0), time + way * 0.0004));
@@ -99,7 +99,8 @@ protected:
     double position = 3610;
     ZKSmpteTime frame;
     int32_t piece = 0;
-    int32_t wayCount = 1; ///< by which each message comes
+    int32_t wayCount = 1;  ///< by which each message comes
+    double endOfDelay = 0; ///< what was sent before comes then, all at once
 };
 
 TEST_F(ZKMTCReceiverTest, LocksToEachFrameRate) {
@@ -216,6 +217,25 @@ TEST_F(ZKMTCReceiverTest, PlaysOnWhereSomeQuarterFramesAreLost) {
                 now += 1;
             }
         }
+    }
+}
+
+TEST_F(ZKMTCReceiverTest, StartsInTimeWhereTheTimeCodeWasHeldUp) {
+    for (int32_t pieceCount = 21; pieceCount < 60; ++pieceCount) {
+        SCOPED_TRACE(pieceCount);
+        endOfDelay = now + pieceCount * 0.01;
+        while (!transport->isPlaying()) {
+            play(0.01);
+            if (now >= endOfDelay)
+                transport->executeRequests();
+            ASSERT_LT(now, endOfDelay + 1);
+        }
+        receiver->startFollowing();
+        EXPECT_NEAR(receiver->getSongTimeForSystemTime(now), position - 3602, 0.01);
+        now += 1;
+        play(0.01);
+        stopAndFollow();
+        now += 1;
     }
 }
 

@@ -778,8 +778,16 @@ protected:
                 ZKAudioSecondsToSmpte(&frame, time, ZKSmpte25);
             std::vector<uint8_t> bytes(2);
             ZKMidiMakeQuarterFrame(bytes.data(), number % 8, frame);
-            if (time < loss || time > loss + gap)
+            if (time < loss || time > loss + gap) {
+                sendHeldUpTimeCode();
                 devices.play("Tape", bytes);
+            } else if (isHeldUp) {
+                heldUp.push_back(bytes);
+                if (isProgramHeldUp) {
+                    device->loseTime(quarterFrame);
+                    continue;
+                }
+            }
             ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
             if (time > loss / 2)
                 std::exchange(beforeLoss, [] {})();
@@ -820,7 +828,21 @@ protected:
     SampleMidiDevices devices;
     std::function<void()> beforeLoss = [] {};
     double gap = 0.13;
-    double secondStart = end; ///< when the song played again
+    bool isHeldUp = false;        ///< the time code, which then comes all at once
+    bool isProgramHeldUp = false; ///< together with it
+    double secondStart = end;     ///< when the song played again
+
+private:
+    void sendHeldUpTimeCode() {
+        if (heldUp.empty())
+            return;
+        for (const std::vector<uint8_t>& bytes : std::exchange(heldUp, {}))
+            devices.play("Tape", bytes);
+        if (isProgramHeldUp)
+            device->renderNextBuffer(); // the sound is back before the main thread
+    }
+
+    std::vector<std::vector<uint8_t>> heldUp;
 };
 
 // A cable was loose, say.
@@ -833,6 +855,22 @@ TEST_F(SXSongRecorderFilm, GoesOnWithAnotherTakeWhenTimeCodeWasMissingForAMoment
             times.push_back(tone.start);
     EXPECT_THAT(times, SizeIs(Ge(6U)));
     EXPECT_THAT(getTimes(phrase->getTrackAtIndex(1)), IsSupersetOf(near(times)));
+}
+
+// As in a virtual machine, or on a laptop that swaps.
+TEST_F(SXSongRecorderFilm, GoesOnWithAnotherTakeWhenTheProgramWasHeldUp) {
+    gap = 0.4;
+    isHeldUp = isProgramHeldUp = true;
+    EXPECT_TRUE(play([] {}));
+    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("time code was missing")));
+}
+
+// As over a network.
+TEST_F(SXSongRecorderFilm, GoesOnWithAnotherTakeWhenTimeCodeWasHeldUp) {
+    gap = 1.56;
+    isHeldUp = true;
+    EXPECT_TRUE(play([] {}));
+    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("time code was missing")));
 }
 
 TEST_F(SXSongRecorderFilm, RecordsNothingWhenADrumMachineStartsAfterTheFilm) {
