@@ -44,3 +44,13 @@ void ZKMidiSender::_removeConnection(ZKMidiConnection* connection) {
     if (getConnectionCount() == 0)
         removeFromActiveSenders();
 }
+
+// Buffers overlap by no more than the length of one. Whatever is earlier than that goes by another clock.
+double ZKMidiSender::putInOrder(double time) noexcept {
+    constexpr double longestOverlap = 0.2;
+    const double lastTime = _lastTime;
+    if (leadsMachines() && time < lastTime && lastTime - time < longestOverlap)
+        return lastTime;
+    _lastTime = time;
+    return time;
+}

@@ -2,6 +2,8 @@
 
 #include "ZKAudio/Midi/ZKMidiComponent.h"
 
+#include <atomic>
+
 class ZKAudioTimeManager;
 
 /// Sends MIDI in step with the transport. While it is connected it is active: the time manager tells it of each buffer,
@@ -31,4 +33,14 @@ public:
 
     void _addConnection(ZKMidiConnection* connection) override;
     void _removeConnection(ZKMidiConnection* connection) override;
+
+protected:
+    /// For a message that is due then, when it is to be sent: machines hear none before the last one, also where a
+    /// sound card was held up, and its buffers overlap for a moment.
+    double putInOrder(double time) noexcept;
+    /// Of the last message, which may still be on its way.
+    double getLastTime() const noexcept { return _lastTime; }
+
+private:
+    std::atomic<double> _lastTime{0};
 };

@@ -67,7 +67,7 @@ void ZKMTCSender::sendPlayRangeTimeCode() {
     const ZKRef<ZKMidiSystemExclusiveEvent> event = ZKNew<ZKMidiSystemExclusiveEvent>();
     event->setFullFrameTime(fullFrame);
     receivePacket(ZKMidiEventPacket::createWithEvent(
-        event, std::max<double>(ZKAudioTimeManager::getCurrentSystemTime(), _lastTime)));
+        event, putInOrder(std::max(ZKAudioTimeManager::getCurrentSystemTime(), getLastTime()))));
 }
 
 void ZKMTCSender::timeManagerWillStartPlaying(ZKAudioTimeManager* timeManager) { sendPlayRangeTimeCode(); }
@@ -100,9 +100,8 @@ void ZKMTCSender::sendQuarterFrame(double time) {
     uint8_t bytes[2];
     ZKMidiMakeQuarterFrame(bytes, piece, _time);
     _event->setBytes(bytes[0], bytes[1], 0);
-    _packet->setTimeStamp(time);
+    _packet->setTimeStamp(putInOrder(time));
     receivePacket(_packet);
-    _lastTime = time;
     _position = _position + ZKAudioGetQuarterFrameDuration(_time.rateCode);
     _piece = (piece + 1) % pieceCount;
 }

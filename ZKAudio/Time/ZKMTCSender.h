@@ -32,7 +32,6 @@ private:
     std::atomic<int32_t> _smpteType{ZKSmpte24};
     std::atomic<double> _position{0}; ///< of the next quarter frame, in seconds of time code
     std::atomic<int32_t> _piece{0};   ///< of the time that is being told
-    std::atomic<double> _lastTime{0}; ///< of the last quarter frame, which may still be on its way
 
     // Of the thread that fills the buffers.
     ZKSmpteTime _time;

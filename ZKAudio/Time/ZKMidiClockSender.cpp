@@ -53,14 +53,13 @@ void ZKMidiClockSender::handleNotification(ZKNotification* notification) {
 }
 
 void ZKMidiClockSender::send(Message& message, double time) {
-    message.packet->setTimeStamp(time);
+    message.packet->setTimeStamp(putInOrder(time));
     receivePacket(message.packet);
-    _lastTime = time;
 }
 
 // Clocks wait until their part of the song is heard: a command that overtook them would be told the wrong place.
 double ZKMidiClockSender::getTimeAfterClocks() const {
-    return std::max<double>(ZKAudioTimeManager::getCurrentSystemTime(), _lastTime);
+    return std::max(ZKAudioTimeManager::getCurrentSystemTime(), getLastTime());
 }
 
 // -- Where the song is

@@ -40,7 +40,6 @@ private:
 
     std::atomic<bool> _isRunning{false};
     std::atomic<double> _nextClock{0}; ///< its position in quarter notes
-    std::atomic<double> _lastTime{0};  ///< of the last message, which may still be on its way
     Message _clock{ZKMidiEvent::Clock};
     // Each thread has its own.
     Commands _commands;

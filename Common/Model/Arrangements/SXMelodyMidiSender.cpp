@@ -335,9 +335,8 @@ void SXMelodyMidiSender::send(const Score::Message& message, double time) noexce
 }
 
 void SXMelodyMidiSender::sendAt(ZKMidiEventPacket* packet, double time) noexcept {
-    packet->setTimeStamp(time);
+    packet->setTimeStamp(putInOrder(time));
     sendPacket(packet);
-    _lastTime = time;
 }
 
 size_t SXMelodyMidiSender::getKeyIndex(int32_t channel, int32_t key) noexcept {
@@ -378,8 +377,8 @@ void SXMelodyMidiSender::stopSending(const Score& score) noexcept {
     if (!std::exchange(_hasSentNotes, false))
         return;
     for (const Score::Channel& channel : score.channels) {
-        sendAt(channel.allNotesOff, _lastTime);
+        sendAt(channel.allNotesOff, getLastTime());
         for (ZKMidiEventPacket* reset : channel.resets)
-            sendAt(reset, _lastTime);
+            sendAt(reset, getLastTime());
     }
 }

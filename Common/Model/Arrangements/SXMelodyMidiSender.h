@@ -117,7 +117,6 @@ private:
     double _locatedBeat = 0; ///< from which it has played on
     size_t _nextMessage = 0;
     double _expectedBeat = 0; ///< with which the next buffer begins, unless the song jumps
-    double _lastTime = 0;     ///< for which something was sent: it may still be on its way
     bool _hasSentNotes = false;
     KeyCounts _soundingCounts{};                         ///< of notes switched on
     std::bitset<std::tuple_size_v<KeyCounts>> _leftKeys; ///< that were held when the port went away

@@ -322,6 +322,17 @@ TEST_F(ZKMidiClockSenderTest, SendsEachClockOnceAtItsTime) {
     }
 }
 
+TEST_F(ZKMidiClockSenderTest, KeepsItsOrderWhereTheSoundCardWasHeldUp) {
+    std::string heard = play(300, 10);
+    for (int32_t buffer = 0; buffer < 20; ++buffer) { // they come all at once
+        heard += play(300, 1);
+        timeStamp->setSystemTime(timeStamp->getSystemTime() - 0.009);
+    }
+    heard += play(300, 10);
+    EXPECT_TRUE(std::ranges::is_sorted(getTimes(heard, ": f8"))) << heard;
+    EXPECT_NEAR(getTimes(heard, ": f8").back(), timeStamp->getSystemTime(), 0.01) << "and is soon in time";
+}
+
 TEST_F(ZKMidiClockSenderTest, GoesAlongWhenTheSongJumps) {
     play(120, 100);
     beat = 100;

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <gtest/gtest.h>
 #include <random>
+#include <sstream>
 
 namespace {
 
@@ -205,10 +206,9 @@ TEST_F(ZKMTCReceiverTest, PlaysOnWhereSomeQuarterFramesAreLost) {
                     receiver->startFollowing();
                 }
                 lose(count, rateCode);
-                const bool mayBeHeldUp = count == 6 || count == 8; // as far as the next one tells
                 for (int32_t turn = 0; turn < 40; ++turn) {
                     play(quarterFrame, rateCode);
-                    ASSERT_NEAR(receiver->getSongTimeForSystemTime(now), position - 3602, mayBeHeldUp ? 0.1 : 0.003);
+                    ASSERT_NEAR(receiver->getSongTimeForSystemTime(now), position - 3602, 0.003);
                 }
                 ASSERT_EQ(follow().substr(0, 7), "playing");
                 now += 1;
@@ -288,6 +288,7 @@ protected:
     const ZKRef<ZKAudioTimeManager> leader = ZKNew<ZKAudioTimeManager>(); ///< driven by hand
     const ZKRef<ZKAudioTimeStamp> timeStamp = ZKNew<ZKAudioTimeStamp>();
     double songTime = 0;
+    double lastTime = 0;
 };
 
 TEST_F(ZKMTCSenderTest, TellsWhereTheSongStands) {
@@ -317,6 +318,19 @@ TEST_F(ZKMTCSenderTest, SendsQuarterFramesInTime) {
     EXPECT_LE(std::ranges::count(afterJump, '\n'), 5);
     leader->setReferenceTime(0);
     EXPECT_EQ(play(5), "");
+}
+
+TEST_F(ZKMTCSenderTest, KeepsItsOrderWhereTheSoundCardWasHeldUp) {
+    play(10);
+    for (int32_t buffer = 0; buffer < 20; ++buffer) { // they come all at once
+        const double time = timeStamp->getSystemTime();
+        std::istringstream heard(play(1));
+        for (std::string line; std::getline(heard, line); lastTime = std::stod(line)) {
+            EXPECT_GE(std::stod(line), lastTime);
+            EXPECT_LE(std::stod(line), time + 0.0201);
+        }
+        timeStamp->setSystemTime(time + 0.001);
+    }
 }
 
 TEST_F(ZKMTCSenderTest, IsFollowedByAReceiver) {

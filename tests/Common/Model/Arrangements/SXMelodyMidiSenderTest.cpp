@@ -95,6 +95,18 @@ TEST_F(SXMelodyMidiSenderTest, EndsWithThePlayRange) {
     EXPECT_THAT(play(1.2, 200), IsEmpty());
 }
 
+// Its buffers come all at once then, and overlap.
+TEST_F(SXMelodyMidiSenderTest, EndsANoteBeforeTheNextWhereTheSoundCardWasHeldUp) {
+    const ZKRef<SXMelody> melody = ZKNew<SXMelody>();
+    melody->getMidiOutput()->_setMidiSendPortIdentifier("Synth"_zk);
+    sender->takeMelody(melody);
+    sender->takeEvents(ZKList::createWithObjects(event(0.5, 0x90, 60, 100), event(0.78, 0x80, 60, 64),
+                                                 event(0.82, 0x90, 60, 100), event(1.19, 0x80, 60, 64)),
+                       {});
+    EXPECT_THAT(play(0.4, 200), ElementsAre("10050: 9/0 60 100", "10190: 8/0 60 64"));
+    EXPECT_THAT(play(0.8, 200), ElementsAre("10190: 9/0 60 100", "10195: 8/0 60 64"));
+}
+
 TEST_F(SXMelodyMidiSenderTest, SilencesItsNotesWhenTheSongJumps) {
     play(0, 400);
     EXPECT_THAT(play(0.7, 100), ElementsAre("10000: 8/0 60 64", "10000: 14/0 0 64", "10000: 14/1 0 64"));
