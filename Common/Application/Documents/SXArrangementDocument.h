@@ -6,6 +6,8 @@
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKUserInterface/Documents/ZKDocument.h"
 
+#include <functional>
+
 class SXArrangement;
 class SXArrangementController;
 class SXEditorController;
@@ -151,6 +153,9 @@ protected:
         return ZKString::createWithFormatString(ZKLocalizedString(format, "Arrangement"), arguments...);
     }
     static void stopTransport();
+    /// Where another machine leads the song, that goes on with it afterwards. False where the user would rather go on
+    /// recording.
+    static bool saveWhileStopped(const std::function<bool()>& save);
 
     ZKRef<SXArrangement> _arrangement;
 

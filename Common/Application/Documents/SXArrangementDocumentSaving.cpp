@@ -1,9 +1,11 @@
 // A phrase is written last: before it, all that its file refers to.
 
+#include "Common/Application/Application/SXCurrentWork.h"
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Documents/SXMakeAudioFolder.h"
 #include "Common/Application/Documents/SXPanelServices.h"
+#include "Common/Application/Documents/SXRunningRecording.h"
 #include "Common/Application/Preferences/SXRecordingDirectory.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
@@ -11,7 +13,9 @@
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/ZTToneScale.h"
-#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "Common/UserInterface/Views/SXTransportServices.h"
+#include "Platform/CrashedThreads.h"
+#include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/Files/ZKWritingFailure.h"
 #include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -271,24 +275,52 @@ void SXArrangementDocument::nameToneScale() {
     });
 }
 
-bool SXArrangementDocument::save() {
-    const bool hadFile = getFilePath();
+namespace {
+
+/// Time code starts the song again by itself, but a clock that runs doesn't.
+bool isLedByClock(const ZKAudioTimeManager* timeManager) {
+    const ZKMidiClockReceiver* clock = timeManager->getMidiClockReceiver();
+    const ZKMTCReceiver* timeCode = timeManager->getMTCReceiver();
+    return clock && clock->isRunning() && !(timeCode && timeCode->isFollowing());
+}
+
+} // namespace
+
+// Who hears the song go on with its machine would not notice that his take has ended.
+bool SXArrangementDocument::saveWhileStopped(const std::function<bool()>& save) {
+    const ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
+    const bool isLed = !timeManager->applicationCanControlTransport() && !platform::hasThreadCrashed();
+    const bool goesOn = isLed && isLedByClock(timeManager);
+    if (isLed && !SXEndRunningRecording(SXCurrentWork::get()->getCurrentArrangement()))
+        return false;
     stopTransport();
-    if (!hadFile)
-        followChangedSounds(); // before its recordings go along
-    const bool isSaved = Inherited::save();
-    updateWindowTitles();
-    if (!hadFile)
-        SXSonopticApplication::getApplication()->updateDeviceDocument();
-    return isSaved;
+    const ZKScopeExit end([=] {
+        if (goesOn)
+            ZKCallWithoutRaising([] { SXTransportServices::get()->goOnPlaying(); });
+    });
+    return save();
+}
+
+bool SXArrangementDocument::save() {
+    return saveWhileStopped([this] {
+        const bool hadFile = getFilePath();
+        if (!hadFile)
+            followChangedSounds(); // before its recordings go along
+        const bool isSaved = Inherited::save();
+        updateWindowTitles();
+        if (!hadFile)
+            SXSonopticApplication::getApplication()->updateDeviceDocument();
+        return isSaved;
+    });
 }
 
 bool SXArrangementDocument::saveAs() {
-    stopTransport();
-    if (!getFilePath())
-        followChangedSounds();
-    const bool isSaved = Inherited::saveAs();
-    updateWindowTitles();
-    SXSonopticApplication::getApplication()->updateDeviceDocument();
-    return isSaved;
+    return saveWhileStopped([this] {
+        if (!getFilePath())
+            followChangedSounds();
+        const bool isSaved = Inherited::saveAs();
+        updateWindowTitles();
+        SXSonopticApplication::getApplication()->updateDeviceDocument();
+        return isSaved;
+    });
 }

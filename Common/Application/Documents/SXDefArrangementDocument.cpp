@@ -62,12 +62,13 @@ void SXDefArrangementDocument::showDefinitionEditor() {
 bool SXDefArrangementDocument::save() {
     if (!_definitionController)
         return false;
-    stopTransport();
-    SXDefEditorView* view = _definitionController->getDefinitionView();
-    if (!view)
-        return false;
-    view->saveMelodyDefinition();
-    return !view->hasUnsavedDefinitionChanges();
+    return saveWhileStopped([this] {
+        SXDefEditorView* view = _definitionController->getDefinitionView();
+        if (!view)
+            return false;
+        view->saveMelodyDefinition();
+        return !view->hasUnsavedDefinitionChanges();
+    });
 }
 
 // -- When nobody can be asked. Songs play by the analysis that lies beside the sound: what the user has only tried must

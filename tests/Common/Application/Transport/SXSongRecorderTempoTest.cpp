@@ -464,6 +464,24 @@ TEST_F(SXSongRecorderMachines, KeepTheSongWhenItStopsForAMoment) {
     }
 }
 
+TEST_F(SXSongRecorderMachines, KeepTheSongWhenItIsSaved) {
+    chooser.answer = {folder / "Song.sar"};
+    send("Drums", {0xFA});
+    const double start = device->now;
+    for (const bool hasFile : {false, true}) {
+        run(0.5, false, true);
+        EXPECT_TRUE(document->save());
+        run(0.2, false, true);
+        EXPECT_TRUE(timeManager->isPlaying()) << hasFile;
+        const double beats = (device->now - start) * 100 / 24; // as `run` sends its clocks
+        EXPECT_NEAR(application->getPlayingSongTime(), phrase->getTimeTrack()->getTimeForQuarterNotes(beats), 0.1);
+    }
+    send("Drums", {0xFC});
+    perform("SXStartPlayingAction");
+    EXPECT_TRUE(document->save());
+    EXPECT_FALSE(timeManager->isPlaying()) << "no machine leads it";
+}
+
 TEST_F(SXSongRecorderMachines, LeaveTheSongToTheFilmAlsoWhenItHasStoppedForAMoment) {
     application->getCurrentZoroView()->changeTempo(60, nullptr, true, true);
     takeUndoTitle();

@@ -873,6 +873,22 @@ TEST_F(SXSongRecorderFilm, GoesOnWithAnotherTakeWhenTimeCodeWasHeldUp) {
     EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("time code was missing")));
 }
 
+// The song would play on with the film, as if nothing had happened.
+TEST_F(SXSongRecorderFilm, AsksWhetherATakeMayEndWhereItsSongIsSaved) {
+    beforeLoss = [&] {
+        answer("Cancel");
+        EXPECT_FALSE(document->save());
+        EXPECT_TRUE(application->isRecording());
+        EXPECT_TRUE(timeManager->isPlaying());
+        answer("End Recording");
+        EXPECT_TRUE(document->save());
+        EXPECT_THAT(getTimes(phrase->getTrackAtIndex(1)), SizeIs(2));
+        EXPECT_FALSE(document->isDocumentEdited());
+    };
+    EXPECT_FALSE(play([] {}));
+    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("is being recorded"), HasSubstr("is being recorded")));
+}
+
 TEST_F(SXSongRecorderFilm, RecordsNothingWhenADrumMachineStartsAfterTheFilm) {
     devices.plugInInput("Drums");
     SXSonopticApplication::storePreference("SXMidiClockMaster"_zk, "Drums"_zk);
