@@ -213,8 +213,10 @@ void askForNotesOfChangedFiles(const CheckedFiles& files) {
     for (ZKString* text : ZKEach<ZKString>(files.paths)) {
         ZKFilePath* path = ZKFilePath::createWithPosixPath(text);
         SXSourceWave* sourceWave = pool->openSourceWave(nullptr, nullptr, path);
-        if (!sourceWave)
+        if (!sourceWave) {
+            files.invalid->addObject(text);
             continue;
+        }
         if (sourceWave->getDetectSoundfileParameters()->needsChecking())
             files.unchecked->addObject(path);
         pool->removeSourceWaveIfUnused(sourceWave);
@@ -249,7 +251,7 @@ void SXSonopticApplication::checkIfAllSoundfilesAreReadyToProcess(ZKAction* acti
         quitForUncheckedFiles(files))
         return;
     askForNotesOfChangedFiles(files);
-    if (!quitForUncheckedFiles(files))
+    if (!quitForInvalidFiles(files, checkTitle) && !quitForUncheckedFiles(files))
         askToGoOn(action, "All Soundfiles are valid for Processing. Go on?");
 }
 

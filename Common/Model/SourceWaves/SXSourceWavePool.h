@@ -84,7 +84,8 @@ public:
     bool wantsNewNotesOfChangedSound(SXSourceWave* sourceWave);
     /// Why the sound can't be read, in the system's words; null when it can.
     ZKString* getReadingProblem(ZKFilePath* soundFilePath);
-    /// Whether the sound and, where there is one, its analysis can be read and fit one another. Reads both.
+    /// Whether the sound and, where there is one, its analysis can be read. Reads both. The analysis may be one of a
+    /// former take.
     bool canOpenSourceWave(ZKFilePath* soundFilePath);
 
     // -- File archives

@@ -98,7 +98,7 @@ bool SXSourceWavePool::canOpenSourceWave(ZKFilePath* soundFilePath) {
     } catch (ZKException* exception) {
         exception->log(); // the user doesn't want to read it
     }
-    return isOpened;
+    return isOpened || SXIsAnalysisOfOtherSound(sxdFilePath, soundFilePath); // it can be detected anew
 }
 
 namespace {

@@ -439,15 +439,13 @@ TEST_F(ScriptingActionsTest, TakeNothingButASoundForOne) {
 }
 
 TEST_F(ScriptingActionsTest, StopBeforeTheyTouchFilesThatAreNotReady) {
-    for (const char* name : {"Voice.wav", "Short.wav", "Damaged.wav"})
+    for (const char* name : {"Voice.wav", "Damaged.wav"})
         writeMelody(name);
     Child anotherDay([&] {
-        run(R"({ action = DetectSoundfile; sourceSoundfile = "@/Short.wav"; },
-               { action = DetectSoundfile; sourceSoundfile = "@/Damaged.wav"; })");
+        run(R"({ action = DetectSoundfile; sourceSoundfile = "@/Damaged.wav"; })");
         return true;
     });
     ASSERT_TRUE(anotherDay.succeeds());
-    std::filesystem::resize_file(folder / "Short.wav", std::filesystem::file_size(folder / "Short.wav") / 2);
     std::filesystem::resize_file(folder / "Damaged.wav.sxd",
                                  std::filesystem::file_size(folder / "Damaged.wav.sxd") / 2);
     folder.write("Noise.wav", "no sound at all");
@@ -455,7 +453,6 @@ TEST_F(ScriptingActionsTest, StopBeforeTheyTouchFilesThatAreNotReady) {
     const struct {
         const char *check, *file, *fault;
     } cases[] = {{"CheckIfAllSoundfilesAreReadyToProcess", "Voice.wav", "Voice.wav has to be detected first!"},
-                 {"CheckIfAllSoundfilesAreReadyToProcess", "Short.wav", "Short.wav cannot be opened!"},
                  {"CheckIfAllSoundfilePathsAreValid", "Damaged.wav", "Damaged.wav cannot be opened!"},
                  {"CheckIfAllSoundfilePathsAreValid", "Noise.wav", "Noise.wav cannot be opened!"},
                  {"CheckIfAllSoundfilePathsAreValid", "Crashed.wav", "Crashed.wav cannot be opened!"}};
@@ -534,6 +531,32 @@ TEST_F(ScriptingActionsTest, AskForTheNotesOfAnotherTakeBeforeTheWorkBegins) {
     EXPECT_THAT(takeQuestions(), ElementsAre("Sound File Voice.wav has changed since its notes were detected.",
                                              "All Soundfiles are valid for Processing. Go on?"));
     EXPECT_TRUE(pathOf("New.wav")->isFile());
+}
+
+TEST_F(ScriptingActionsTest, AskAlsoAboutATakeOfAnotherLengthBeforeTheWorkBegins) {
+    writeMelody("Voice.wav");
+    Child anotherDay([&] {
+        run(R"({ action = DetectSoundfile; sourceSoundfile = "@/Voice.wav"; needsChecking = 0; })");
+        return true;
+    });
+    ASSERT_TRUE(anotherDay.succeeds());
+    std::filesystem::resize_file(folder / "Voice.wav", std::filesystem::file_size(folder / "Voice.wav") * 3 / 4);
+    EXPECT_THAT(run(R"({ action = CheckIfAllSoundfilePathsAreValid; shouldShowPanel = 0; },
+                       { action = SetConfigurationParameters; sourceSoundfile = "@/Voice.wav"; })"),
+                Not(HasSubstr("cannot be opened")));
+    EXPECT_THAT(takeQuestions(), IsEmpty());
+    for (const auto& [wish, fault] : {std::pair("Don't Open", "Voice.wav cannot be opened!"),
+                                      {"Redetect Sound File", "Voice.wav has to be checked first!"}}) {
+        Child child([&] {
+            answer(wish);
+            answer("Quit");
+            run(R"({ action = CheckIfAllSoundfilesAreReadyToProcess; },
+                   { action = nothing; sourceSoundfile = "@/Voice.wav"; })");
+            return true; // else the program has ended
+        });
+        EXPECT_EQ(child.wait(), EXIT_FAILURE) << wish;
+        EXPECT_THAT(folder.read("Batch.log"), HasSubstr(fault));
+    }
 }
 
 TEST_F(ScriptingActionsTest, LetTheUserCheckEachAnalysis) {
