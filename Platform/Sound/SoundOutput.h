@@ -30,8 +30,16 @@ public:
     /// Waits until there is room for the samples. The channels of a frame lie side by side. False when nothing can be
     /// played any more, as when the card is gone.
     virtual bool play(std::span<const float> samples) = 0;
+    /// Asked again and again while there is no room: once it answers false, `play` gives up.
+    void waitWhile(std::function<bool()> isWorthWaiting) { _isWorthWaiting = std::move(isWorthWaiting); }
     /// How many frames are still to be heard before those that are played next, where that is known.
     virtual std::optional<int> delay() { return std::nullopt; }
+
+protected:
+    bool isWorthWaiting() const { return !_isWorthWaiting || _isWorthWaiting(); }
+
+private:
+    std::function<bool()> _isWorthWaiting;
 };
 
 } // namespace platform

@@ -64,10 +64,10 @@ bool isHeard(std::span<const float> samples) {
 
 // Whoever opens another song stops the device while the one that plays is still on its way to the ear. He waits for its
 // end, but not where nothing sounds any more, nor too long.
-bool isWorthWaitingFor(double soundEnd) {
+bool isWorthWaitingFor(double soundEnd, double timeUntilRoom = 0) {
     constexpr double longestWait = 0.5;
     const double rest = soundEnd - ZKGetTime();
-    return rest > 0 && rest < longestWait;
+    return rest > 0 && rest < longestWait + timeUntilRoom;
 }
 
 // Returns when the samples have been heard.
@@ -119,8 +119,12 @@ double ZKDirectSoundDevice::getOutputLatency() { return _blockCount * getBufferS
 
 std::unique_ptr<platform::SoundOutput> ZKDirectSoundDevice::openOutput() {
     return tryWithLoudspeakers([this] {
-        return platform::SoundOutput::open(
+        const double duration = getBufferSize() / getSampleRate();
+        std::unique_ptr<platform::SoundOutput> output = platform::SoundOutput::open(
             {_outputChannelCount, static_cast<int>(getSampleRate()), getBufferSize(), _blockCount});
+        if (output)
+            output->waitWhile([this, duration] { return !_isEnding || isWorthWaitingFor(_soundEnd, duration); });
+        return output;
     });
 }
 
@@ -152,6 +156,7 @@ void ZKDirectSoundDevice::run() {
     runConnectedProcessors(this, this);
     Inherited::run();
     _isEnding = false;
+    _soundEnd = 0;
     std::shared_ptr<std::unique_ptr<platform::SoundOutput>> output =
         std::make_shared<std::unique_ptr<platform::SoundOutput>>(openOutput());
     _thread = platform::Thread::start([this, output] {
@@ -175,7 +180,6 @@ void ZKDirectSoundDevice::playUntilEnd(std::unique_ptr<platform::SoundOutput> ou
     JoinedSamples samples(_outputChannelCount, getBufferSize());
     LoudspeakerWatch watch;
     ZKSoundClock clock;
-    double soundEnd = 0; // when all that sounds will have been heard
     while (!_isEnding) {
         // Who was woken late finds less that waits, and the sound goes on evenly: so does its time.
         const std::optional<int> waitingFrames =
@@ -185,9 +189,11 @@ void ZKDirectSoundDevice::playUntilEnd(std::unique_ptr<platform::SoundOutput> ou
                                    : getOutputLatency() + clock.getTimeUntilNextSound());
         const std::span<const float> sound = samples.take(_deviceOutputBuffers, isCut());
         if (isHeard(sound))
-            soundEnd = _timeStamp->getSystemTime() + duration;
+            _soundEnd = _timeStamp->getSystemTime() + duration;
         if (output && tryWithLoudspeakers([&] { return output->play(sound); }))
             continue;
+        if (_isEnding)
+            return;
         if (std::exchange(output, nullptr))
             clock = {};
         _underrunOccurred = true;
@@ -195,11 +201,11 @@ void ZKDirectSoundDevice::playUntilEnd(std::unique_ptr<platform::SoundOutput> ou
         if (watch.isDue())
             output = openOutput();
     }
-    if (!output || !isWorthWaitingFor(soundEnd))
+    if (!output || !isWorthWaitingFor(_soundEnd))
         return;
     ZKAudioClearChannels(_deviceOutputBuffers.get(), ZKAudioFloat32, getBufferSize(), ZKAudioBus | _outputChannelCount);
     const std::span<const float> end = samples.take(_deviceOutputBuffers, true);
-    tryWithLoudspeakers([&] { return playToEnd(*output, end, soundEnd + duration); });
+    tryWithLoudspeakers([&] { return playToEnd(*output, end, _soundEnd + duration); });
 }
 
 void ZKDirectSoundDevice::renderBuffer(double delay) {

@@ -35,6 +35,7 @@ private:
     int32_t _blockCount;                ///< so many buffers wait in the hardware
     ZKRef<ZKAudioTimeStamp> _timeStamp; ///< when the buffer is heard; null before the first run, as the other one
     ZKRef<ZKAudioTimeStamp> _referenceTimeStamp; ///< when it was rendered: recordings begin at it
+    double _soundEnd = 0;                        ///< when all that sounds will have been heard; for the thread
     std::atomic<bool> _isEnding{false};
     platform::Thread _thread;
 };

@@ -45,7 +45,10 @@ private:
     // Another program may have taken the card from the desktop, which then plays nothing and says so to nobody.
     bool waitForRoom() {
         constexpr int longestWait = 4000; // milliseconds; a desktop that was silent may take two seconds to begin
-        const int answer = snd_pcm_wait(_device, longestWait);
+        constexpr int step = 20;
+        int answer = 0;
+        for (int time = 0; answer == 0 && time < longestWait && isWorthWaiting(); time += step)
+            answer = snd_pcm_wait(_device, step);
         return answer > 0 || (answer < 0 && snd_pcm_recover(_device, answer, 1) >= 0);
     }
 

@@ -6,6 +6,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <thread>
+
 namespace {
 
 using testing::ElementsAre;
@@ -16,7 +18,9 @@ struct Ears {
     std::atomic<int> openCount{0};
     std::atomic<int> heardCount{0};
     std::atomic<bool> isPluggedIn{true};
-    std::atomic<bool> isBroken{false}; ///< whoever uses them gets an exception
+    std::atomic<bool> isBroken{false};    ///< whoever uses them gets an exception
+    std::atomic<bool> isSuspended{false}; ///< there is never room
+    std::atomic<bool> isAwaited{false};
     std::atomic<int> waitingFrames{-1};
     std::vector<float> firstSamples;
     std::vector<float> leftSamples;     ///< all of them
@@ -31,7 +35,11 @@ public:
     bool play(std::span<const float> samples) override {
         if (_ears.isBroken)
             throw std::bad_alloc();
-        if (!_ears.isPluggedIn)
+        while (_ears.isSuspended && isWorthWaiting()) {
+            _ears.isAwaited = true;
+            platform::sleepFor(platform::Milliseconds(1));
+        }
+        if (!_ears.isPluggedIn || _ears.isSuspended)
             return false;
         if (_ears.heardCount == 0)
             _ears.firstSamples = {samples.begin(), samples.begin() + 4};
@@ -207,6 +215,27 @@ TEST_F(ZKDirectSoundDeviceTest, StopsAtOnceWhereNothingSounds) {
     waitUntil([this] { return ears.heardCount > 3; });
     device->stop();
     EXPECT_LT(ears.silenceTime, 0.2);
+}
+
+// As where the desktop has only an output that nobody hears. What has sounded may still come.
+TEST_F(ZKDirectSoundDeviceTest, StopsWithoutRoomForWhatItHasRendered) {
+    ears.waitingFrames = 17640;
+    for (const bool isSounding : {false, true}) {
+        device->setSourceProcessor(isSounding ? processor.get() : nullptr);
+        device->open();
+        ears.isSuspended = true;
+        ears.isAwaited = false;
+        device->run();
+        waitUntil([this] { return ears.isAwaited.load(); });
+        const double start = platform::monotonicSeconds();
+        std::thread desktop([this] {
+            platform::sleepFor(platform::Milliseconds(100));
+            ears.isSuspended = false;
+        });
+        device->stop();
+        EXPECT_EQ(ears.heardCount > 0, isSounding) << platform::monotonicSeconds() - start;
+        desktop.join();
+    }
 }
 
 TEST_F(ZKDirectSoundDeviceTest, SaysThatThereAreNoLoudspeakers) {
