@@ -105,6 +105,8 @@ public:
     virtual void showAtOnce() { show(); }
     virtual void hide() = 0;
     virtual void bringToFront() = 0;
+    /// The same for one that waits for an answer: it catches his eye if he is in another program.
+    virtual void callUser() { bringToFront(); }
     virtual void sendToBack() = 0;
     virtual void setMinimized(bool isMinimized) = 0;
     virtual bool isVisible() const = 0;

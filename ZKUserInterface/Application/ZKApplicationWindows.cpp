@@ -176,7 +176,7 @@ int32_t ZKApplication::runModalForWindow(ZKWindow* window) {
     });
     for (ZKRootView* rootView : ZKEach<ZKRootView>(getRootViews()))
         rootView->endTracking(); // whoever held the button lets it go over the question
-    window->orderFront();
+    window->callUser();
     while (!loop.isOver) {
         const ZKPoolScope pool;
         ZKEventLoop::getMainLoop().runOnce(std::numeric_limits<double>::infinity());

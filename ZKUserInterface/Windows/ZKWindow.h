@@ -93,6 +93,8 @@ public:
     void show();
     void makeKeyAndOrderFront();
     void orderFront();
+    /// The same, while it waits for an answer.
+    void callUser();
     void orderBack();
     /// Hides it and tells its controller. Nobody is asked.
     void close();

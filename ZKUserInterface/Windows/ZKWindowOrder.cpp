@@ -84,6 +84,11 @@ void ZKWindow::orderFront() {
         window->bringToFront();
 }
 
+void ZKWindow::callUser() {
+    if (platform::Window* window = getPlatformWindow(_rootView))
+        window->callUser();
+}
+
 void ZKWindow::takeKeyboard() {
     orderFront();
     if (platform::Window* window = getPlatformWindow(_rootView))

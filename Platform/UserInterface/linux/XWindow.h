@@ -33,6 +33,7 @@ public:
     void showAtOnce() override;
     void hide() override;
     void bringToFront() override;
+    void callUser() override;
     void sendToBack() override;
     void setMinimized(bool isMinimized) override;
     bool isVisible() const override { return _isVisible; }
@@ -104,6 +105,8 @@ private:
     void writeSizeHints() const;
     void raise() const;
     void activate() const;
+    bool leavesKeyboard() const;
+    void tellWhetherKeyboardIsWanted() const;
     bool hasState(std::string_view name) const;
     void keepUsualFrame(bool fillsScreen);
     void goBackToUsualFrame();
@@ -159,6 +162,7 @@ private:
     bool _isPlaced = true;         ///< false while the window manager puts its frame around it
     bool _isToldByManager = false; ///< the told frame, whose place is that on the screen then
     bool _comesToFront = false;
+    bool _callsUser = false;
     bool _isVisible = false;
     bool _isMinimized = false;
     bool _comesBack = false; ///< after it was minimised

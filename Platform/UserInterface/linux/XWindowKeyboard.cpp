@@ -11,6 +11,8 @@ void XWindow::takeKeyboard() {
     if (!_isVisible)
         return;
     appear();
+    if (leavesKeyboard())
+        return;
     const xcb_window_t owner = findKeyboardOwner();
     if (owner == _id || (owner != noWindow && owner == _ear))
         return;
@@ -28,6 +30,11 @@ void XWindow::moveKeyboardTo(xcb_window_t window) const {
     xcb_set_input_focus(_connection, XCB_INPUT_FOCUS_PARENT, window, XCB_CURRENT_TIME);
     const uint32_t owner[] = {window};
     _connection.setProperty(_id, _connection.atom("_ORVO_KEYBOARD_OWNER"), XCB_ATOM_WINDOW, owner);
+}
+
+// To a user who works in another program: his next key would answer what comes up by itself here.
+bool XWindow::leavesKeyboard() const {
+    return _isManaged && !_system.find(findKeyboardOwner()) && _system.isUserElsewhere();
 }
 
 bool XWindow::isSeen() const {

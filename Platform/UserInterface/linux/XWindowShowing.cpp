@@ -32,12 +32,23 @@ void XWindow::appear() {
     _handler.windowWillAppear();
     if (!_isManaged || hasFixedSize()) // the server repeats it where the desktop makes the window larger
         leavePictureToServer();
+    tellWhetherKeyboardIsWanted();
     xcb_map_window(_connection, _id);
     if (const XWindow* used = findUsedWindow(); used && _options.kind == WindowKind::Floating)
         goToWorkspaceOf(*used); // KWin would put a panel behind the song
     if (_comesToFront)
         activate();
     xcb_flush(_connection);
+}
+
+// Else desktops give it to each new window.
+void XWindow::tellWhetherKeyboardIsWanted() const {
+    constexpr uint32_t never[] = {0};
+    const xcb_atom_t timeOfUse = _connection.atom("_NET_WM_USER_TIME");
+    if (leavesKeyboard())
+        _connection.setProperty(_id, timeOfUse, XCB_ATOM_CARDINAL, never);
+    else
+        xcb_delete_property(_connection, _id, timeOfUse);
 }
 
 // Mutter and Metacity show floating windows behind the others at first, whatever they were asked before. When they are
@@ -53,10 +64,13 @@ void XWindow::didAppear() {
 }
 
 void XWindow::hide() {
+    if (_hasKeyboard && leavesKeyboard())
+        _system.userHasLeft(); // and has not just lost this one
     takeToldFrame();
     _toldFrame.reset();
     _isVisible = false;
     _isOnScreen = false;
+    _callsUser = false;
     if (_system.keyboardHeir() == _id)
         _system.setKeyboardHeir(noWindow);
     letPointerGo();
@@ -92,6 +106,8 @@ void XWindow::raise() const {
 }
 
 void XWindow::bringToFront() {
+    if (_isOnScreen && !_callsUser && leavesKeyboard())
+        return; // Xfwm would give it the keyboard for being raised
     raise();
     if (const XWindow* used = _isOnScreen ? findUsedWindow() : nullptr; used && !sharesWorkspaceWith(*used)) {
         if (isSharedByDocuments() && used->isDocument())
@@ -105,6 +121,11 @@ void XWindow::bringToFront() {
     xcb_flush(_connection);
 }
 
+void XWindow::callUser() {
+    _callsUser = true;
+    bringToFront();
+}
+
 // Floating windows follow a document at once, not only when it has the keyboard: a panel that is opened meanwhile would
 // still belong to the former one, and Xfwm brings that one to the front together with its panel.
 //
@@ -112,6 +133,14 @@ void XWindow::bringToFront() {
 void XWindow::activate() const {
     if (!_isManaged)
         return;
+    if (leavesKeyboard()) {
+        constexpr uint32_t add = 1;
+        if (_callsUser)
+            _connection.sendMessage(_connection.root(), _id, _connection.atom("_NET_WM_STATE"),
+                                    {add, _connection.atom("_NET_WM_STATE_DEMANDS_ATTENTION"), 0, 1, 0},
+                                    XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY);
+        return;
+    }
     const bool isUserHere = _system.find(findKeyboardOwner());
     const XWindow* fullscreen = isUserHere && _system.endsFullscreenForOthers() ? findFullscreenDocument() : nullptr;
     if (fullscreen && fullscreen != this)

@@ -21,6 +21,11 @@ constexpr xcb_timestamp_t doubleClickTime = 400; // milliseconds
 constexpr int doubleClickDistance = 4;
 constexpr Milliseconds shortestWait{20}; // for sizes that are not settled yet
 
+/// Also by who goes to another program, as with Alt and Tab, of which the desktop takes only the second one.
+bool isHeldForOthers(Key key) {
+    return key == Key::None || key == Key::Shift || key == Key::Control || key == Key::Alt;
+}
+
 /// The place on the screen is as far from the corner of the window as that in the window.
 template <class Event>
 InputEvent makeInput(const Event& event, const ScreenScale& scale) {
@@ -180,8 +185,30 @@ void XWindowSystem::handlePropertyChange(const xcb_property_notify_event_t& chan
 void XWindowSystem::handleKeyboardMove(const xcb_focus_in_event_t& event) {
     const bool isPassing = event.mode == XCB_NOTIFY_MODE_GRAB || event.mode == XCB_NOTIFY_MODE_UNGRAB ||
                            event.detail == XCB_NOTIFY_DETAIL_POINTER;
-    if (XWindow* window = isPassing ? nullptr : find(event.event))
-        window->keyboardWasMoved((event.response_type & 0x7F) == XCB_FOCUS_IN);
+    XWindow* window = isPassing ? nullptr : find(event.event);
+    if (!window)
+        return;
+    const bool isHere = (event.response_type & 0x7F) == XCB_FOCUS_IN;
+    // A window that closes loses it without him, and where it follows the pointer, so does one below a menu.
+    if (isHere || (window->isVisible() && !isAnswerExpected(_timeOfUse)))
+        _hasUserLeft = !isHere;
+    window->keyboardWasMoved(isHere);
+}
+
+void XWindowSystem::userIsHere() {
+    _hasUserLeft = false;
+    _timeOfUse = now();
+}
+
+// We may still be to hear that a window has lost the keyboard. Plug-ins can't tell whether the host has sent him there.
+bool XWindowSystem::isUserElsewhere() {
+    const auto isEmbedded = [](const auto& entry) { return entry.second->kind() == WindowKind::Embedded; };
+    const XWindow* last = findWindowWithKeyboard();
+    const bool hasJustLeft = last && last->isVisible() && !isAnswerExpected(_timeOfUse);
+    if (!(_hasUserLeft || hasJustLeft) || std::ranges::any_of(_windows, isEmbedded))
+        return false;
+    const XConnection::Property used = _connection.property(_connection.root(), _connection.atom("_NET_ACTIVE_WINDOW"));
+    return !used.numbers().empty() && used.numbers().front() != noWindow && !find(used.numbers().front());
 }
 
 int XWindowSystem::countClick(const xcb_button_press_event_t& event) {
@@ -255,6 +282,7 @@ void XWindowSystem::handleButton(const xcb_button_press_event_t& event) {
         window->handler().handleInput(input);
         return;
     }
+    userIsHere();
     notePress(event);
     constexpr PointerButton buttons[] = {PointerButton::None, PointerButton::Left, PointerButton::Middle,
                                          PointerButton::Right};
@@ -310,6 +338,8 @@ void XWindowSystem::handleKey(const xcb_key_press_event_t& event) {
     _keyboard.translate(event, input);
     if (input.isRepeat)
         skipWaitingRepeats(event);
+    if (!isHeldForOthers(input.key))
+        userIsHere();
     const bool isTaken = window->handler().handleInput(input);
     if (!isTaken)
         if (const XWindow* present = find(event.event))
@@ -321,8 +351,10 @@ void XWindowSystem::handleMessage(const xcb_client_message_event_t& message) {
         return;
     XWindow* window = find(message.window);
     if (window && message.type == _connection.atom("WM_PROTOCOLS") &&
-        message.data.data32[0] == _connection.atom("WM_DELETE_WINDOW"))
+        message.data.data32[0] == _connection.atom("WM_DELETE_WINDOW")) {
+        userIsHere();
         window->handler().windowShouldClose();
+    }
 }
 
 // -- Screen, pointer and sound

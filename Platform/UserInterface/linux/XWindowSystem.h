@@ -84,6 +84,11 @@ public:
     /// When the program next waits for input.
     void showLater(xcb_window_t window) { _newWindows.push_back(window); }
     xcb_timestamp_t lastEventTime() const { return _lastEventTime; }
+    /// Whether he has gone from our windows to another program, while none of them has the keyboard.
+    bool isUserElsewhere();
+    void userHasLeft() { _hasUserLeft = true; }
+    /// He does something in one of our windows, whoever has the keyboard.
+    void userIsHere();
     /// Whether a button is held that was pressed in what somebody else has in this window, or in a menu of his. To be
     /// asked again and again.
     bool isInnerWindowPressed(xcb_window_t window);
@@ -162,6 +167,8 @@ private:
     xcb_window_t _pressedWindow = noWindow; ///< that the server gives the pointer to until no button is held
     xcb_window_t _keyboardHeir = noWindow;
     xcb_timestamp_t _lastEventTime = XCB_CURRENT_TIME;
+    double _timeOfUse = -1;
+    bool _hasUserLeft = false;
     Press _lastPress;
     InnerPress _innerPress;
 };

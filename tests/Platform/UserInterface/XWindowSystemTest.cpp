@@ -79,6 +79,9 @@ public:
                 message.type == _connection.atom("_NET_ACTIVE_WINDOW"))
                 _lastAsker = message.data.data32[0];
             if ((event->response_type & 0x7F) == XCB_CLIENT_MESSAGE &&
+                message.data.data32[1] == _connection.atom("_NET_WM_STATE_DEMANDS_ATTENTION"))
+                _callingWindow = message.window;
+            if ((event->response_type & 0x7F) == XCB_CLIENT_MESSAGE &&
                 message.type == _connection.atom("WM_CHANGE_STATE") && message.window == _windowHiddenWithOwner)
                 _windowHiddenWithOwner = 0; // it is minimised by itself now
             if ((event->response_type & 0x7F) != XCB_CONFIGURE_REQUEST)
@@ -134,6 +137,13 @@ public:
     /// For a window to be used: 1 for a program, 2 for the user.
     uint32_t lastAsker() const { return _lastAsker; }
     uint32_t takeLastAsker() { return std::exchange(_lastAsker, 0); }
+    /// The last one that wants the user to look at it.
+    uintptr_t callingWindow() const { return _callingWindow; }
+    void tellUsedWindow(uint32_t window) {
+        _connection.setProperty(_connection.root(), _connection.atom("_NET_ACTIVE_WINDOW"), XCB_ATOM_WINDOW,
+                                {&window, 1});
+        finish();
+    }
     void setFullscreen(uintptr_t window, bool isFullscreen) {
         const uint32_t state[] = {
             _connection.atom(isFullscreen ? "_NET_WM_STATE_FULLSCREEN" : "_NET_WM_STATE_FOCUSED")};
@@ -247,6 +257,7 @@ private:
     uintptr_t _lastPutAboveAnother = 0;
     uintptr_t _windowHiddenWithOwner = 0;
     uint32_t _lastAsker = 0;
+    uintptr_t _callingWindow = 0;
 };
 
 /// A window of another program, and what it is told.
@@ -1356,6 +1367,58 @@ TEST_F(XWindowSystemTest, AsksInTheNameOfTheUserWhoIsAtItsWindows) {
     song->bringToFront();
     manager.work();
     EXPECT_EQ(manager.lastAsker(), 2U);
+}
+
+TEST_F(XWindowSystemTest, LeavesTheKeyboardToWhoeverHasGoneToAnotherProgram) {
+    SlowWindowManager manager;
+    Stranger others({200, 0, 100, 100});
+    const auto song = open({0, 0, 100, 100}, handler);
+    manager.work();
+    const auto ask = [&] {
+        auto question =
+            desktop.system->createWindow({.kind = WindowKind::Floating, .frame = {0, 200, 90, 20}}, handler);
+        question->show();
+        question->callUser();
+        desktop.settle();
+        manager.work();
+        return question;
+    };
+    const auto isToldToStayBehind = [&](const Window& window) {
+        return others.property(window.handle(), "_NET_WM_USER_TIME") == std::vector<uint32_t>{0};
+    };
+    const auto goToOthers = [&] {
+        song->takeKeyboard();
+        desktop.settle();
+        others.takeKeyboard();
+        manager.tellUsedWindow(others.id);
+        desktop.settle();
+        manager.takeLastAsker();
+    };
+    goToOthers();
+    const auto question = ask();
+    question->takeKeyboard();
+    desktop.settle();
+    manager.work();
+    const uintptr_t front = manager.frontWindow();
+    song->bringToFront();
+    manager.work();
+    EXPECT_EQ(manager.frontWindow(), front) << "Xfwm would give it the keyboard for being raised";
+    EXPECT_EQ(manager.lastAsker(), 0U);
+    EXPECT_EQ(manager.callingWindow(), question->handle());
+    EXPECT_TRUE(isToldToStayBehind(*question));
+    EXPECT_FALSE(question->hasKeyboard());
+
+    hand({"mousemove", "50", "50", "click", "1"});
+    EXPECT_FALSE(isToldToStayBehind(*ask()));
+    EXPECT_NE(manager.takeLastAsker(), 0U);
+
+    // Where it follows the pointer, it goes to what lies below a menu.
+    song->takeKeyboard();
+    desktop.settle();
+    handler.onInput = [&](const InputEvent&) { others.takeKeyboard(); };
+    hand({"click", "1"});
+    ask();
+    EXPECT_NE(manager.lastAsker(), 0U);
 }
 
 // i3 would end it for each window that asks to be used.
