@@ -1,5 +1,6 @@
 #include "Common/Application/Export/SXAudioExport.h"
 
+#include "Common/Application/Depot/SXFileBrowserController.h"
 #include "Common/Model/CommonModel.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "ZKAudio/Devices/Clients/ZKAudioClientDevice.h"
@@ -68,7 +69,9 @@ bool SXAudioExport::run() {
         _transport->stop();
         _transport->stopPlaying(); // a host would take its time
     }
-    const ZKMidiDevicePause devicePause; // a fader would be heard in the file
+    if (SXFileBrowserController* tuneDepot = SXFileBrowserController::getExistingController())
+        tuneDepot->getPreview().stopPlayer(); // which plays into the mix
+    const ZKMidiDevicePause devicePause;      // a fader would be heard in the file
     const ZKUndoPause undoPause(_arrangement->getUndoManager());
     const double position = _arrangement->getArrCurrentPos();
     const int32_t cycleMode = _transport->getCycleMode();

@@ -1,7 +1,11 @@
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyMidiOutput.h"
 #include "ZKUserInterface/Transfer/ZKPasteboard.h"
 #include "tests/Common/Application/Depot/SampleDepot.h"
+#include "tests/Common/Application/Export/SampleExports.h"
 #include "tests/Common/UserInterface/SoundFiles/SampleSound.h"
 #include "tests/ZKUserInterface/ColorAt.h"
 
@@ -174,6 +178,36 @@ TEST_F(SXDepotPreviewTest, EndsWhenTheUserGoesOnToASong) {
     depot->showWindow();
     pressPlayButton("A.wav");
     EXPECT_TRUE(depot->getPreview().getPreviewPlayer()->isPlaying());
+}
+
+TEST_F(SXDepotPreviewTest, EndsBeforeASongIsExported) {
+    writeSound("Sounds/A.wav", longTone);
+    writeSound("Lead.wav");
+    launch()->newDocument();
+    const ZKRef<SXArrangementDocument> document = program->getApplication()->getCurrentDocument();
+    SXArrangement* song = document->getArrangement();
+    ASSERT_TRUE(document->importSoundFile(pathOf("Lead.wav")));
+    ASSERT_TRUE(document->writeToFile(pathOf("Sounds/Song.sar")));
+    openDepot();
+    useControl("SXFileBrowserChoosePlayModeAction", SXDepotPreview::Loops);
+    const auto getExportedLevel = [&](bool isRealtime) {
+        song->getTrackAtIndex(0)->getMelody()->getMidiOutput()->_setShouldSendMidi(isRealtime);
+        chooser.answer = {folder / "Mix.wav"};
+        desktop.later([this] { pressButton(desktop, "Save As ..."); });
+        SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, song);
+        const ZKRef<ZKSoundFile> mix = ZKSoundFile::soundFileWithPath(pathOf("Mix.wav"));
+        const double level = SampleExports::getLevel(mix, 0.6);
+        pathOf("Mix.wav")->deleteFile();
+        return level;
+    };
+    const double level = getExportedLevel(false);
+    for (const auto& [name, isRealtime] : {std::pair("A.wav", false), {"A.wav", true}, {"Song.sar", false}}) {
+        SCOPED_TRACE(testing::Message() << name << (isRealtime ? " in real time" : ""));
+        pressPlayButton(name);
+        ASSERT_EQ(getPlayedName(), name);
+        EXPECT_NEAR(getExportedLevel(isRealtime), level, level / 50);
+        EXPECT_EQ(getPlayedName(), "(nothing)");
+    }
 }
 
 TEST_F(SXDepotPreviewTest, OpensFilesAndLetsThemBeDragged) {
