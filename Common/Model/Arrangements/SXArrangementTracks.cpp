@@ -122,9 +122,14 @@ ZKList* SXArrangement::getSoundFilePaths() const {
 
 void SXArrangement::removeWaveSegmentsWithoutSource() {
     SXSourceWavePool::getSharedPool()->forgetDroppedSoundFiles();
-    for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(getWaveSegmentsOfMelodiesWithNotes()))
-        if (waveSegment->isSourceWaveMissing())
-            waveSegment->removeFromMelody();
+    for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(getWaveSegmentsOfMelodiesWithNotes())) {
+        if (!waveSegment->isSourceWaveMissing())
+            continue;
+        const ZKRef<SXMelody> melody = waveSegment->getMelody();
+        waveSegment->removeFromMelody();
+        if (melody)
+            melody->notesDidChange(ZKList::createWithList(melody->getMelodyNotes()), SXPitchChange, 0);
+    }
 }
 
 // -- New tracks

@@ -503,6 +503,21 @@ TEST_F(SXMissingSoundsTest, AreAskedForUntilTheSongIsSavedWithTheAnswer) {
     EXPECT_FALSE(document->isDocumentEdited());
 }
 
+TEST_F(SXMissingSoundsTest, LeaveTheOtherNotesOfTheirTrackWhereTheyWereSeen) {
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
+    ZKFilePath* answer = writeMelody("Answer.wav", ZKSoundFileWAVE, {{4, 4.5, 80}, {4.5, 5, 82}});
+    ASSERT_TRUE(getFirstMelody(document)->takeNotesFromSoundFile(nullptr, answer, nullptr, nullptr, nullptr, nullptr));
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    closeSong();
+    std::filesystem::remove(folder / "Answer.wav");
+    EXPECT_THAT(open("Song.sar", Drop), ElementsAre("Cannot locate sound file Answer.wav."));
+    SXMelody* melody = getFirstMelody(document);
+    EXPECT_EQ(countNotes(document), 4);
+    melody->updatePitchSummary();
+    EXPECT_NEAR(melody->getLowestPitch(), 6000, 50);
+    EXPECT_NEAR(melody->getHighestPitch(), 7200, 50);
+}
+
 // Also by one as long as it was.
 TEST_F(SXMissingSoundsTest, MayBeReplacedByTheirNextVersions) {
     enum { KeepNotes, TakeNewNotes };
