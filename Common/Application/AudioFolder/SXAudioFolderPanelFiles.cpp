@@ -271,10 +271,13 @@ void SXAudioFolderPanel::copyExternalFiles(bool moves) {
         return;
     document->forgetSteps();
     const ZKRef<ZKFilePath> folder = SXArrangementDocument::getSoundFolder(document->getFilePath());
+    const bool wasThere = folder->isDirectory();
     if (!SXMakeAudioFolder(folder, nullptr, "AudioFolder"))
         return;
     CopiedFiles copied;
     ZKWorkWithoutUndo(document->getUndoManager(), [&] { copied = copyFiles(files, document, folder); });
+    if (!wasThere && copied.sounds.empty())
+        folder->deleteDirectory();
     updateLists();
     if (!copied.sounds.empty())
         document->setDiffersFromFile(true); // that refers to the old places

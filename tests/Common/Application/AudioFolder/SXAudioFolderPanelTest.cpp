@@ -502,11 +502,12 @@ TEST_F(SXAudioFolderPanelTest, LeavesTheSoundsOfLibrariesWhereTheyAre) {
     EXPECT_EQ(textOf(ZKCast<ZKString>(elsewhere()->getValueForKeyPathAtIndex("directory.posixPath"_zk, 1))),
               "Solo Cello: /Legato");
 
+    std::filesystem::remove(folder / "Song.sar Audio");
     select(elsewhere(), {1, 0});
     EXPECT_THAT(
         press("Copy to Audio Folder", {"OK", "Cancel"}),
         ElementsAre(HasSubstr("want to copy"), "Soft.wav is part of a sound library and cannot be moved or copied."));
-    EXPECT_FALSE(exists("Song.sar Audio/Lead.wav"));
+    EXPECT_FALSE(exists("Song.sar Audio"));
     EXPECT_THAT(press("Copy to Audio Folder", {"OK", "Continue", "Cancel"}),
                 ElementsAre(_, _, HasSubstr("save the arrangement now")));
     EXPECT_TRUE(exists("Song.sar Audio/Lead.wav"));
