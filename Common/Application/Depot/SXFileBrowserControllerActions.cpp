@@ -15,6 +15,7 @@
 #include "Common/UserInterface/SoundFiles/SXSaveMelodyDefinition.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/Files/ZKWritingFailure.h"
 #include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKActionTable.h"
@@ -149,7 +150,14 @@ void SXFileBrowserController::updateSelectedSXDFile() {
     if (getApplication()->runAlertPanel(textOf("Update SXD File"), question, textOf("Update SXD File"),
                                         textOf("Cancel")) != update)
         return;
-    SXSourceWavePool::getSharedPool()->rewriteSXDFile(path);
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    pool->rewriteSXDFile(path);
+    if (pool->hasUnwrittenAnalysis(path))
+        getApplication()->runAlertPanel(
+            textOf("Update SXD File"),
+            ZKExplainWritingFailure(ZKString::createWithFormatString(textOf("Saving melody definition of %s failed."),
+                                                                     path->getLastPathComponent()),
+                                    pool->getSXDFilePath(path)));
     analysisDidChange(path);
 }
 

@@ -2,12 +2,16 @@
 
 #include "Common/Application/Application/SXCurrentWork.h"
 #include "Common/Application/Depot/SXFolderContents.h"
+#include "Common/Application/Transport/SXSongTransport.h"
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
 #include "Common/Model/Preferences/SXSettings.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Platform/Files.h"
 #include "ZKFoundation/Files/ZKWindowsFilePath.h"
+#include "ZKFoundation/Files/ZKWritingFailure.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Monitors/ZKProgressPanel.h"
 
 namespace {
@@ -20,18 +24,12 @@ bool isLink(ZKFilePath* path) {
     return info && info->isLink;
 }
 
-// One that fails does not keep the others from being analysed.
-void detect(ZKFilePath* path, ZKProgressPanel* progress) {
-    const ZKPoolScope pool;
-    progress->setProgress(0);
-    progress->setTitle(textOf("Batch Detect Sound Files"));
-    progress->setMessage(ZKString::createWithFormatString(textOf("Detecting %s"), path->getLastPathComponent()));
-    try {
-        SXSourceWavePool::getSharedPool()->ensureDetected(SXDetectSoundfileParameters::createForSoundFile(path), path);
-        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
-    } catch (ZKException* exception) {
-        ZKLog("Cannot detect %@: %@", path->getPosixPath(), exception->getReason());
-    }
+/// What a song has brought along, or the user is correcting, is written only when he says so.
+bool isAnalysisKeptForUser(ZKFilePath* path) {
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    const SXSourceWave* sound = pool->findOpenSourceWave(path);
+    return pool->hasUnwrittenAnalysis(path) &&
+           (pool->getSXDFilePath(path)->isFile() || (sound && sound->getEditedWaveSegment()));
 }
 
 } // namespace
@@ -54,8 +52,16 @@ void SXFolderDetection::collect(ZKFilePath* folder, ZKList* files) const {
     }
 }
 
-// What is detected belongs to no song: its tempo and scale must not have a say.
 void SXFolderDetection::run(ZKFilePath* folder) {
+    if (SXSongTransport* transport = SXSongTransport::get())
+        transport->setPlaying(false); // the song would stand still meanwhile, but not what is recorded
+    detectSounds(folder);
+    if (_unsavedSounds->getCount() > 0)
+        tellOfUnsavedAnalyses();
+}
+
+// What is detected belongs to no song: its tempo and scale must not have a say.
+void SXFolderDetection::detectSounds(ZKFilePath* folder) {
     ZKProgressPanel* progress = ZKProgressPanel::getSharedProgressPanel();
     const ZKScopeExit end([progress] { ZKCallWithoutRaising([progress] { progress->closeAndDetach(); }); });
     const auto hiding = SXCurrentWork::get()->hideCurrentArrangement(); // until then: another one may be current now
@@ -68,4 +74,45 @@ void SXFolderDetection::run(ZKFilePath* folder) {
     const ZKRef<ZKList> files = collectSoundFiles(folder);
     for (ZKFilePath* path : ZKEach<ZKFilePath>(files))
         detect(path, progress);
+}
+
+// One that fails does not keep the others from being analysed.
+void SXFolderDetection::detect(ZKFilePath* path, ZKProgressPanel* progress) {
+    const ZKPoolScope pool;
+    progress->setProgress(0);
+    progress->setTitle(textOf("Batch Detect Sound Files"));
+    progress->setMessage(ZKString::createWithFormatString(textOf("Detecting %s"), path->getLastPathComponent()));
+    try {
+        const bool isKept = isAnalysisKeptForUser(path);
+        SXSourceWavePool::getSharedPool()->ensureDetected(SXDetectSoundfileParameters::createForSoundFile(path), path);
+        if (!isKept)
+            ensureSaved(path);
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    } catch (ZKException* exception) {
+        ZKLog("Cannot detect %@: %@", path->getPosixPath(), exception->getReason());
+    }
+}
+
+// Also what could not be written when it was detected.
+void SXFolderDetection::ensureSaved(ZKFilePath* path) {
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    if (!pool->hasUnwrittenAnalysis(path))
+        return;
+    pool->rewriteSXDFile(path);
+    if (!pool->hasUnwrittenAnalysis(path))
+        return;
+    if (_unsavedSounds->getCount() == 0)
+        _reason = ZKExplainWritingFailure(""_zk, pool->getSXDFilePath(path));
+    _unsavedSounds->addObject(path);
+}
+
+void SXFolderDetection::tellOfUnsavedAnalyses() const {
+    const int32_t count = _unsavedSounds->getCount();
+    ZKString* message =
+        count == 1
+            ? ZKString::createWithFormatString(textOf("Saving melody definition of %s failed."),
+                                               _unsavedSounds->getFirstObject<ZKFilePath>()->getLastPathComponent())
+            : ZKString::createWithFormatString(textOf("Saving melody definitions of %d sounds failed."), count);
+    ZKApplication::getApplication()->runAlertPanel(textOf("Detect Sound Files"),
+                                                   ZKString::createWithFormat("%@%@", message, _reason.get()));
 }

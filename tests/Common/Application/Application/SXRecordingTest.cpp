@@ -4,6 +4,7 @@
 #include "Common/Application/Arrangement/SXArrangementView.h"
 #include "Common/Application/Assistants/SXEditAssistantPanel.h"
 #include "Common/Application/AudioFolder/SXAudioFolderPanel.h"
+#include "Common/Application/Depot/SXFolderDetection.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Platform/Sound/memory/MemorySoundCards.h"
@@ -238,6 +239,18 @@ TEST_F(SXRecordingTest, StaysWhenTheUserCancelsAPanelInWhichHeHasStoppedIt) {
     EXPECT_EQ(note->getPitch(), pitch);
     EXPECT_THAT(getNotes(1), SizeIs(4));
     EXPECT_EQ(takeUndoTitle(), "Recording");
+}
+
+TEST_F(SXRecordingTest, EndsBeforeTheSoundsOfAFolderAreDetected) {
+    std::filesystem::create_directory(folder / "Sounds");
+    writeMelody("Sounds/Bass.wav");
+    perform("SXToggleRecordingAction");
+    perform("SXStartPlayingAction");
+    pass(2.2);
+    SXFolderDetection(false).run(pathOf("Sounds"));
+    EXPECT_TRUE(std::filesystem::exists(folder / "Sounds/Bass.wav.sxd"));
+    EXPECT_FALSE(timeManager->isPlaying());
+    EXPECT_THAT(getNotes(1), SizeIs(4));
 }
 
 TEST_F(SXRecordingTest, IsNoUnusedFileWhileItRuns) {

@@ -12,9 +12,12 @@
 #include "ZKUserInterface/Transfer/ZKPasteboard.h"
 #include "tests/Common/Application/Depot/SampleDepot.h"
 #include "tests/Common/Application/SoundLibrary/SampleLibrary.h"
+#include "tests/Platform/Child.h"
 #include "tests/Platform/LostFile.h"
 
 #include <gmock/gmock.h>
+
+#include <deque>
 
 using namespace testing;
 
@@ -42,6 +45,20 @@ protected:
             titles += (titles.empty() ? "" : " ") + item->getTitle()->getUTF8String();
         return titles;
     }
+    /// Those that come from now on, with one button after the other.
+    void answerAlerts(std::deque<const char*> buttons) {
+        desktop.later([this, buttons = std::move(buttons)]() mutable {
+            if (program->getApplication()->isShowingAlert()) {
+                messages.push_back(findText(ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->getRootView()));
+                pressButton(desktop, buttons.front());
+                buttons.pop_front();
+            }
+            if (!buttons.empty())
+                answerAlerts(std::move(buttons));
+        });
+    }
+
+    std::vector<std::string> messages;
 };
 
 TEST_F(SXFileBrowserControllerTest, ShowsFoldersAndSounds) {
@@ -526,6 +543,36 @@ TEST_F(SXFileBrowserControllerTest, DetectsTheSoundsOfAFolder) {
     EXPECT_EQ(countAnalyses(), 1);
     detect("All Sub-Directories");
     EXPECT_EQ(countAnalyses(), 2);
+}
+
+TEST_F(SXFileBrowserControllerTest, SaysWhyNotesThatItHasFoundAreNotSaved) {
+    makeFolder("Sounds/Drums");
+    const std::vector<SampleTone> tone = {{0, 0.3, 60}};
+    writeSound("Sounds/Drums/Kick.wav", tone);
+    writeSound("Sounds/Drums/Snare.wav", tone);
+    writeSound("Sounds/Lead.wav", tone);
+    openDepot();
+    click("Drums");
+    SXSourceWavePool::getSharedPool()->ensureDetected(nullptr, pathOf("Sounds/Lead.wav"));
+    for (const char* name : {"Sounds/Drums/Kick.wav.sxd", "Sounds/Drums/Snare.wav.sxd"})
+        makeFolder(name);
+    answerAlerts({"Selected Directory only", "OK", "Update SXD File", "OK"});
+    perform("SXFileBrowserBatchDetectAction");
+    click("Lead.wav");
+    {
+        const FullDisk disk(100);
+        perform("SXFileBrowserUpdateSxdAction");
+    }
+    ASSERT_THAT(messages, SizeIs(4));
+    EXPECT_EQ(messages[1], "Saving melody definitions of 2 sounds failed.\n\nIs a directory");
+    EXPECT_EQ(messages[3], "Saving melody definition of Lead.wav failed.\n\nFile too large");
+
+    pathOf("Sounds/Drums/Kick.wav.sxd")->deleteDirectory();
+    click("Drums");
+    answerAlerts({"Selected Directory only", "OK"});
+    perform("SXFileBrowserBatchDetectAction");
+    EXPECT_TRUE(pathOf("Sounds/Drums/Kick.wav.sxd")->isFile());
+    EXPECT_EQ(messages.back(), "Saving melody definition of Snare.wav failed.\n\nIs a directory");
 }
 
 } // namespace
