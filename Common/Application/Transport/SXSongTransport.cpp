@@ -3,6 +3,7 @@
 #include "Common/Application/Application/SXCurrentWork.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Playing/SXPlaySegStruct.h"
 #include "Common/Model/Playing/SXPlaySettings.h"
 #include "Common/Model/Preferences/SXPreferences.h"
@@ -56,9 +57,18 @@ void SXSongTransport::startTransport(void (ZKAudioTimeManager::*start)()) {
     resumeAudioDevice();
     ZKAudioDevice* device = ZKAudioDevice::getDefaultDevice();
     if (device->isRunning())
-        (getTimeManager()->*start)();
-    else
-        device->tellFailure();
+        return (getTimeManager()->*start)();
+    forgetPlayModes(); // or it would be heard, and exported, in that way later
+    device->tellFailure();
+}
+
+void SXSongTransport::forgetPlayModes() {
+    SXPlaySettings& settings = SXPlaySettings::get();
+    settings.drivesPosition = settings.playsOriginal = settings.playsDetectedPitch = false;
+    _playModes.playsSelection = false;
+    if (const SXArrangement* arrangement = getArrangement())
+        for (SXMelody* melody : ZKEach<SXMelody>(arrangement->getMelodies()))
+            melody->setStepFrequencyForScaleNote(-1);
 }
 
 void SXSongTransport::startPlayingWithMode(int32_t mode) { getTimeManager()->play(mode); }

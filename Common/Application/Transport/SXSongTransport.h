@@ -156,6 +156,8 @@ protected:
 
 private:
     void startTransport(void (ZKAudioTimeManager::*start)());
+    /// What the user wanted to hear only once, in another way than the song is.
+    void forgetPlayModes();
     void wind(bool winds, void (ZKAudioTimeManager::*setWinding)(bool), double direction);
     void stopAfterWinding(double direction);
     void moveByBars(int32_t count);

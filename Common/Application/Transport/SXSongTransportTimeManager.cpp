@@ -107,9 +107,7 @@ void SXSongTransport::audioTimeManagerDidStopPlaying(ZKAudioTimeManager* timeMan
     endPlayRange(timeManager);
     timeManager->setWindingForward(false);
     timeManager->setWindingBackward(false);
-    SXPlaySettings& settings = SXPlaySettings::get();
-    settings.drivesPosition = settings.playsOriginal = settings.playsDetectedPitch = false;
-    _playModes.playsSelection = false;
+    forgetPlayModes();
     syncPlaySegments(nullptr);
 }
 

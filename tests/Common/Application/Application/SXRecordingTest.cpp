@@ -7,12 +7,14 @@
 #include "Common/Application/Depot/SXFolderDetection.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/UserInterface/Views/Melody/SXMidiNoteInput.h"
 #include "Platform/Sound/memory/MemorySoundCards.h"
 #include "ZKAudio/Sound/ZKAudioASIODevice.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Bindings/ZKDisplayGroup.h"
 #include "ZKUserInterface/Preferences/ZKPreferencesPanel.h"
 #include "tests/Platform/Child.h"
+#include "tests/ZKAudio/Midi/SampleMidiDevices.h"
 #include "tests/ZKUserInterface/Pictures.h"
 
 #include <gmock/gmock.h>
@@ -430,6 +432,33 @@ TEST_F(SXRecordingTest, KeepsWhatWasPlayedBeforeTheCardHasGone) {
     perform("SXStartPlayingAction");
     pass(1);
     EXPECT_NEAR(application->getPlayingSongTime(), position + 1, 0.02);
+}
+
+TEST_F(SXRecordingTest, SoundsAsEditedOnceTheUserHasTriedInVainToHearItOtherwise) {
+    SampleMidiDevices devices;
+    devices.plugInInput("Keys");
+    application->setMidiInMode(SXMidiNoteInput::PlayMode);
+    editFirstTrack();
+    cards.unplug("Studio");
+    answer("OK");
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    takeQuestions();
+    const std::pair<const char*, std::function<void()>> attempts[] = {
+        {"as it was", [this] { application->getCurrentZoroView()->playOriginal(); }},
+        {"its pitches", [this] { application->getCurrentZoroView()->playDetectedPitch(); }},
+        {"a key", [&] {
+             devices.play("Keys", {0x90, 72, 100});
+         }}};
+    for (const auto& [name, listen] : attempts) {
+        SCOPED_TRACE(name);
+        answer("OK");
+        listen();
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("Cannot use Studio")));
+        EXPECT_FALSE(application->playsOriginal());
+        EXPECT_FALSE(application->playsDetectedPitch());
+        EXPECT_LT(phrase->getTrackAtIndex(0)->getMelody()->getStepFrequency(), 0);
+    }
 }
 
 // As after the machine was asleep for a moment.
