@@ -15,6 +15,7 @@ namespace {
 
 // In seconds.
 constexpr double longestGap = 0.2;          // between quarter frames
+constexpr double longestBurst = 0.15;       // of those that a network delivers at once, again and again
 constexpr double longestSilence = 0.1;      // before the machine counts as stopped
 constexpr double shortestStop = 0.1;        // what still comes after a stop does not start the transport again
 constexpr double greatestDeviation = 0.2;   // of a time from the one before
@@ -57,11 +58,12 @@ void ZKMTCReceiver::receiveQuarterFrame(const ZKMidiEvent* event, double time) {
     }
     if (!_isFollowing && !_isSyncing && time - _lastStopTime > shortestStop)
         beginLockUp(time);
-    _isCatchingUp = isLate(time);
-    if (_isCatchingUp || !areNeighbours(piece, _lastPiece)) {
-        _pieceCount = 0;
+    const bool isNext = areNeighbours(piece, _lastPiece);
+    _isCatchingUp = wasHeldUp(time);
+    if (_isCatchingUp || !isNext)
         beginMeanTime(time);
-    }
+    if (_isCatchingUp || !isNext || areManyLost(time))
+        _pieceCount = 0;
     ++_pieceCount;
     updateMeanTime(time);
     _lastPiece = piece;
@@ -69,11 +71,15 @@ void ZKMTCReceiver::receiveQuarterFrame(const ZKMidiEvent* event, double time) {
     receivePiece(piece, event->getQuarterFrameValue());
 }
 
-// Where eight are lost, only the time shows it. Or they were held up, and come all at once: only the last is in time.
-bool ZKMTCReceiver::isLate(double time) const {
-    const double duration = ZKAudioGetQuarterFrameDuration(_time.rateCode);
+// Where eight are lost, only the time shows it.
+bool ZKMTCReceiver::areManyLost(double time) const {
+    return time - _lastQuarterFrameTime > (piecesPerTime - 2) * ZKAudioGetQuarterFrameDuration(_time.rateCode);
+}
+
+// Then they come all at once, and only the last is in time.
+bool ZKMTCReceiver::wasHeldUp(double time) const {
     const double interval = time - _lastQuarterFrameTime;
-    return interval > (piecesPerTime - 2) * duration || (_isCatchingUp && interval < duration / 4);
+    return interval > longestBurst || (_isCatchingUp && interval < ZKAudioGetQuarterFrameDuration(_time.rateCode) / 4);
 }
 
 void ZKMTCReceiver::beginLockUp(double time) {

@@ -38,7 +38,8 @@ private:
     };
 
     void receiveQuarterFrame(const ZKMidiEvent* event, double time);
-    bool isLate(double time) const;
+    bool areManyLost(double time) const;
+    bool wasHeldUp(double time) const;
     void beginLockUp(double time);
     void beginMeanTime(double time);
     void updateMeanTime(double time);

@@ -206,9 +206,10 @@ TEST_F(ZKMTCReceiverTest, PlaysOnWhereSomeQuarterFramesAreLost) {
                     receiver->startFollowing();
                 }
                 lose(count, rateCode);
+                const bool mayBeHeldUp = count == 6 || count == 8; // as far as the next one tells
                 for (int32_t turn = 0; turn < 40; ++turn) {
                     play(quarterFrame, rateCode);
-                    ASSERT_NEAR(receiver->getSongTimeForSystemTime(now), position - 3602, 0.003);
+                    ASSERT_NEAR(receiver->getSongTimeForSystemTime(now), position - 3602, mayBeHeldUp ? 0.1 : 0.003);
                 }
                 ASSERT_EQ(follow().substr(0, 7), "playing");
                 now += 1;
@@ -234,6 +235,27 @@ TEST_F(ZKMTCReceiverTest, StartsInTimeWhereTheTimeCodeWasHeldUp) {
         EXPECT_NEAR(receiver->getSongTimeForSystemTime(now), position - 3602, 0.01);
         now += 1;
         play(0.01);
+        stopAndFollow();
+        now += 1;
+    }
+}
+
+TEST_F(ZKMTCReceiverTest, StartsAlsoWhereANetworkDeliversSeveralAtOnce) {
+    constexpr double interval = 0.01;
+    for (const int32_t count : {3, 6, 10}) {
+        SCOPED_TRACE(count);
+        const double begin = now;
+        for (int32_t index = 0; !transport->isPlaying(); ++index) {
+            ASSERT_LT(now, begin + 2);
+            endOfDelay = begin + (index / count + 1) * count * interval;
+            play(interval);
+            if (index % count == count - 1)
+                transport->executeRequests();
+        }
+        receiver->startFollowing();
+        EXPECT_NEAR(receiver->getSongTimeForSystemTime(now), position - 3602, 0.1);
+        now += 1;
+        play(interval);
         stopAndFollow();
         now += 1;
     }
