@@ -114,6 +114,7 @@ void replaceMainThread() {
     constexpr int64_t longestTime = 1000;
     if (!appoint(Saver::watcher))
         return;
+    isHolding = true;
     isMainThreadStopped = true;
     stopMainThread();
     waitFor([] { return !isMainThreadStopped; }, longestTime);

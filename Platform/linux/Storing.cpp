@@ -5,7 +5,9 @@
 #include "Platform/linux/System.h"
 
 #include <fcntl.h>
+#include <map>
 #include <memory>
+#include <sys/statvfs.h>
 
 namespace platform {
 
@@ -15,14 +17,43 @@ void beginStoring(int fileHandle) noexcept {
     sync_file_range(fileHandle, start, wholeFile, SYNC_FILE_RANGE_WRITE);
 }
 
-// Such a thread can't be ended. It leaves nothing on the disk, should that come back.
+namespace {
+
+/// By folder. Only who keeps copies asks, and he does so alone.
+std::map<std::string, std::shared_ptr<Event>> openQuestions;
+
+bool isAnswerMissing(const std::string& folder) {
+    const auto former = openQuestions.find(folder);
+    if (former == openQuestions.end())
+        return false;
+    if (!former->second->wait(Milliseconds(0)))
+        return true;
+    openQuestions.erase(former);
+    return false;
+}
+
+/// The system remembers folders of a lost server, but not how much room there is.
+void askDisk(const std::string& path) {
+    struct statvfs status;
+    statvfs(path.c_str(), &status);
+    const File nameless(open(path.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0600));
+}
+
+} // namespace
+
+// A thread that waits for an answer can't be ended. It leaves nothing on the disk, should that come back.
 bool doesDiskAnswer(const std::string& folder, Milliseconds longestWait) {
+    if (isAnswerMissing(folder))
+        return false;
     const auto answer = std::make_shared<Event>();
     const Thread asker = Thread::start([answer, path = toSystemPath(folder)] {
-        const File nameless(open(path.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0600));
+        askDisk(path);
         answer->signal();
     });
-    return !asker || answer->wait(longestWait);
+    if (!asker || answer->wait(longestWait))
+        return true;
+    openQuestions[folder] = answer;
+    return false;
 }
 
 } // namespace platform

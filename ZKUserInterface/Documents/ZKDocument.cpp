@@ -181,11 +181,11 @@ bool ZKDocument::doesDiskAnswer(platform::Milliseconds longestWait) {
 ZKFilePath* ZKDocument::keepCopy() {
     constexpr platform::Milliseconds longestWait(2000); // there may be more documents to keep
     const ZKRef<ZKFilePath> changed = getFilePathOfChanges();
-    ZKFilePath* copy = changed && doesDiskAnswer(longestWait) && !isFileMissing()
-                           ? keepCopyInFolder(changed->getDirectory(), changed)
-                           : nullptr;
+    const bool answers = doesDiskAnswer(longestWait);
+    ZKFilePath* copy =
+        changed && answers && !isFileMissing() ? keepCopyInFolder(changed->getDirectory(), changed) : nullptr;
     if (!copy)
-        copy = keepCopyInFolder(ZKFilePath::getHomeDirectory(), changed);
+        copy = keepCopyInFolder(ZKFilePath::getHomeDirectory(), answers ? changed.get() : nullptr);
     for (ZKFilePath* path : ZKEach<ZKFilePath>(getUsedFilePaths()))
         if (!copy && ZKGetFileVersion(path))
             copy = keepCopyInFolder(path->getDirectory(), changed ? changed.get() : path);

@@ -186,17 +186,11 @@ bool saveNewPlaces(SXArrangementDocument* document) {
            document->save();
 }
 
-/// A closed song may refer to what lies there, also under another name or from another place by now.
-bool isNamedForSong(ZKFilePath* folder) {
-    ZKString* extension = SXArrangementDocument::getArrangementFileType()->getExtension();
-    return folder->getFileExtension()->isCaseInsensitiveEqualTo(SXSourceWavePool::getSoundFolderOfDocument(extension));
-}
-
 /// Whose file may refer to the sound there. An open one may have a link to the folder.
 bool isBesideSong(ZKFilePath* soundPath) {
     const ZKRef<ZKFilePath> folder = soundPath->getDirectory();
     ZKList* openSongs = SXSonopticApplication::getApplication()->getArrangementDocuments();
-    return isNamedForSong(folder) ||
+    return SXArrangementDocument::isSoundFolder(folder) ||
            std::ranges::any_of(ZKEach<SXArrangementDocument>(openSongs), [&](SXArrangementDocument* song) {
                const ZKRef<ZKFilePath> folderOfSong = SXArrangementDocument::getSoundFolder(song->getFilePath());
                return folderOfSong && ZKIsSameFile(folder, folderOfSong);

@@ -70,6 +70,8 @@ public:
 
     /// Beside a song's file. Null for no file.
     static ZKRef<ZKFilePath> getSoundFolder(ZKFilePath* path);
+    /// By its name. A closed song may refer to what lies there, also under another name or from another place by now.
+    static bool isSoundFolder(ZKFilePath* folder);
     /// Where the song has its sounds, also while it plays them from elsewhere.
     ZKList* getSoundFilePaths();
     /// From then on the song refers to the copy, which is the answer. Another song that plays the sound keeps its own.

@@ -157,8 +157,9 @@ bool isMissingFromFolder(SXSourceWave* sound, ZKFilePath* folder) {
 
 /// Once its song has another name, that folder only looks like rubbish.
 bool liesBesideKeptCopy(SXSourceWave* sound) {
-    ZKString* name = sound->getSoundFilePath()->getDirectory()->getLastPathComponentWithoutExtension();
-    return !ZKDocument::getNameBeforeCopy(name)->isEqual(name);
+    ZKFilePath* folder = sound->getSoundFilePath()->getDirectory();
+    ZKString* name = folder->getLastPathComponentWithoutExtension();
+    return SXArrangementDocument::isSoundFolder(folder) && !ZKDocument::getNameBeforeCopy(name)->isEqual(name);
 }
 
 } // namespace

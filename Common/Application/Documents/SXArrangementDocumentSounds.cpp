@@ -19,6 +19,12 @@ ZKRef<ZKFilePath> SXArrangementDocument::getSoundFolder(ZKFilePath* path) {
     return path ? SXSonopticApplication::getApplication()->getRecordingFolderForDocument(path) : nullptr;
 }
 
+bool SXArrangementDocument::isSoundFolder(ZKFilePath* folder) {
+    ZKString* extension = folder->getFileExtension();
+    return extension && extension->isCaseInsensitiveEqualTo(
+                            SXSourceWavePool::getSoundFolderOfDocument(getArrangementFileType()->getExtension()));
+}
+
 ZKFilePath* SXArrangementDocument::findSoundCopy(SXSourceWave* sound) const {
     const ZKRef<ZKFilePath> folder = getSoundFolder(getFilePath());
     return folder ? _soundCopies.find(sound, folder) : nullptr;

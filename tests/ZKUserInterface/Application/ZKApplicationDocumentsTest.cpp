@@ -242,12 +242,16 @@ TEST_F(ZKApplicationDocumentsTest, KeepsTheWordThatIsBeingTypedWhereNothingElseI
 TEST_F(ZKApplicationDocumentsTest, KeepsThatLastWhoseDiskDoesNotAnswer) {
     std::filesystem::create_directory(product.folder / "Disk");
     openEdited("Disk/First.sar")->endsProcess = true; // no other one would be kept after it
+    for (int32_t song = 0; song < 20; ++song)
+        openEdited(("Disk/" + std::to_string(song) + ".sar").c_str());
     openEdited("Second.sar");
     const auto keepCopies = [&] {
         hangFolder(product.folder / "Disk");
         application->keepCopies();
     };
+    const double start = ZKGetTime();
     EXPECT_EXIT(keepCopies(), ExitedWithCode(3), "");
+    EXPECT_LT(ZKGetTime() - start, 5) << "a crash is held for 10 seconds";
     EXPECT_EQ(product.folder.read("Second (unsaved changes).sar"), "saved");
 }
 
