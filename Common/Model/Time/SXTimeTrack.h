@@ -308,6 +308,7 @@ private:
     static void takeRecordedSignatures(const SubBeatEntries& recorded, MergedTiming& merged);
     double findBeatOfFirstTap(const SubBeatEntries& taps, double step) const;
     SubBeatEntry makeEntryWithSignature(double time, double beat, double tempo) const;
+    bool isBeforeLastSection(const SubBeatEntry& tap) const;
     void leadToFirstTap(SubBeatEntries& taps, double step) const;
     bool leadBackToMap(SubBeatEntries& taps, double step) const;
     void goOnWithMap(SubBeatEntries& entries, const SubBeatEntry& last, double endTime) const;

@@ -86,7 +86,8 @@ SubBeatEntries SXTimeTrack::getSubBeatEntriesFromBeatSequence(ZKList* events, bo
             beat.beat += start;
     }
     const SubBeatEntry lastTap = beats.back();
-    const bool leadsBack = !derivesSongTimes && !getBarPositionForTime(lastTap.time)->isLastBarPosition();
+    const SXBarTimeDefinition* lastSection = getLastBarPosition();
+    const bool leadsBack = !derivesSongTimes && isBeforeLastSection(lastTap);
     if (leadsBack && !leadBackToMap(beats, step))
         return failForSequence();
     leadToFirstTap(beats, step);
@@ -103,12 +104,20 @@ SubBeatEntries SXTimeTrack::getSubBeatEntriesFromBeatSequence(ZKList* events, bo
     }
     // Bar 1 stays where it is, also for who has tapped its upbeat.
     std::erase_if(entries, [](const SubBeatEntry& entry) { return entry.beat < -0.125; });
-    const SXBarTimeDefinition* lastSection = getLastBarPosition();
-    if (derivesSongTimes)
-        goOnWithMap(entries, beats.back(), std::max(lastTap.time, lastSection->getExternalTime()) + timeAfterTaps);
-    else if (leadsBack) // to the second sixteenth of it, or its tempo would be lost
-        goOnWithMap(entries, beats.back(), getTimeForQuarterNotes(lastSection->getStartQuarterNotes() + 0.25) + 0.001);
+    const SubBeatEntry& last = beats.back();
+    if (derivesSongTimes) {
+        goOnWithMap(entries, last, std::max(lastTap.time, lastSection->getExternalTime()) + timeAfterTaps);
+    } else if (leadsBack) { // to the second sixteenth of that section, or its tempo would be lost
+        const double delay = std::max(last.time - getTimeForQuarterNotes(last.beat), 0.0);
+        goOnWithMap(entries, last, getTimeForQuarterNotes(lastSection->getStartQuarterNotes() + 0.25) + delay + 0.001);
+    }
     return entries;
+}
+
+/// Or on its first beat, which leads to it.
+bool SXTimeTrack::isBeforeLastSection(const SubBeatEntry& tap) const {
+    return !getBarPositionForTime(tap.time)->isLastBarPosition() ||
+           (getBarPositions()->getCount() > 1 && tap.beat <= getLastBarPosition()->getStartQuarterNotes());
 }
 
 /// The former map up to one beat before the first tap, which may come earlier or later than that has it.

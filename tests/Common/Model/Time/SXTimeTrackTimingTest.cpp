@@ -262,7 +262,7 @@ TEST_F(SXTimeTrackTiming, LeadsBackByOneBeatToTheBarsBehindTheTaps) {
     const auto getFormerTime = [=](double beat) {
         return 0.6 * std::min(beat, lastSection) + 60.0 / 140 * std::max(beat - lastSection, 0.0);
     };
-    for (const int32_t lastTap : {15, 31})
+    for (const int32_t lastTap : {15, 31, 32})
         for (const double late : {0.0, 0.06, 0.2}) {
             SCOPED_TRACE(testing::Message() << lastTap << " " << late);
             const SampleTimeTrack song({{.tempo = 100, .start = 0}, {.signatureNum = 3, .tempo = 140, .start = 19.2}});
@@ -275,7 +275,9 @@ TEST_F(SXTimeTrackTiming, LeadsBackByOneBeatToTheBarsBehindTheTaps) {
             song->makeBarPositionsFromTimingEvents(taps, SXTimingFromBeatSequence, 1, 1);
             for (int32_t beat = 0; beat < 100; ++beat) {
                 const bool isTapped = beat >= 8 && beat <= lastTap;
-                EXPECT_NEAR(song->getTimeForQuarterNotes(beat), isTapped ? getTime(beat) : getFormerTime(beat), 0.01)
+                const double delay = beat > lastTap && lastTap == lastSection ? late : 0; // it begins with that tap
+                EXPECT_NEAR(song->getTimeForQuarterNotes(beat), isTapped ? getTime(beat) : getFormerTime(beat) + delay,
+                            0.01)
                     << beat;
             }
             EXPECT_EQ(song->getLastBarPosition()->getSignatureNum(), 3);
