@@ -20,6 +20,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <ranges>
 
 // The pitch as the user corrects it: drawn frame by frame, or found again from a better start.
 
@@ -313,15 +314,25 @@ void SXSourceWave::trackPitchOfNote(SXMelodyNote* note, float pitch, const SXPer
 }
 
 /// The search leaves periods that the sound doesn't have. Cut into them, it would be heard at any pitch once the note
-/// is moved.
+/// is moved. In a note that decays, the right one may be found only while it is loud.
 void SXSourceWave::keepPitchThatIsNotFoundAnew(SXMelodyNote* note, const std::vector<float>& periods,
                                                const std::vector<float>& pitchWeights) {
+    constexpr float tolerance = 100; // cents
+    constexpr int32_t leastPart = 10;
     const auto first = ZKTruncate(std::max(note->getStartInSourceWave(), 0.0) * _frameRate);
     const auto end = std::min(ZKTruncate(note->getEndInSourceWave() * _frameRate), _frameCount + 1);
-    const auto countVoicedFrames = [=](const std::vector<float>& weights) {
-        return std::count_if(weights.begin() + first, weights.begin() + end, [](float weight) { return weight > 0; });
+    if (first >= end)
+        return;
+    const auto countVoicedFrames = [=](const std::vector<float>& weights, const auto& isMeant) {
+        const auto frames = std::views::iota(static_cast<size_t>(first), static_cast<size_t>(end));
+        return std::ranges::count_if(frames, [&](size_t frame) { return weights[frame] > 0 && isMeant(frame); });
     };
-    if (first >= end || 2 * countVoicedFrames(*_pitchWeightTable) > countVoicedFrames(pitchWeights))
+    const auto all = [](size_t) { return true; };
+    const float wantedPitch = note->getOrigPitchCenter() + note->getPitchDetectCorrection();
+    const auto isWanted = [&](size_t frame) { return std::abs((*_pitchTable)[frame] - wantedPitch) < tolerance; };
+    const auto formerCount = countVoicedFrames(pitchWeights, all);
+    if (2 * countVoicedFrames(*_pitchWeightTable, all) > formerCount ||
+        leastPart * countVoicedFrames(*_pitchWeightTable, isWanted) > formerCount)
         return;
     std::copy(periods.begin() + first, periods.begin() + end, _periodTable->begin() + first);
     std::copy(pitchWeights.begin() + first, pitchWeights.begin() + end, _pitchWeightTable->begin() + first);
