@@ -32,14 +32,20 @@ void commandWhenIdle(App& app) {
         (app.*command)();
 }
 
-void togglePlaying(App& app) {
+/// A question would leave whoever stands at a device without his song.
+void startPlaying(App& app, ZKAction* action) {
+    const bool isFromDevice = action->getUserInfo()->containsKey("ZKAudioSystemTimeKey"_zk);
+    isFromDevice ? commandWhenIdle<&App::startPlaying>(app) : commandWhenIdle<&App::startPlayingOnScreen>(app);
+}
+
+void togglePlaying(App& app, ZKAction* action) {
     if (app.hasCurrentEventEndedPlaying())
         return;
     const bool isLedByHost = getTimeManager()->getClientMode() == ZKAudioTimeManager::ReWireClient;
     if (getTimeManager()->isPlaying())
         commandWhenIdle<&App::stopPlaying>(app);
     else if (!isLedByHost)
-        commandWhenIdle<&App::startPlayingOnScreen>(app);
+        startPlaying(app, action);
     else if (hasArrangement(app) && getTimeManager()->isIdle())
         app.startPlayingWithMode(ZKAudioTimeManager::Synchronous);
 }
@@ -88,7 +94,7 @@ void movePlayRange(App& app) {
 
 const SXApplicationActions& SXGetPlayActions() {
     static const SXApplicationActions actions = {
-        {"SXStartPlayingAction", commandWhenIdle<&App::startPlayingOnScreen>, ZKAlways},
+        {"SXStartPlayingAction", startPlaying, ZKAlways},
         {"SXStopPlayingAction", commandWhenIdle<&App::stopPlaying>, ZKAlways},
         {"SXTogglePlayingAction", togglePlaying, ZKAlways},
         {"SXPausePlayingAction", [](App&) {}, ZKAlways},

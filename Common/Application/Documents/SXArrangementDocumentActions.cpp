@@ -179,7 +179,7 @@ void SXArrangementDocument::followChangedSounds() {
 void SXArrangementDocument::followSilencedSounds() {
     const ZKRef<ZKList> silenced = ZKNew<ZKList>();
     for (SXSourceWave* sound : ZKEach<SXSourceWave>(_arrangement->getSourceWaves()))
-        if (sound->takeSilencing())
+        if (!sound->getEditedWaveSegment() && sound->takeSilencing()) // or he is asked once that window is closed
             silenced->addObject(sound);
     followChangedSounds(silenced);
 }

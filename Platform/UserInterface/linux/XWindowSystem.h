@@ -88,7 +88,7 @@ public:
     bool isUserElsewhere();
     void userHasLeft() { _hasUserLeft = true; }
     /// He does something in one of our windows, whoever has the keyboard.
-    void userIsHere();
+    void userIsHere() override;
     /// Whether a button is held that was pressed in what somebody else has in this window, or in a menu of his. To be
     /// asked again and again.
     bool isInnerWindowPressed(xcb_window_t window);

@@ -1,5 +1,6 @@
 #include "ZKAudio/UserInterface/Midi/ZKMidiControllerDevice.h"
 
+#include "Platform/UserInterface/WindowSystem.h"
 #include "ZKAudio/Midi/ZKMidiDeviceInput.h"
 #include "ZKAudio/Midi/ZKMidiEvent.h"
 #include "ZKAudio/Midi/ZKMidiPort.h"
@@ -194,6 +195,8 @@ void ZKMidiControllerDevice::processEvent(ZKMidiEvent* event, double time) {
     const bool isKnob = action->getUserInfo()->getObjectForKey("value"_zk);
     isKnob ? ZKContinueDeviceStep(findMapping(event)) : ZKBeginDeviceStep();
     noteHeldKey(findMapping(event), action);
+    if (platform::WindowSystem* desktop = platform::WindowSystem::current())
+        desktop->userIsHere(); // windows may open for him
     performAction(action);
 }
 

@@ -87,6 +87,19 @@ protected:
         editDocument();
         return lastAlert;
     }
+    /// Whoever stands there can't answer.
+    void startByPad() {
+        ZKAction* action = ZKAction::actionWithName("SXTogglePlayingAction"_zk);
+        action->getUserInfo()->setObjectForKey(ZKNumber::createWithDouble(0), "ZKAudioSystemTimeKey"_zk);
+        desktop.whenWaitedFor([this] {
+            ADD_FAILURE() << "He is asked.";
+            pressButton(desktop, "Keep Notes");
+        });
+        program->getApplication()->performAction(action);
+        desktop.whenWaitedFor(nullptr);
+        EXPECT_TRUE(program->getApplication()->isPlaying());
+        program->getApplication()->stopPlaying();
+    }
     double getExportedLevel(double start) const {
         return getLevel(ZKSoundFile::soundFileWithPath(pathOf("Song.wav")), start);
     }
@@ -139,6 +152,7 @@ TEST_F(SXChangedSoundsTest, AreAskedAboutBeforeTheyArePlayedInAnotherForm) {
         SCOPED_TRACE(rate);
         convert(channels, rate, 2.1);
         EXPECT_EQ(getLevelOfNotes(), 0);
+        startByPad();
         EXPECT_THAT(playWith("Keep Notes"), question);
         EXPECT_GT(getLevelOfNotes(), 0.05);
         EXPECT_EQ(playWith("Keep Notes"), "");
