@@ -12,11 +12,13 @@
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/Graphics/ZKFont.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
 
 #include <algorithm>
 #include <cmath>
@@ -45,6 +47,14 @@ ZKRef<ZKNumberFormatter> newTempoFormatter(int32_t precision) {
     return formatter;
 }
 
+/// As from the transport bar, but not from another program.
+void takeKeyboardFromOtherWindow(ZKWindow* window) {
+    const ZKApplication* application = ZKApplication::getApplication();
+    const ZKWindow* other = application ? application->getKeyWindow() : nullptr;
+    if (window && other && other != window)
+        window->makeKeyAndOrderFront();
+}
+
 /// Enter takes over what the field shows, Escape doesn't. Without a key the user has gone elsewhere.
 enum class Ending { ByEnter, ByEscape, ByLeaving };
 
@@ -69,6 +79,7 @@ void SXZoroHorizRulerView::beginTyping(ZKTextField* field, ZKView* superview, ZK
     field->setActionName(actionName);
     superview->addSubview(field);
     field->setNextResponder(getZoroView()); // a control surface still finds the commands of the notes' view
+    takeKeyboardFromOtherWindow(getWindow());
     field->beginEditing();
 }
 

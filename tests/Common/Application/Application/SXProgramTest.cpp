@@ -15,6 +15,7 @@
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
+#include "Common/Model/Time/SXTimeMarker.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "Platform/CrashedThreads.h"
@@ -244,6 +245,19 @@ TEST_F(SXProgramTest, OpensPanelsWhileAnotherSongComesToTheFront) {
         EXPECT_TRUE(program->getApplication()->getCurrentArrangement());
         EXPECT_TRUE(desktop.findWindow(panel));
     }
+}
+
+TEST_F(SXProgramTest, NamesMarkersAlsoForWhoComesFromTheTransportBar) {
+    SXArrangementDocument* song = launchWithSong();
+    song->getArrangement()->setPlayRangeUnsnapped(1, 2, false);
+    getTransportBar()->makeKeyAndOrderFront();
+    getTransportBar()->getRootView()->getPlatformWindow()->takeKeyboard();
+    findMenuItem("Navigation/Create Marker")->performAction();
+    desktop.type(u"Verse");
+    desktop.pressKey(platform::Key::Enter, u"\r");
+    auto* marker = song->getArrangement()->getTimeTrack()->getTimeMarkers()->getFirstObject<SXTimeMarker>();
+    ASSERT_TRUE(marker);
+    EXPECT_STREQ(marker->getTitle()->getCString(), "Verse");
 }
 
 // On some desktops the keyboard follows the pointer, and each workspace gives it to a window of its own.
