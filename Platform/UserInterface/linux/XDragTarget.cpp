@@ -68,7 +68,7 @@ void XDragTarget::drop(const xcb_client_message_event_t& message) {
     XWindow* window = _system.findDropTarget(target);
     uint8_t operation = NoDragOperation;
     if (window && _drag.data && _answer) {
-        _system.userIsHere();
+        _system.userWasHere(message.data.data32[2]);
         operation = window->handler().drop(_drag);
         _drag = {}; // the window knows that it is over
     }

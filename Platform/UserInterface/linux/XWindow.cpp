@@ -76,7 +76,7 @@ XWindow::XWindow(XWindowSystem& system, const WindowOptions& options, WindowHand
             _connection.setProperty(_id, XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, owner);
         }
         if (isFramed)
-            setGroup();
+            setHints();
         updateOwner();
         setProgramName();
         writeSizeHints();
@@ -102,11 +102,11 @@ std::string_view XWindow::typeForDesktop() const {
 }
 
 // Openbox puts floating windows in front of all others of their group, also when a panel is to come before them.
-void XWindow::setGroup() const {
+void XWindow::setHints() const {
     if (_options.parent || (_options.isPanel && _options.kind == WindowKind::Document))
         return;
     xcb_icccm_wm_hints_t hints{};
-    xcb_icccm_wm_hints_set_input(&hints, 1);
+    xcb_icccm_wm_hints_set_input(&hints, !_refusesKeyboard);
     xcb_icccm_wm_hints_set_window_group(&hints, _system.windowGroup());
     xcb_icccm_set_wm_hints(_connection, _id, &hints);
     const uint32_t leader[] = {_system.windowGroup()};

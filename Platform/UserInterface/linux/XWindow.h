@@ -91,7 +91,7 @@ public:
 private:
     bool isSharedByDocuments() const { return _options.kind == WindowKind::Floating && !_options.parent; }
     std::string_view typeForDesktop() const;
-    void setGroup() const;
+    void setHints() const;
     void askForPlace(xcb_stack_mode_t place, xcb_window_t other) const;
     void takeDropsFromHost();
     void setProgramName() const;
@@ -106,7 +106,7 @@ private:
     void raise() const;
     void activate() const;
     bool leavesKeyboard() const;
-    void tellWhetherKeyboardIsWanted() const;
+    void tellWhetherKeyboardIsWanted();
     bool hasState(std::string_view name) const;
     void keepUsualFrame(bool fillsScreen);
     void goBackToUsualFrame();
@@ -163,6 +163,7 @@ private:
     bool _isToldByManager = false; ///< the told frame, whose place is that on the screen then
     bool _comesToFront = false;
     bool _callsUser = false;
+    bool _refusesKeyboard = false; ///< until it has appeared
     bool _isVisible = false;
     bool _isMinimized = false;
     bool _comesBack = false; ///< after it was minimised

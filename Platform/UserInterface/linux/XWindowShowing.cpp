@@ -42,18 +42,24 @@ void XWindow::appear() {
 }
 
 // Else desktops give it to each new window.
-void XWindow::tellWhetherKeyboardIsWanted() const {
+void XWindow::tellWhetherKeyboardIsWanted() {
     constexpr uint32_t never[] = {0};
     const xcb_atom_t timeOfUse = _connection.atom("_NET_WM_USER_TIME");
-    if (leavesKeyboard())
-        _connection.setProperty(_id, timeOfUse, XCB_ATOM_CARDINAL, never);
-    else
+    if (!leavesKeyboard()) {
         xcb_delete_property(_connection, _id, timeOfUse);
+        return;
+    }
+    _connection.setProperty(_id, timeOfUse, XCB_ATOM_CARDINAL, never);
+    _refusesKeyboard = _system.givesKeyboardToNewWindows();
+    if (_refusesKeyboard)
+        setHints();
 }
 
 // Mutter and Metacity show floating windows behind the others at first, whatever they were asked before. When they are
 // busy, they and Xfwm show also what was hidden meanwhile.
 void XWindow::didAppear() {
+    if (std::exchange(_refusesKeyboard, false))
+        setHints();
     if (!_isVisible)
         return withdraw();
     if (std::exchange(_comesToFront, false) && _options.kind == WindowKind::Floating)

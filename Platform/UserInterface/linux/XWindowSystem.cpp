@@ -200,6 +200,12 @@ void XWindowSystem::userIsHere() {
     _timeOfUse = now();
 }
 
+void XWindowSystem::userWasHere(xcb_timestamp_t time) {
+    if (time != XCB_CURRENT_TIME)
+        _lastEventTime = time;
+    userIsHere();
+}
+
 // We may still be to hear that a window has lost the keyboard. Plug-ins can't tell whether the host has sent him there.
 bool XWindowSystem::isUserElsewhere() {
     const auto isEmbedded = [](const auto& entry) { return entry.second->kind() == WindowKind::Embedded; };
@@ -352,7 +358,7 @@ void XWindowSystem::handleMessage(const xcb_client_message_event_t& message) {
     XWindow* window = find(message.window);
     if (window && message.type == _connection.atom("WM_PROTOCOLS") &&
         message.data.data32[0] == _connection.atom("WM_DELETE_WINDOW")) {
-        userIsHere();
+        userWasHere(message.data.data32[1]);
         window->handler().windowShouldClose();
     }
 }

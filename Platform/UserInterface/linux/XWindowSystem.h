@@ -64,6 +64,8 @@ public:
     XWindow* findWindowWithKeyboard() const;
     /// The same, or the document that is still to get it where it is.
     XWindow* findUsedWindow();
+    /// Fluxbox does so, whatever they say of their use.
+    bool givesKeyboardToNewWindows() { return isManagerCalled("Fluxbox"); }
     /// Stands for all our windows together.
     xcb_window_t windowGroup() const { return _windowGroup; }
     /// The one that hears of drags over that window.
@@ -89,6 +91,8 @@ public:
     void userHasLeft() { _hasUserLeft = true; }
     /// He does something in one of our windows, whoever has the keyboard.
     void userIsHere() override;
+    /// The same, as another program tells us. Desktops refuse the keyboard to who asks for it with an earlier time.
+    void userWasHere(xcb_timestamp_t time);
     /// Whether a button is held that was pressed in what somebody else has in this window, or in a menu of his. To be
     /// asked again and again.
     bool isInnerWindowPressed(xcb_window_t window);

@@ -77,7 +77,7 @@ public:
                 moveToWorkspace(message.window, message.data.data32[0]);
             if ((event->response_type & 0x7F) == XCB_CLIENT_MESSAGE &&
                 message.type == _connection.atom("_NET_ACTIVE_WINDOW"))
-                _lastAsker = message.data.data32[0];
+                std::tie(_lastAsker, _timeOfAsker) = std::pair(message.data.data32[0], message.data.data32[1]);
             if ((event->response_type & 0x7F) == XCB_CLIENT_MESSAGE &&
                 message.data.data32[1] == _connection.atom("_NET_WM_STATE_DEMANDS_ATTENTION"))
                 _callingWindow = message.window;
@@ -136,6 +136,7 @@ public:
     }
     /// For a window to be used: 1 for a program, 2 for the user.
     uint32_t lastAsker() const { return _lastAsker; }
+    uint32_t timeOfAsker() const { return _timeOfAsker; }
     uint32_t takeLastAsker() { return std::exchange(_lastAsker, 0); }
     /// The last one that wants the user to look at it.
     uintptr_t callingWindow() const { return _callingWindow; }
@@ -257,6 +258,7 @@ private:
     uintptr_t _lastPutAboveAnother = 0;
     uintptr_t _windowHiddenWithOwner = 0;
     uint32_t _lastAsker = 0;
+    uint32_t _timeOfAsker = 0;
     uintptr_t _callingWindow = 0;
 };
 
@@ -1367,6 +1369,16 @@ TEST_F(XWindowSystemTest, AsksInTheNameOfTheUserWhoIsAtItsWindows) {
     song->bringToFront();
     manager.work();
     EXPECT_EQ(manager.lastAsker(), 2U);
+
+    const uint32_t time = manager.timeOfAsker() + 9; // at which he closes a song from a task bar
+    const auto handle = static_cast<xcb_window_t>(song->handle());
+    others.connection.sendMessage(handle, handle, others.connection.atom("WM_PROTOCOLS"),
+                                  {others.connection.atom("WM_DELETE_WINDOW"), time, 0, 0, 0});
+    others.finish();
+    desktop.settle();
+    song->bringToFront();
+    manager.work();
+    EXPECT_EQ(manager.timeOfAsker(), time);
 }
 
 TEST_F(XWindowSystemTest, LeavesTheKeyboardToWhoeverHasGoneToAnotherProgram) {
@@ -1394,10 +1406,14 @@ TEST_F(XWindowSystemTest, LeavesTheKeyboardToWhoeverHasGoneToAnotherProgram) {
         desktop.settle();
         manager.takeLastAsker();
     };
+    const auto listens = [&](const Window& window) { return others.property(window.handle(), "WM_HINTS").at(1) != 0; };
     goToOthers();
+    manager.setName("Fluxbox"); // which would give it the keyboard as long as it listens
     const auto question = ask();
+    EXPECT_FALSE(listens(*question));
     question->takeKeyboard();
     desktop.settle();
+    EXPECT_TRUE(listens(*question));
     manager.work();
     const uintptr_t front = manager.frontWindow();
     song->bringToFront();
