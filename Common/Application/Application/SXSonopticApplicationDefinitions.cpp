@@ -167,6 +167,8 @@ void runWithout(ZKFilePath* missing, ZKFilePath* script) {
 } // namespace
 
 void SXSonopticApplication::openDocumentsWithPanel() {
+    if (!SXEndRecordingAlongMachine())
+        return ZKActionQueue::endScriptOfAction(textOf("No document has been chosen."));
     ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
     if (timeManager->isPlaying())
         timeManager->stop();

@@ -1,6 +1,7 @@
 #include "Common/Application/Application/SXCurrentWork.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Documents/SXInsertTrackController.h"
+#include "Common/Application/Documents/SXRunningRecording.h"
 #include "Common/Application/Export/SXExportPanel.h"
 #include "Common/Application/Windows/SXArrangementController.h"
 #include "Common/Application/Windows/SXEditorController.h"
@@ -211,6 +212,8 @@ void endScriptWithoutExport() {
 void SXArrangementDocument::exportArrangement(int32_t kind) {
     SXExportPanel* panel = SXExportPanel::getSharedPanel();
     if (kind != SXExportPanel::Midi) {
+        if (!SXEndRecordingAlongMachine())
+            return endScriptWithoutExport();
         stopTransport();
         if (tellIfChangedSoundsAreCorrected(_arrangement))
             return endScriptWithoutExport();

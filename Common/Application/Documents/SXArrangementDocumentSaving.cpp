@@ -1,6 +1,5 @@
 // A phrase is written last: before it, all that its file refers to.
 
-#include "Common/Application/Application/SXCurrentWork.h"
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Documents/SXMakeAudioFolder.h"
@@ -287,12 +286,11 @@ bool isLedByClock(const ZKAudioTimeManager* timeManager) {
 
 } // namespace
 
-// Who hears the song go on with its machine would not notice that his take has ended.
 bool SXArrangementDocument::saveWhileStopped(const std::function<bool()>& save) {
     const ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
-    const bool isLed = !timeManager->applicationCanControlTransport() && !platform::hasThreadCrashed();
-    const bool goesOn = isLed && isLedByClock(timeManager);
-    if (isLed && !SXEndRunningRecording(SXCurrentWork::get()->getCurrentArrangement()))
+    const bool goesOn =
+        !timeManager->applicationCanControlTransport() && !platform::hasThreadCrashed() && isLedByClock(timeManager);
+    if (!SXEndRecordingAlongMachine())
         return false;
     stopTransport();
     const ZKScopeExit end([=] {

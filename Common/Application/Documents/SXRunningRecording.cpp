@@ -1,6 +1,8 @@
 #include "Common/Application/Documents/SXRunningRecording.h"
 
+#include "Common/Application/Application/SXCurrentWork.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Platform/CrashedThreads.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
@@ -31,4 +33,10 @@ bool SXEndRunningRecording(SXArrangement* arrangement) {
     ZKAudioTimeManager::getDefaultTimeManager()->stop();
     ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications(); // the user hears what it lacks while he can
     return true;
+}
+
+bool SXEndRecordingAlongMachine() {
+    const bool isLed =
+        !ZKAudioTimeManager::getDefaultTimeManager()->applicationCanControlTransport() && !platform::hasThreadCrashed();
+    return !isLed || SXEndRunningRecording(SXCurrentWork::get()->getCurrentArrangement());
 }

@@ -2,6 +2,10 @@
 
 class SXArrangement;
 
-/// For whoever is about to close the phrase, or to save it while another machine leads it: asks whether its recording
-/// may end, and then brings the take into the phrase. True when nothing is recorded any more. The phrase may be null.
+/// For whoever is about to close the phrase: asks whether its recording may end, and then brings the take into the
+/// phrase. True when nothing is recorded any more. The phrase may be null.
 bool SXEndRunningRecording(SXArrangement* arrangement);
+
+/// The same for whoever is about to stop the song for something else, where another machine leads it: it would go on at
+/// once, and nobody notice that his take has ended. Without one, the answer is true.
+bool SXEndRecordingAlongMachine();

@@ -2,6 +2,7 @@
 
 #include "Common/Application/Application/SXCurrentWork.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Documents/SXRunningRecording.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Playing/SXPlaySegStruct.h"
@@ -264,6 +265,8 @@ bool SXSongTransport::prepareForOpening() {
                               "Application"));
         return false;
     }
+    if (!SXEndRecordingAlongMachine())
+        return false;
     if (timeManager->isPlaying())
         timeManager->stop();
     if (ZKAudioDevice* device = ZKAudioDevice::getDefaultDevice(); device->isRunning())

@@ -874,19 +874,27 @@ TEST_F(SXSongRecorderFilm, GoesOnWithAnotherTakeWhenTimeCodeWasHeldUp) {
 }
 
 // The song would play on with the film, as if nothing had happened.
-TEST_F(SXSongRecorderFilm, AsksWhetherATakeMayEndWhereItsSongIsSaved) {
+TEST_F(SXSongRecorderFilm, AsksWhetherATakeMayEndForWhatStopsItsSong) {
+    const std::function<void()> commands[] = {
+        [&] { EXPECT_FALSE(document->save()); },
+        [&] { EXPECT_FALSE(document->importSoundFile(pathOf("Lead.wav"))); },
+        [&] { perform("ZKOpenDocument"); },
+        [&] { document->performAction(ZKAction::actionWithName("SXExportAudioAction"_zk)); },
+    };
     beforeLoss = [&] {
-        answer("Cancel");
-        EXPECT_FALSE(document->save());
-        EXPECT_TRUE(application->isRecording());
-        EXPECT_TRUE(timeManager->isPlaying());
+        for (const auto& command : commands) {
+            answer("Cancel");
+            command();
+            EXPECT_TRUE(application->isRecording());
+            EXPECT_TRUE(timeManager->isPlaying());
+        }
         answer("End Recording");
         EXPECT_TRUE(document->save());
         EXPECT_THAT(getTimes(phrase->getTrackAtIndex(1)), SizeIs(2));
         EXPECT_FALSE(document->isDocumentEdited());
     };
     EXPECT_FALSE(play([] {}));
-    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("is being recorded"), HasSubstr("is being recorded")));
+    EXPECT_THAT(takeQuestions(), AllOf(SizeIs(std::size(commands) + 1), Each(HasSubstr("is being recorded"))));
 }
 
 TEST_F(SXSongRecorderFilm, RecordsNothingWhenADrumMachineStartsAfterTheFilm) {
