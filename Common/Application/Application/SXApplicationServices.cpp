@@ -126,20 +126,16 @@ bool SXApplicationServices::prepareForSoundFile(ZKFilePath* path) {
         return true;
     if (sound->getEditedWaveSegment())
         return !SXTellIfChangedSoundIsCorrected(sound);
-    const auto plays = [&sound](SXArrangementDocument* document) {
-        return document && document->getArrangement()->getSourceWaves()->containsObjectIdenticalTo(sound);
-    };
+    if (!SXSourceWavePool::playsFormerFile(sound)) {
+        _application.followChangedSound(sound);
+        return true;
+    }
     SXArrangementDocument* keeper = nullptr;
     for (SXArrangementDocument* document : ZKEach<SXArrangementDocument>(_application.getArrangementDocuments()))
-        if (plays(document) && (!keeper || !keeper->getFilePath()))
+        if (document->getArrangement()->getSourceWaves()->containsObjectIdenticalTo(sound) &&
+            (!keeper || !keeper->getFilePath()))
             keeper = document;
-    if (!keeper)
-        return true;
-    if (SXSourceWavePool::playsFormerFile(sound))
-        return keeper->keepFormerSound(sound);
-    SXArrangementDocument* current = _application.getCurrentDocument();
-    (plays(current) ? current : keeper)->followChangedSounds(ZKList::createWithObjects(sound.get()));
-    return true;
+    return !keeper || keeper->keepFormerSound(sound);
 }
 
 // The user sees score positions while he corrects what was detected.

@@ -149,6 +149,9 @@ public:
     void openDocumentsWithPanel();
     /// A script behind a song that can't be opened would work on another one: it doesn't run, and counts as failed.
     void openFiles(ZKList* paths);
+    /// Where another program has written a sound anew that an open song plays, asks for its notes. The song in front
+    /// takes the step of undo, if it is one that plays the sound.
+    void followChangedSound(SXSourceWave* sound);
     void closeUntouchedInitialDocument();
     /// Whether a host has started the application for its first document. True once.
     bool takeStartForBridge() { return std::exchange(_wasStartedForBridge, false); }

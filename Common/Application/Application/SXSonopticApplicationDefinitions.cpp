@@ -57,6 +57,15 @@ void SXSonopticApplication::openDefinitionEditorForNote(SXMelodyNote* note) {
         openDefinitionEditorWithMelody(sourceWave->getSoundFilePath(), note->getMelody());
 }
 
+void SXSonopticApplication::followChangedSound(SXSourceWave* sound) {
+    const ZKRef<ZKList> songs = getArrangementDocuments();
+    if (SXArrangementDocument* current = getCurrentDocument())
+        songs->insertObjectAtIndex(current, 0);
+    for (SXArrangementDocument* song : ZKEach<SXArrangementDocument>(songs))
+        if (song->getArrangement()->getSourceWaves()->containsObjectIdenticalTo(sound))
+            return song->followChangedSounds(ZKList::createWithObjects(sound));
+}
+
 // A sound has one editor at most: the one that is open comes to the front.
 bool SXSonopticApplication::openDefinitionEditorWithMelody(ZKFilePath* soundFilePath, SXMelody* referenceMelody) {
     const ZKRef<ZKFilePath> definitionPath = getPool()->getSXDFilePath(soundFilePath);
@@ -73,6 +82,7 @@ bool SXSonopticApplication::openDefinitionEditorWithMelody(ZKFilePath* soundFile
             document->getWindowControllers()->getFirstObject<ZKViewController>()->orderWindowFront();
             return true;
         }
+        followChangedSound(sourceWave);
     }
     const ZKRef<SXDefArrangementDocument> document = readDefinitionDocument(soundFilePath);
     if (document)

@@ -410,6 +410,17 @@ TEST_F(SXChangedSoundsTest, GetTheirFormerNotesBackAlsoWhereTheyWereOpenedAgain)
     EXPECT_EQ(phrase()->getMelodiesWithNotes()->getCount(), 2);
 }
 
+TEST_F(SXChangedSoundsTest, GetTheirFormerNotesBackAlsoWhereTheirDefinitionWasOpened) {
+    document->getUndoManager()->closeCurrentFrame();
+    writeOver(50, 2.1);
+    answerNextAlerts({"Redetect Sound File"});
+    program->getApplication()->openDefinitionEditor(pathOf("Lead.wav"));
+    EXPECT_EQ(melody->getMelodyNotes()->getCount(), 1);
+    program->getApplication()->getCurrentController()->getWindow()->close();
+    document->undo();
+    EXPECT_EQ(melody->getMelodyNotes()->getCount(), 4);
+}
+
 TEST_F(SXChangedSoundsTest, AreAskedAboutAlsoWhereOnlyOneNoteWasSungAnew) {
     auto written = std::filesystem::last_write_time(folder / "Lead.wav");
     const auto write = [&](double key) {
