@@ -6,10 +6,12 @@
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/ZKFoundation.h"
 
+#include <cstdlib>
 #include <vector>
 
 namespace {
@@ -33,6 +35,15 @@ ZKRef<SXMelody> readMelody(ZKFilePath* path) {
     return nullptr;
 }
 
+/// A loop's tempo is known to a tenth of a beat per minute: by the rest it would drift from the song while its key is
+/// held.
+int32_t findEnd(const SXTimeTrack* timeTrack, double duration) {
+    const int32_t end = timeTrack->getQuantaForTime(duration);
+    const int32_t beat = timeTrack->getFirstBarPosition()->getQuantaPerBeat();
+    const int32_t wholeBeats = (end + beat / 2) / beat * beat;
+    return wholeBeats > 0 && std::abs(end - wholeBeats) <= beat / 100 ? wholeBeats : end;
+}
+
 // The phrase begins with its first bar, and lasts as many whole quanta as its first sound.
 ZKRef<SXArrangement> makePhrase(const Melodies& melodies) {
     if (melodies.empty())
@@ -52,7 +63,7 @@ ZKRef<SXArrangement> makePhrase(const Melodies& melodies) {
 
     const double duration = melodies.front()->getWaveSegmentOfFirstNote()->getSourceWave()->getDuration();
     phrase->setPlayRangeStartTime(0);
-    phrase->setPlayRangeEndTime(timeTrack->getTimeForQuanta(timeTrack->getQuantaForTime(duration)));
+    phrase->setPlayRangeEndTime(timeTrack->getTimeForQuanta(findEnd(timeTrack, duration)));
     phrase->setLoopMode(true);
     return phrase;
 }

@@ -4,9 +4,10 @@
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Common/Model/Time/SXTimeTrack.h"
 #include "Orvo/Engine/OVSoundbank.h"
 #include "Orvo/Engine/OVSoundbankWriter.h"
-#include "tests/Orvo/Engine/SampleRecording.h"
+#include "tests/Orvo/Engine/SampleInstrument.h"
 
 #include <gtest/gtest.h>
 
@@ -58,6 +59,20 @@ TEST_F(OVPhraseFilesTest, ReadsACopiedSongWithTheSoundsThatWereCopiedAlong) {
     EXPECT_TRUE(
         copy->getSoundFilePaths()->getFirstObject<ZKFilePath>()->isEqual(recordings.pathOf("Solo.sar Audio/bass.wav")));
     copy->releaseResources();
+}
+
+// Else they would drift from the song while their key is held.
+TEST_F(OVPhraseFilesTest, MakesLoopsOfWholeBeatsAtAnyTempo) {
+    const SampleBeats beats;
+    for (const double tempo : {93.333, 96.96, 100.0, 120.0}) {
+        SCOPED_TRACE(tempo);
+        const ZKRef<SXArrangement> phrase = OVNewPhraseWithFilePath(beats.writeBeats("Loop.wav", tempo));
+        ASSERT_TRUE(phrase);
+        EXPECT_EQ(phrase->getTimeTrack()->getQuantaForTime(phrase->getArrPlayRangeEndPos()),
+                  8 * SXQuantaPerQuarterNote);
+        phrase->releaseResources();
+        std::filesystem::remove(beats.pathOf("Loop.wav.sxd")->getPosixPath()->getUTF8String());
+    }
 }
 
 TEST_F(OVPhraseFilesTest, MakesNothingOfOtherFiles) {
