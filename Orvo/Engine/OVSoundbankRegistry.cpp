@@ -148,7 +148,29 @@ void OVSoundbankRegistry::soundbanksDidChange(ZKObject* sender) {
 
 // -- Open soundbanks
 
+namespace {
+
+bool isListedAgainBehind(const ZKListOf<OVSoundbank>& soundbanks, int32_t index) {
+    const ZKString* identifier = soundbanks[index]->openFileArchive() ? soundbanks[index]->getIdentifier() : nullptr;
+    for (int32_t other = index + 1; identifier && other < soundbanks.getCount(); ++other)
+        if (soundbanks[other]->openFileArchive() &&
+            hasIdentifier(soundbanks[other], soundbanks[index]->getIdentifier()))
+            return true;
+    return false;
+}
+
+} // namespace
+
+/// A soundbank may have been away when it was added at another place, and be back at the former one, too. Phrases know
+/// it by its identifier, and only one can be mounted under that.
+void OVSoundbankRegistry::forgetFormerPlaces() {
+    for (int32_t index = _soundbanks.getCount() - 2; index >= 0; --index)
+        if (isListedAgainBehind(_soundbanks, index))
+            _soundbanks.removeAtIndex(index);
+}
+
 void OVSoundbankRegistry::mountSoundbanks() {
+    forgetFormerPlaces();
     const ZKRef<ZKList> archives = ZKNew<ZKList>();
     for (OVSoundbank* soundbank : _soundbanks) {
         soundbank->followFile();

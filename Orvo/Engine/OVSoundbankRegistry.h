@@ -47,6 +47,7 @@ public:
 
 private:
     static void convertLegacySoundbankRegistry();
+    void forgetFormerPlaces();
 
     ZKListOf<OVSoundbank> _soundbanks;
     ZKListOf<OVSoundbank> _newSoundbanks;

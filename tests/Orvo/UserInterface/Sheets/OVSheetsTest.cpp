@@ -350,6 +350,23 @@ TEST_F(OVSheetsTest, TakesSoundbanksAnewThatWereMovedSinceTheyWereOpened) {
     EXPECT_EQ(getNames(panel.controller->getSoundbanks()), "Free.vaspen Bound.vaspen ");
 }
 
+// Its phrases would be silent once their session is opened again.
+TEST_F(OVSheetsTest, ForgetsWhereASoundbankWasThatIsBackThereAfterItWasAddedElsewhere) {
+    std::filesystem::create_directories(folder / "New");
+    showSetup();
+    const std::string path = writeSoundbank("Mine");
+    const std::string newPath = folder / "New/Mine.vaspen";
+    add({path});
+    std::filesystem::rename(path, newPath);
+    add({newPath});
+    std::filesystem::copy_file(newPath, path);
+    OVSoundbankRegistry* registry = OVSoundbankRegistry::getSharedRegistry();
+    registry->setUpSoundbanks();
+    ASSERT_EQ(registry->getSoundbanks()->getCount(), 1);
+    EXPECT_EQ(registry->getSoundbanks()->getFirstObject<OVSoundbank>()->getSourceFilePosixPath()->getUTF8String(),
+              newPath);
+}
+
 TEST_F(OVSheetsTest, FindsSoundbanksWhoseDiskComesLate) {
     showSetup();
     add({writeSoundbank("Late")});
