@@ -172,8 +172,8 @@ public:
     virtual uint8_t modifiers() const = 0;
     virtual bool isKeyDown(Key key) const = 0;
     virtual void beep() = 0;
-    /// He uses a device that the desktop doesn't know: what he asks for there gets the keyboard, whoever has it.
-    virtual void userIsHere() {}
+    /// By a device that the desktop doesn't know: what opens for him at once gets the keyboard, whoever has it.
+    virtual void userAsksFromDevice() {}
 
     virtual void setClipboard(std::shared_ptr<const TransferData> data) = 0;
     /// Never null.

@@ -4,6 +4,8 @@
 #include "Platform/Threads.h"
 #include "Platform/linux/System.h"
 
+#include <algorithm>
+#include <chrono>
 #include <fcntl.h>
 #include <map>
 #include <memory>
@@ -20,13 +22,19 @@ void beginStoring(int fileHandle) noexcept {
 namespace {
 
 /// By folder. Only who keeps copies asks, and he does so alone.
-std::map<std::string, std::shared_ptr<Event>> openQuestions;
+struct Question {
+    std::shared_ptr<Event> answer;
+    std::chrono::steady_clock::time_point begin;
+};
+std::map<std::string, Question> openQuestions;
 
-bool isAnswerMissing(const std::string& folder) {
+bool isAnswerMissing(const std::string& folder, Milliseconds longestWait) {
     const auto former = openQuestions.find(folder);
     if (former == openQuestions.end())
         return false;
-    if (!former->second->wait(Milliseconds(0)))
+    const auto end = former->second.begin + longestWait;
+    const auto rest = std::chrono::duration_cast<Milliseconds>(end - std::chrono::steady_clock::now());
+    if (!former->second.answer->wait(std::max(rest, Milliseconds(0))))
         return true;
     openQuestions.erase(former);
     return false;
@@ -43,16 +51,17 @@ void askDisk(const std::string& path) {
 
 // A thread that waits for an answer can't be ended. It leaves nothing on the disk, should that come back.
 bool doesDiskAnswer(const std::string& folder, Milliseconds longestWait) {
-    if (isAnswerMissing(folder))
+    if (isAnswerMissing(folder, longestWait))
         return false;
     const auto answer = std::make_shared<Event>();
+    const auto begin = std::chrono::steady_clock::now();
     const Thread asker = Thread::start([answer, path = toSystemPath(folder)] {
         askDisk(path);
         answer->signal();
     });
     if (!asker || answer->wait(longestWait))
         return true;
-    openQuestions[folder] = answer;
+    openQuestions[folder] = {answer, begin};
     return false;
 }
 

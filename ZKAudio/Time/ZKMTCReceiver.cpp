@@ -76,10 +76,15 @@ bool ZKMTCReceiver::areManyLost(double time) const {
     return time - _lastQuarterFrameTime > (piecesPerTime - 2) * ZKAudioGetQuarterFrameDuration(_time.rateCode);
 }
 
-// Then they come all at once, and only the last is in time.
-bool ZKMTCReceiver::wasHeldUp(double time) const {
+// Then they come all at once, and only the last is in time. Some networks hold up all of them for a moment.
+bool ZKMTCReceiver::wasHeldUp(double time) {
+    constexpr double longestPause = 0.5; // between such bursts
     const double interval = time - _lastQuarterFrameTime;
-    return interval > longestBurst || (_isCatchingUp && interval < ZKAudioGetQuarterFrameDuration(_time.rateCode) / 4);
+    const bool isGap = areManyLost(time);
+    const bool isBurst = isGap && time - _lastGapTime < longestPause && interval <= longestBurst;
+    if (isGap)
+        _lastGapTime = time;
+    return (isGap && !isBurst) || (_isCatchingUp && interval < ZKAudioGetQuarterFrameDuration(_time.rateCode) / 4);
 }
 
 void ZKMTCReceiver::beginLockUp(double time) {

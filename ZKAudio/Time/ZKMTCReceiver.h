@@ -39,7 +39,7 @@ private:
 
     void receiveQuarterFrame(const ZKMidiEvent* event, double time);
     bool areManyLost(double time) const;
-    bool wasHeldUp(double time) const;
+    bool wasHeldUp(double time);
     void beginLockUp(double time);
     void beginMeanTime(double time);
     void updateMeanTime(double time);
@@ -61,6 +61,7 @@ private:
     int32_t _lastPiece = 0;
     int32_t _pieceCount = 0;     ///< since one was lost
     bool _isCatchingUp = false;  ///< with quarter frames that were held up
+    double _lastGapTime = -1;    ///< after which they came
     bool _hasFirstPiece = false; ///< since the lock-up began
     bool _hasLocated = false;
 

@@ -5,9 +5,11 @@
 #include "Common/Application/Depot/SXFileBrowserDataField.h"
 #include "Common/Application/Depot/SXFolderContents.h"
 #include "Common/Application/Depot/SXSoundFileBrowser.h"
+#include "Common/Application/Transport/SXSongTransport.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXArrangementPlayer.h"
 #include "Common/Model/SourceWaves/SXMidiFileFromSxdReader.h"
+#include "ZKAudio/Devices/ZKAudioDevice.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Processing/ZKAudioLevels.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
@@ -42,6 +44,19 @@ bool SXDepotPreview::isPlayingPath(ZKFilePath* path) const {
 
 // -- Starting. Who asks for what is heard already stops it.
 
+namespace {
+
+/// As for a song: the sound server may have started anew, or be gone.
+bool wakeLoudspeakers() {
+    SXSongTransport::get()->resumeAudioDevice();
+    ZKAudioDevice* device = ZKAudioDevice::getDefaultDevice();
+    if (!device->isRunning())
+        device->tellFailure();
+    return device->isRunning();
+}
+
+} // namespace
+
 void SXDepotPreview::playRequested(ZKFilePath* path, ZKObject* sender) {
     const ZKRef<ZKFilePath> wanted = path;
     const ZKRef<SXArrangementPlayer> player = getPreviewPlayer();
@@ -49,6 +64,8 @@ void SXDepotPreview::playRequested(ZKFilePath* path, ZKObject* sender) {
         return;
     if (wanted && isPlayingPath(wanted))
         return stopPlayer();
+    if (wanted && !wakeLoudspeakers())
+        return;
     if (SXFolderContents::isArrangementFile(wanted))
         return playArrangement(player, wanted, sender);
     ZKSoundFile* sound = wanted && wanted->isFile() ? ZKSoundFile::soundFileWithPath(wanted) : nullptr;

@@ -2,6 +2,7 @@
 
 #include "Common/Application/Application/SXCurrentWork.h"
 #include "Common/Application/Depot/SXFolderContents.h"
+#include "Common/Application/Documents/SXRunningRecording.h"
 #include "Common/Application/Transport/SXSongTransport.h"
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
 #include "Common/Model/Preferences/SXSettings.h"
@@ -53,6 +54,8 @@ void SXFolderDetection::collect(ZKFilePath* folder, ZKList* files) const {
 }
 
 void SXFolderDetection::run(ZKFilePath* folder) {
+    if (!SXEndRecordingAlongMachine())
+        return;
     if (SXSongTransport* transport = SXSongTransport::get())
         transport->setPlaying(false); // the song would stand still meanwhile, but not what is recorded
     detectSounds(folder);

@@ -211,9 +211,9 @@ void endScriptWithoutExport() {
 
 void SXArrangementDocument::exportArrangement(int32_t kind) {
     SXExportPanel* panel = SXExportPanel::getSharedPanel();
+    if (!SXEndRecordingAlongMachine())
+        return endScriptWithoutExport();
     if (kind != SXExportPanel::Midi) {
-        if (!SXEndRecordingAlongMachine())
-            return endScriptWithoutExport();
         stopTransport();
         if (tellIfChangedSoundsAreCorrected(_arrangement))
             return endScriptWithoutExport();

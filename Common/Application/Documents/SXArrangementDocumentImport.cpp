@@ -3,6 +3,7 @@
 #include "Common/Application/Application/SXCurrentWork.h"
 #include "Common/Application/Arrangement/SXArrangementView.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Documents/SXRunningRecording.h"
 #include "Common/Application/Transport/SXSongTransport.h"
 #include "Common/Application/Windows/SXArrangementController.h"
 #include "Common/Application/Windows/SXEditorController.h"
@@ -55,6 +56,8 @@ void SXArrangementDocument::importSoundFilesWithPanel() {
 }
 
 void SXArrangementDocument::importSoundFiles(ZKList* paths) {
+    if (!SXEndRecordingAlongMachine()) // once for all of them
+        return ZKActionQueue::endScriptOfAction(formatText("No sound has been chosen."));
     const ZKBusyCursor cursor;
     SXTimeTrack* timeTrack = _arrangement->getTimeTrack();
     if (timeTrack->getDetectionState() == SXTimeIsUndefined)

@@ -208,6 +208,8 @@ void XWindowSystem::userWasHere(xcb_timestamp_t time) {
 
 // We may still be to hear that a window has lost the keyboard. Plug-ins can't tell whether the host has sent him there.
 bool XWindowSystem::isUserElsewhere() {
+    if (isAnswerExpected(_timeOfDeviceUse))
+        return false;
     const auto isEmbedded = [](const auto& entry) { return entry.second->kind() == WindowKind::Embedded; };
     const XWindow* last = findWindowWithKeyboard();
     const bool hasJustLeft = last && last->isVisible() && !isAnswerExpected(_timeOfUse);

@@ -90,7 +90,8 @@ public:
     bool isUserElsewhere();
     void userHasLeft() { _hasUserLeft = true; }
     /// He does something in one of our windows, whoever has the keyboard.
-    void userIsHere() override;
+    void userIsHere();
+    void userAsksFromDevice() override { _timeOfDeviceUse = now(); }
     /// The same, as another program tells us. Desktops refuse the keyboard to who asks for it with an earlier time.
     void userWasHere(xcb_timestamp_t time);
     /// Whether a button is held that was pressed in what somebody else has in this window, or in a menu of his. To be
@@ -172,6 +173,7 @@ private:
     xcb_window_t _keyboardHeir = noWindow;
     xcb_timestamp_t _lastEventTime = XCB_CURRENT_TIME;
     double _timeOfUse = -1;
+    double _timeOfDeviceUse = -1;
     bool _hasUserLeft = false;
     Press _lastPress;
     InnerPress _innerPress;

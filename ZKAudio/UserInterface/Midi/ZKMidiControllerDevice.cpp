@@ -196,7 +196,7 @@ void ZKMidiControllerDevice::processEvent(ZKMidiEvent* event, double time) {
     isKnob ? ZKContinueDeviceStep(findMapping(event)) : ZKBeginDeviceStep();
     noteHeldKey(findMapping(event), action);
     if (platform::WindowSystem* desktop = platform::WindowSystem::current())
-        desktop->userIsHere(); // windows may open for him
+        desktop->userAsksFromDevice(); // windows may open for him
     performAction(action);
 }
 

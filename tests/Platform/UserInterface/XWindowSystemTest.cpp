@@ -1424,6 +1424,13 @@ TEST_F(XWindowSystemTest, LeavesTheKeyboardToWhoeverHasGoneToAnotherProgram) {
     EXPECT_TRUE(isToldToStayBehind(*question));
     EXPECT_FALSE(question->hasKeyboard());
 
+    desktop.system->userAsksFromDevice();
+    ask();
+    EXPECT_NE(manager.takeLastAsker(), 0U) << "a pad opens it";
+    std::this_thread::sleep_for(std::chrono::milliseconds(500));
+    ask();
+    EXPECT_EQ(manager.lastAsker(), 0U) << "it comes up by itself";
+
     hand({"mousemove", "50", "50", "click", "1"});
     EXPECT_FALSE(isToldToStayBehind(*ask()));
     EXPECT_NE(manager.takeLastAsker(), 0U);

@@ -206,10 +206,9 @@ TEST_F(ZKMTCReceiverTest, PlaysOnWhereSomeQuarterFramesAreLost) {
                     receiver->startFollowing();
                 }
                 lose(count, rateCode);
-                const bool mayBeHeldUp = count == 6 || count == 8; // as far as the next one tells
                 for (int32_t turn = 0; turn < 40; ++turn) {
                     play(quarterFrame, rateCode);
-                    ASSERT_NEAR(receiver->getSongTimeForSystemTime(now), position - 3602, mayBeHeldUp ? 0.1 : 0.003);
+                    ASSERT_NEAR(receiver->getSongTimeForSystemTime(now), position - 3602, 0.003);
                 }
                 ASSERT_EQ(follow().substr(0, 7), "playing");
                 now += 1;

@@ -880,6 +880,7 @@ TEST_F(SXSongRecorderFilm, AsksWhetherATakeMayEndForWhatStopsItsSong) {
         [&] { EXPECT_FALSE(document->importSoundFile(pathOf("Lead.wav"))); },
         [&] { perform("ZKOpenDocument"); },
         [&] { document->performAction(ZKAction::actionWithName("SXExportAudioAction"_zk)); },
+        [&] { document->performAction(ZKAction::actionWithName("SXExportMidiAction"_zk)); },
     };
     beforeLoss = [&] {
         for (const auto& command : commands) {

@@ -168,6 +168,32 @@ TEST_F(SXArrangementPlayerTest, PlaysMovedNotesAsShownAfterTheSearchForAPitchTha
     emptySharedPool();
 }
 
+// As of a harp, which was detected a twelfth too low.
+TEST_F(SXArrangementPlayerTest, TakesACorrectedPitchThatIsHeardOnlyWhileItsNoteIsLoud) {
+    const ZKPoolScope songPool; // whose objects go before the timers
+    const TestFolder folder;
+    const SampleTone tones[] = {{0, 2, 45}};
+    std::vector<float> sound = renderTones(tones, 2, 44100);
+    for (size_t frame = 0; frame < sound.size(); ++frame)
+        sound[frame] *= std::exp(-6 * static_cast<float>(frame) / 44100);
+    writeMonoSound(pathOf(folder / "Harp.wav"), std::move(sound), 44100);
+    const ZKRef<SXArrangement> song = ZKNew<SXArrangement>();
+    song->addNewTrack();
+    SXMelody* melody = song->getTrackAtIndex(0)->getMelody();
+    melody->takeNotesFromSoundFile(nullptr, pathOf(folder / "Harp.wav"), nullptr);
+    SXSourceWave* recording = melody->getFirstNote()->getSourceWave();
+    auto* note = recording->getNotes()->getFirstObject<SXMelodyNote>();
+    ZKList* notes = ZKList::createWithObjects(note);
+    for (const bool keepsPitch : {true, false}) {
+        note->_setPitchDetectCorrection(keepsPitch ? -1900 : 1900);
+        recording->redetectNotePitches(notes, false, false, keepsPitch);
+    }
+    EXPECT_NEAR(note->getPitch(), 4500, 30);
+    song->releaseResources();
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications(); // which hold the song
+    emptySharedPool();
+}
+
 TEST_F(SXArrangementPlayerTest, LetsARecordingFadeWhoseNotesAreDeletedWhileItSounds) {
     const ZKPoolScope songPool; // whose objects go before the timers
     const TestFolder folder;
