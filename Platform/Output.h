@@ -1,6 +1,11 @@
 #pragma once
 
+#include <string_view>
+
 namespace platform {
+
+/// To the standard output stream, at once. Nothing happens where nobody reads it any more.
+void print(std::string_view text) noexcept;
 
 /// From now on whatever this process prints goes to the standard error stream.
 bool sendOutputToErrors() noexcept;

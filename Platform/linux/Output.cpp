@@ -1,11 +1,18 @@
 #include "Platform/Output.h"
 
+#include "Platform/linux/BrokenPipeSignalBlock.h"
 #include "Platform/linux/System.h"
 
 #include <cstdio>
 #include <unistd.h>
 
 namespace platform {
+
+void print(std::string_view text) noexcept {
+    const BrokenPipeSignalBlock block;
+    std::fwrite(text.data(), 1, text.size(), stdout);
+    std::fflush(stdout);
+}
 
 bool sendOutputToErrors() noexcept {
     std::fflush(stdout);

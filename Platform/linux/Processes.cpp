@@ -2,6 +2,7 @@
 
 #include "Platform/OpenFileLimit.h"
 #include "Platform/Threads.h"
+#include "Platform/linux/BrokenPipeSignalBlock.h"
 #include "Platform/linux/System.h"
 
 #include <csignal>
@@ -28,32 +29,6 @@ File aboveStandardStreams(int handle) {
     File file(handle);
     return file && handle <= STDERR_FILENO ? File(fcntl(handle, F_DUPFD_CLOEXEC, STDERR_FILENO + 1)) : std::move(file);
 }
-
-// Writing to a pipe that nobody reads sends a signal, which would end the host. While this object lives the signal does
-// not arrive, and one that was sent meanwhile is taken back.
-class BrokenPipeSignalBlock {
-public:
-    BrokenPipeSignalBlock() {
-        sigemptyset(&_signal);
-        sigaddset(&_signal, SIGPIPE);
-        sigset_t pending;
-        sigpending(&pending);
-        _wasPending = sigismember(&pending, SIGPIPE) == 1;
-        pthread_sigmask(SIG_BLOCK, &_signal, &_maskBefore);
-    }
-
-    ~BrokenPipeSignalBlock() {
-        constexpr timespec atOnce = {};
-        if (!_wasPending)
-            sigtimedwait(&_signal, nullptr, &atOnce);
-        pthread_sigmask(SIG_SETMASK, &_maskBefore, nullptr);
-    }
-
-private:
-    sigset_t _signal;
-    sigset_t _maskBefore;
-    bool _wasPending;
-};
 
 // The child starts with the signals as a shell would give them, whatever the host has done to its own.
 class SpawnAttributes {

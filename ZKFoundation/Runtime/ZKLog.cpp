@@ -2,6 +2,7 @@
 
 #include "Platform/Clock.h"
 #include "Platform/Files.h"
+#include "Platform/Output.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKAutoreleasePool.h"
 #include "ZKFoundation/Runtime/ZKScopeExit.h"
@@ -9,7 +10,6 @@
 #include "ZKFoundation/Text/ZKString.h"
 
 #include <atomic>
-#include <cstdio>
 #include <mutex>
 #include <string>
 
@@ -56,8 +56,7 @@ void writeToLog(ZKString* message) {
 
     LogOutput& output = logOutput();
     const std::lock_guard lock(output.lock);
-    std::fwrite(line.data(), 1, line.size(), stdout);
-    std::fflush(stdout);
+    platform::print(line);
     if (!output.systemPath.empty())
         appendToFile(output.systemPath, fileEntry);
 }

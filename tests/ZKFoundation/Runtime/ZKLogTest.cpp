@@ -4,6 +4,8 @@
 
 #include <gmock/gmock.h>
 
+#include <unistd.h>
+
 using namespace testing;
 
 namespace {
@@ -43,6 +45,21 @@ TEST(ZKLog, FormatsNothingWhileItIsOff) {
     EXPECT_EQ(object->timesAsked, 0);
     ZKLogOn();
     EXPECT_EQ(outputOf([&] { ZKLog("%@", object); }), "asked\ncurious\n");
+}
+
+// As "tee" does, when its terminal is closed.
+TEST(ZKLog, LetsTheProcessLiveOnWhoseOutputNobodyReadsAnyMore) {
+    const auto log = [] {
+        int ends[2];
+        ASSERT_EQ(pipe(ends), 0);
+        close(ends[0]);
+        dup2(ends[1], STDOUT_FILENO);
+        const ZKPoolScope pool;
+        ZKLog("first");
+        ZKLog("second");
+        _exit(3);
+    };
+    EXPECT_EXIT(log(), ExitedWithCode(3), "");
 }
 
 TEST(ZKLog, DatesEachEntryOfTheFile) {
