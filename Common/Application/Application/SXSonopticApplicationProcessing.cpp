@@ -214,6 +214,8 @@ void logDetected(ZKString* text) { ZKActionQueue::logForScript("Sound File %@ ha
 /// The log tells it, in place of an alert for each sound.
 void saveDetected(SXSourceWave* sourceWave) {
     sourceWave->refreshSavedPitchValues();
+    if (!sourceWave->needsSXDWrite())
+        return; // written as one that nobody has corrected
     ZKActionQueue* queue = ZKActionQueue::getRunningQueue();
     if (!SXSourceWavePool::getSharedPool()->writeSXDFile(sourceWave) && queue)
         queue->logFailure(SXExplainUnsavedMelodyDefinition(sourceWave, "Application"));

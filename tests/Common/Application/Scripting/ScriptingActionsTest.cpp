@@ -46,7 +46,7 @@ protected:
 TEST_F(ScriptingActionsTest, AnalyseSoundFiles) {
     writeMelody("Voice.wav");
     run(R"({ action = DetectSoundfile; sourceSoundfile = "@/Voice.wav"; singlePitchName = "E 3"; tempo = 90; })");
-    EXPECT_TRUE(pathOf("Voice.wav.sxd")->isFile());
+    EXPECT_THAT(folder.read("Voice.wav.sxd"), HasSubstr("AUTO")) << "nobody has corrected it";
     EXPECT_EQ(run(R"({ action = DetectSoundfile; sourceSoundfile = "@/Voice.wav"; })"),
               "Sound File " + folder / "Voice.wav" + " has already been detected.\n");
 }
