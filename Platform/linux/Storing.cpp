@@ -21,7 +21,7 @@ void beginStoring(int fileHandle) noexcept {
 
 namespace {
 
-/// By folder. Only who keeps copies asks, and he does so alone.
+/// By folder. Only the main thread asks, or the one that keeps copies in its place.
 struct Question {
     std::shared_ptr<Event> answer;
     std::chrono::steady_clock::time_point begin;

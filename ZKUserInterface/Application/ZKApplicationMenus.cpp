@@ -1,5 +1,6 @@
 // The items of the main menu that follow what the user does: undo, windows, recent documents.
 
+#include "Platform/Storing.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Actions/ZKShortCutHandler.h"
 #include "ZKUserInterface/Application/ZKAccelerators.h"
@@ -152,6 +153,18 @@ ZKList* ZKApplication::getRecentDocuments() {
     return _recentDocuments;
 }
 
+namespace {
+
+/// On a lost server's disk it may be back by the time that the user wants it, and asking for it would hold him up.
+bool mayBeThere(ZKFilePath* path) {
+    constexpr platform::Milliseconds longestWait(200);
+    ZKFilePath* folder = path->getDirectory();
+    const bool answers = !folder || platform::doesDiskAnswer(folder->getPosixPath()->getUTF8String(), longestWait);
+    return !answers || path->isFile() || path->isDirectory();
+}
+
+} // namespace
+
 void ZKApplication::updateOpenRecentMenu() {
     loadRecentDocuments();
     ZKMenuItem* recentItem = getOpenRecentMenuItem();
@@ -165,7 +178,7 @@ void ZKApplication::updateOpenRecentMenu() {
             continue;
         ZKMenuItem* item = menu->addItemWithTitle(name, "ZKOpenRecentDocument"_zk);
         item->setTagObject(path);
-        item->setEnabled(path->isFile() || path->isDirectory());
+        item->setEnabled(mayBeThere(path));
     }
     if (_recentDocuments->getCount() == 0)
         return;

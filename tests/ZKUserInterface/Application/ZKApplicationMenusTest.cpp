@@ -3,6 +3,7 @@
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Documents/ZKDocument.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
+#include "tests/Platform/HangingFolder.h"
 #include "tests/ZKUserInterface/Answers.h"
 #include "tests/ZKUserInterface/Application/SampleProduct.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
@@ -156,6 +157,18 @@ TEST_F(ZKApplicationMenusTest, KeepsTheRecentDocumentsOfAnotherProgram) {
     other->save();
     application->noteRecentDocument(pathOf("c.sar"));
     EXPECT_EQ(describe(application->recentItem->getSubmenu()), "c.sarx|b.sarx|a.sarx|-x|Clear|");
+}
+
+// As of a laptop away from its network. The file isn't asked for, so nobody knows that it is gone.
+TEST_F(ZKApplicationMenusTest, OffersRecentDocumentsWhoseDiskDoesNotAnswer) {
+    std::filesystem::create_directory(folder / "Disk");
+    application->noteRecentDocument(pathOf("Disk/Song.sar"));
+    const auto lookWhileDiskIsAway = [&] {
+        hangFolder(folder / "Disk");
+        application->updateOpenRecentMenu();
+        _exit(describe(application->recentItem->getSubmenu()) == "Song.sar|-x|Clear|" ? 3 : 4);
+    };
+    EXPECT_EXIT(lookWhileDiskIsAway(), ExitedWithCode(3), "");
 }
 
 TEST_F(ZKApplicationMenusTest, ForgetsWhatLiesInArchives) {
