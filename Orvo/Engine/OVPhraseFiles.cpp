@@ -41,7 +41,7 @@ int32_t findEnd(const SXTimeTrack* timeTrack, double duration) {
     const int32_t end = timeTrack->getQuantaForTime(duration);
     const int32_t beat = timeTrack->getFirstBarPosition()->getQuantaPerBeat();
     const int32_t wholeBeats = (end + beat / 2) / beat * beat;
-    return wholeBeats > 0 && std::abs(end - wholeBeats) <= beat / 100 ? wholeBeats : end;
+    return wholeBeats > 0 && std::abs(end - wholeBeats) <= beat / 40 ? wholeBeats : end;
 }
 
 // The phrase begins with its first bar, and lasts as many whole quanta as its first sound.

@@ -151,12 +151,20 @@ void OVSoundbankRegistry::soundbanksDidChange(ZKObject* sender) {
 namespace {
 
 bool isListedAgainBehind(const ZKListOf<OVSoundbank>& soundbanks, int32_t index) {
-    const ZKString* identifier = soundbanks[index]->openFileArchive() ? soundbanks[index]->getIdentifier() : nullptr;
-    for (int32_t other = index + 1; identifier && other < soundbanks.getCount(); ++other)
-        if (soundbanks[other]->openFileArchive() &&
-            hasIdentifier(soundbanks[other], soundbanks[index]->getIdentifier()))
+    OVSoundbank* former = soundbanks[index];
+    for (int32_t other = index + 1; other < soundbanks.getCount() && former->openFileArchive(); ++other)
+        if (soundbanks[other]->openFileArchive() && soundbanks[other]->isFileThere() &&
+            hasIdentifier(soundbanks[other], former->getIdentifier()))
             return true;
     return false;
+}
+
+bool removeFormerPlaces(ZKListOf<OVSoundbank>& soundbanks) {
+    const int32_t count = soundbanks.getCount();
+    for (int32_t index = count - 2; index >= 0; --index)
+        if (isListedAgainBehind(soundbanks, index))
+            soundbanks.removeAtIndex(index);
+    return soundbanks.getCount() < count;
 }
 
 } // namespace
@@ -164,9 +172,11 @@ bool isListedAgainBehind(const ZKListOf<OVSoundbank>& soundbanks, int32_t index)
 /// A soundbank may have been away when it was added at another place, and be back at the former one, too. Phrases know
 /// it by its identifier, and only one can be mounted under that.
 void OVSoundbankRegistry::forgetFormerPlaces() {
-    for (int32_t index = _soundbanks.getCount() - 2; index >= 0; --index)
-        if (isListedAgainBehind(_soundbanks, index))
-            _soundbanks.removeAtIndex(index);
+    if (!removeFormerPlaces(_soundbanks))
+        return;
+    readStoredSoundbanks(); // another program may have added some since
+    removeFormerPlaces(_soundbanks);
+    writeSoundbankRegistry();
 }
 
 void OVSoundbankRegistry::mountSoundbanks() {

@@ -2,6 +2,7 @@
 
 #include "Common/Application/Application/SXProgram.h"
 #include "Platform/Files.h"
+#include "Platform/Output.h"
 #include "Platform/Shell.h"
 #include "Platform/UserInterface/WindowSystem.h"
 #include "ZKAudio/Devices/Clients/ZKAudioClientChoice.h"
@@ -15,7 +16,7 @@
 
 namespace {
 
-void tellSoundFile(const std::string& path) { std::cout << "What you play goes to " << path << '\n' << std::flush; }
+void tellSoundFile(const std::string& path) { platform::print("What you play goes to " + path + '\n'); }
 
 /// A machine without loudspeakers plays into sound files, a new one each time: the song may play the one before.
 void provideSoundOutput() {
@@ -23,7 +24,7 @@ void provideSoundOutput() {
     if (Output::open({}))
         return;
     const std::string path = std::filesystem::current_path() / "Sonoptic.wav";
-    std::cout << "This machine has no loudspeakers. What you play goes to sound files.\n" << std::flush;
+    platform::print("This machine has no loudspeakers. What you play goes to sound files.\n");
     Output::replaceWith([path](const Output::Format& format) -> std::unique_ptr<Output> {
         auto output =
             std::make_unique<ZKSoundFileOutput>(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(path)),

@@ -82,6 +82,8 @@ bool SXSonopticApplication::openDefinitionEditorWithMelody(ZKFilePath* soundFile
             document->getWindowControllers()->getFirstObject<ZKViewController>()->orderWindowFront();
             return true;
         }
+        if (!prepareForOpening())
+            return false;
         followChangedSound(sourceWave);
     }
     const ZKRef<SXDefArrangementDocument> document = readDefinitionDocument(soundFilePath);

@@ -213,11 +213,12 @@ void logDetected(ZKString* text) { ZKActionQueue::logForScript("Sound File %@ ha
 /// Where it can't be stored, as on a disk that is read-only, the analysis is still there for the rest of the script.
 /// The log tells it, in place of an alert for each sound.
 void saveDetected(SXSourceWave* sourceWave) {
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
     sourceWave->refreshSavedPitchValues();
-    if (!sourceWave->needsSXDWrite())
+    if (!sourceWave->needsSXDWrite() && SXIsAnalysisThere(pool->getSXDFilePath(sourceWave->getSoundFilePath())))
         return; // written as one that nobody has corrected
     ZKActionQueue* queue = ZKActionQueue::getRunningQueue();
-    if (!SXSourceWavePool::getSharedPool()->writeSXDFile(sourceWave) && queue)
+    if (!pool->writeSXDFile(sourceWave) && queue)
         queue->logFailure(SXExplainUnsavedMelodyDefinition(sourceWave, "Application"));
 }
 

@@ -362,6 +362,7 @@ TEST_F(OVSheetsTest, ForgetsWhereASoundbankWasThatIsBackThereAfterItWasAddedElse
     std::filesystem::copy_file(newPath, path);
     OVSoundbankRegistry* registry = OVSoundbankRegistry::getSharedRegistry();
     registry->setUpSoundbanks();
+    registry->readStoredSoundbanks(); // as whoever changes the list does
     ASSERT_EQ(registry->getSoundbanks()->getCount(), 1);
     EXPECT_EQ(registry->getSoundbanks()->getFirstObject<OVSoundbank>()->getSourceFilePosixPath()->getUTF8String(),
               newPath);
