@@ -159,31 +159,22 @@ bool isListedAgainBehind(const ZKListOf<OVSoundbank>& soundbanks, int32_t index)
     return false;
 }
 
-bool removeFormerPlaces(ZKListOf<OVSoundbank>& soundbanks) {
-    const int32_t count = soundbanks.getCount();
-    for (int32_t index = count - 2; index >= 0; --index)
-        if (isListedAgainBehind(soundbanks, index))
-            soundbanks.removeAtIndex(index);
-    return soundbanks.getCount() < count;
-}
-
 } // namespace
 
 /// A soundbank may have been away when it was added at another place, and be back at the former one, too. Phrases know
-/// it by its identifier, and only one can be mounted under that.
-void OVSoundbankRegistry::forgetFormerPlaces() {
-    if (!removeFormerPlaces(_soundbanks))
-        return;
-    readStoredSoundbanks(); // another program may have added some since
-    removeFormerPlaces(_soundbanks);
-    writeSoundbankRegistry();
+/// it by its identifier, and only one can be mounted under that. The preferences keep both: the other disk may go.
+void OVSoundbankRegistry::leaveOutFormerPlaces() {
+    for (int32_t index = _soundbanks.getCount() - 2; index >= 0; --index)
+        if (isListedAgainBehind(_soundbanks, index))
+            _soundbanks.removeAtIndex(index);
 }
 
 void OVSoundbankRegistry::mountSoundbanks() {
-    forgetFormerPlaces();
+    for (OVSoundbank* soundbank : _soundbanks)
+        soundbank->followFile();
+    leaveOutFormerPlaces();
     const ZKRef<ZKList> archives = ZKNew<ZKList>();
     for (OVSoundbank* soundbank : _soundbanks) {
-        soundbank->followFile();
         ZKFileArchive* archive = soundbank->openFileArchive();
         if (!archive)
             continue;

@@ -47,7 +47,7 @@ public:
 
 private:
     static void convertLegacySoundbankRegistry();
-    void forgetFormerPlaces();
+    void leaveOutFormerPlaces();
 
     ZKListOf<OVSoundbank> _soundbanks;
     ZKListOf<OVSoundbank> _newSoundbanks;

@@ -84,6 +84,7 @@ bool SXSonopticApplication::openDefinitionEditorWithMelody(ZKFilePath* soundFile
         }
         if (!prepareForOpening())
             return false;
+        const ZKScopeExit end([this] { ZKCallWithoutRaising([this] { resumeAudioDevice(); }); });
         followChangedSound(sourceWave);
     }
     const ZKRef<SXDefArrangementDocument> document = readDefinitionDocument(soundFilePath);

@@ -351,7 +351,7 @@ TEST_F(OVSheetsTest, TakesSoundbanksAnewThatWereMovedSinceTheyWereOpened) {
 }
 
 // Its phrases would be silent once their session is opened again.
-TEST_F(OVSheetsTest, ForgetsWhereASoundbankWasThatIsBackThereAfterItWasAddedElsewhere) {
+TEST_F(OVSheetsTest, ListsASoundbankOnceThatIsBackAtItsFormerPlaceAfterItWasAddedElsewhere) {
     std::filesystem::create_directories(folder / "New");
     showSetup();
     const std::string path = writeSoundbank("Mine");
@@ -362,7 +362,6 @@ TEST_F(OVSheetsTest, ForgetsWhereASoundbankWasThatIsBackThereAfterItWasAddedElse
     std::filesystem::copy_file(newPath, path);
     OVSoundbankRegistry* registry = OVSoundbankRegistry::getSharedRegistry();
     registry->setUpSoundbanks();
-    registry->readStoredSoundbanks(); // as whoever changes the list does
     ASSERT_EQ(registry->getSoundbanks()->getCount(), 1);
     EXPECT_EQ(registry->getSoundbanks()->getFirstObject<OVSoundbank>()->getSourceFilePosixPath()->getUTF8String(),
               newPath);
