@@ -88,7 +88,7 @@ void ZKSoundFileReader::readSamples(float* const* channelBuffers, int64_t startF
 
 void ZKSoundFileReader::readPresentSamples(float* const* channelBuffers, int64_t startFrame, int32_t frameCount) {
     ZKSoundFileReader* reader = getPresentReader();
-    if (hasOtherForm())
+    if (differsInForm(reader))
         ZKSoundFileRaiseCannotReadFile(_file->getFilePath(), "It holds another sound now."_zk);
     const int64_t framesLeft = std::max<int64_t>(reader->getSampleCount() - startFrame, 0);
     const auto count = static_cast<int32_t>(std::min<int64_t>(framesLeft, frameCount));
@@ -108,10 +108,11 @@ ZKSoundFileReader* ZKSoundFileReader::getPresentReader() {
     return _presentReader;
 }
 
-bool ZKSoundFileReader::hasOtherForm() {
-    ZKSoundFileReader* reader = getPresentReader();
-    return reader->getChannelFormat() != getChannelFormat() || reader->getSampleRate() != getSampleRate();
+bool ZKSoundFileReader::differsInForm(ZKSoundFileReader* other) {
+    return other->getChannelFormat() != getChannelFormat() || other->getSampleRate() != getSampleRate();
 }
+
+bool ZKSoundFileReader::hasOtherForm() { return differsInForm(getPresentReader()); }
 
 void ZKSoundFileReader::copyChunks(ZKDictionary* dictionary) {
     ZKDictionary* own = dictionary ? getChunkDictionary() : nullptr;

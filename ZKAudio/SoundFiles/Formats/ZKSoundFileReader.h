@@ -73,6 +73,7 @@ protected:
 
 private:
     ZKSoundFileReader* getPresentReader();
+    bool differsInForm(ZKSoundFileReader* other);
 
     ZKRef<ZKSoundFileReader> _presentReader; ///< once the file was written anew
     std::vector<uint8_t> _readBuffer;

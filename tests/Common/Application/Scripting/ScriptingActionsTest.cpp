@@ -34,6 +34,14 @@ protected:
         document->getArrangement()->addNewTrack();
         takeUndoTitle();
     }
+    /// Nobody has to look at its notes.
+    bool isDetectedOnAnotherDay(const std::string& name) {
+        Child anotherDay([&] {
+            run("{ action = DetectSoundfile; sourceSoundfile = \"@/" + name + "\"; needsChecking = 0; }");
+            return true;
+        });
+        return anotherDay.succeeds();
+    }
     /// What the alert says that ends the script.
     std::string getFault(const std::string& actions) {
         answer("OK");
@@ -506,11 +514,7 @@ TEST_F(ScriptingActionsTest, TellWhoeverWaitsForThemThatTheUserHasQuit) {
 
 TEST_F(ScriptingActionsTest, AskForTheNotesOfAnotherTakeBeforeTheWorkBegins) {
     writeMelody("Voice.wav");
-    Child anotherDay([&] {
-        run(R"({ action = DetectSoundfile; sourceSoundfile = "@/Voice.wav"; needsChecking = 0; })");
-        return true;
-    });
-    ASSERT_TRUE(anotherDay.succeeds());
+    ASSERT_TRUE(isDetectedOnAnotherDay("Voice.wav"));
     writeMelody("Voice.wav", ZKSoundFileWAVE, {{0, 1, 62}, {1, 2, 65}});
     const std::string analysis = folder.read("Voice.wav.sxd");
     Child child([&] {
@@ -535,11 +539,7 @@ TEST_F(ScriptingActionsTest, AskForTheNotesOfAnotherTakeBeforeTheWorkBegins) {
 
 TEST_F(ScriptingActionsTest, AskAlsoAboutATakeOfAnotherLengthBeforeTheWorkBegins) {
     writeMelody("Voice.wav");
-    Child anotherDay([&] {
-        run(R"({ action = DetectSoundfile; sourceSoundfile = "@/Voice.wav"; needsChecking = 0; })");
-        return true;
-    });
-    ASSERT_TRUE(anotherDay.succeeds());
+    ASSERT_TRUE(isDetectedOnAnotherDay("Voice.wav"));
     std::filesystem::resize_file(folder / "Voice.wav", std::filesystem::file_size(folder / "Voice.wav") * 3 / 4);
     EXPECT_THAT(run(R"({ action = CheckIfAllSoundfilePathsAreValid; shouldShowPanel = 0; },
                        { action = SetConfigurationParameters; sourceSoundfile = "@/Voice.wav"; })"),

@@ -108,6 +108,27 @@ TEST_F(SXArrangementPlayerTest, PlaysAPhraseThatWasReadFromAFile) {
     read->releaseResources();
 }
 
+/// A recording that somebody has opened.
+struct ImportedSong {
+    explicit ImportedSong(const std::string& file) {
+        song->addNewTrack();
+        melody = song->getTrackAtIndex(0)->getMelody();
+        melody->takeNotesFromSoundFile(nullptr, pathOf(file), nullptr);
+    }
+    ~ImportedSong() {
+        song->releaseResources();
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications(); // which hold the song
+        song = nullptr;
+        emptySharedPool();
+    }
+    SXMelodyNote* getNote(int32_t index) const {
+        return melody->getMelodyNotes()->getObjectAtIndex<SXMelodyNote>(index);
+    }
+
+    ZKRef<SXArrangement> song = ZKNew<SXArrangement>();
+    SXMelody* melody = nullptr;
+};
+
 // As the notes are found, whose lengths are of any kind.
 TEST_F(SXArrangementPlayerTest, PlaysImportedSoundsSampleForSample) {
     const ZKPoolScope songPool; // whose objects go before the timers
@@ -120,18 +141,11 @@ TEST_F(SXArrangementPlayerTest, PlaysImportedSoundsSampleForSample) {
         std::ranges::generate(original, [&] { return std::uniform_real_distribution(-0.3f, 0.3f)(random); });
         analysis->sound = original;
         analysis->write(folder, "Hat.wav");
-        const ZKRef<SXArrangement> song = ZKNew<SXArrangement>();
-        song->addNewTrack();
-        SXMelody* melody = song->getTrackAtIndex(0)->getMelody();
-        melody->takeNotesFromSoundFile(nullptr, pathOf(folder / "Hat.wav"), nullptr);
-        auto* note = melody->getMelodyNotes()->getFirstObject<SXMelodyNote>();
-        EXPECT_NEAR(note->getWaveSegment()->getPlayStartTime(), 0, 1e-8);
-        player->setArrangement(song);
+        const ImportedSong imported(folder / "Hat.wav");
+        EXPECT_NEAR(imported.getNote(0)->getWaveSegment()->getPlayStartTime(), 0, 1e-8);
+        player->setArrangement(imported.song);
         EXPECT_LT(getDifference(original, play(44100), {1000, 40000}), -25) << noteEnd;
         player->setArrangement(nullptr);
-        song->releaseResources();
-        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications(); // which hold the song
-        emptySharedPool();
     }
 }
 
@@ -140,15 +154,12 @@ TEST_F(SXArrangementPlayerTest, PlaysMovedNotesAsShownAfterTheSearchForAPitchTha
     const TestFolder folder;
     const SampleTone tones[] = {{0, 0.5, 45}, {0.5, 1, 44}, {1, 1.5, 47}};
     writeMonoSound(pathOf(folder / "Voice.wav"), renderTones(tones, 1.6, 44100), 44100);
-    const ZKRef<SXArrangement> song = ZKNew<SXArrangement>();
-    song->addNewTrack();
-    SXMelody* melody = song->getTrackAtIndex(0)->getMelody();
-    melody->takeNotesFromSoundFile(nullptr, pathOf(folder / "Voice.wav"), nullptr);
-    auto* note = melody->getMelodyNotes()->getObjectAtIndex<SXMelodyNote>(1);
-    melody->moveNotesPitch(ZKList::createWithObjects(note), 300, 0, false, nullptr, 0);
+    const ImportedSong imported(folder / "Voice.wav");
+    SXMelodyNote* note = imported.getNote(1);
+    imported.melody->moveNotesPitch(ZKList::createWithObjects(note), 300, 0, false, nullptr, 0);
     const auto playSong = [&] {
         SXWaveSegment::flushPendingTableUpdates();
-        player->setArrangement(song);
+        player->setArrangement(imported.song);
         std::vector<float> sound = play(44100);
         player->setArrangement(nullptr);
         return sound;
@@ -163,13 +174,10 @@ TEST_F(SXArrangementPlayerTest, PlaysMovedNotesAsShownAfterTheSearchForAPitchTha
     recording->redetectNotePitches(ZKList::createWithObjects(detectedNote), false, false, false);
     EXPECT_NEAR(note->getPitch(), 4700, 10);
     EXPECT_LT(getDifference(before, playSong(), middleOfNote), -20);
-    song->releaseResources();
-    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications(); // which hold the song
-    emptySharedPool();
 }
 
 // As of a harp, which was detected a twelfth too low.
-TEST_F(SXArrangementPlayerTest, TakesACorrectedPitchThatIsHeardOnlyWhileItsNoteIsLoud) {
+TEST_F(SXArrangementPlayerTest, TakesACorrectedPitchAlsoOfANoteThatDecays) {
     const ZKPoolScope songPool; // whose objects go before the timers
     const TestFolder folder;
     const SampleTone tones[] = {{0, 2, 45}};
@@ -177,11 +185,8 @@ TEST_F(SXArrangementPlayerTest, TakesACorrectedPitchThatIsHeardOnlyWhileItsNoteI
     for (size_t frame = 0; frame < sound.size(); ++frame)
         sound[frame] *= std::exp(-6 * static_cast<float>(frame) / 44100);
     writeMonoSound(pathOf(folder / "Harp.wav"), std::move(sound), 44100);
-    const ZKRef<SXArrangement> song = ZKNew<SXArrangement>();
-    song->addNewTrack();
-    SXMelody* melody = song->getTrackAtIndex(0)->getMelody();
-    melody->takeNotesFromSoundFile(nullptr, pathOf(folder / "Harp.wav"), nullptr);
-    SXSourceWave* recording = melody->getFirstNote()->getSourceWave();
+    const ImportedSong imported(folder / "Harp.wav");
+    SXSourceWave* recording = imported.getNote(0)->getSourceWave();
     auto* note = recording->getNotes()->getFirstObject<SXMelodyNote>();
     ZKList* notes = ZKList::createWithObjects(note);
     for (const bool keepsPitch : {true, false}) {
@@ -189,9 +194,6 @@ TEST_F(SXArrangementPlayerTest, TakesACorrectedPitchThatIsHeardOnlyWhileItsNoteI
         recording->redetectNotePitches(notes, false, false, keepsPitch);
     }
     EXPECT_NEAR(note->getPitch(), 4500, 30);
-    song->releaseResources();
-    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications(); // which hold the song
-    emptySharedPool();
 }
 
 TEST_F(SXArrangementPlayerTest, LetsARecordingFadeWhoseNotesAreDeletedWhileItSounds) {
