@@ -5,6 +5,7 @@
 #include "Common/Application/AudioFolder/SXAudioFolderPanel.h"
 #include "Common/Application/Depot/SXFileBrowserController.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Documents/SXRunningRecording.h"
 #include "Common/Application/Experiments/SXFormantMappingController.h"
 #include "Common/Application/Experiments/SXTestParamController.h"
 #include "Common/Application/Experiments/SXTestWaveViewController.h"
@@ -141,10 +142,19 @@ void closeDocument(App& app) {
         ZKActionQueue::endScriptOfAction(ZKLocalizedString("The document has not been closed.", "Application"));
 }
 
+/// The song before it ends, and the new one would go on with the machine.
+void openNewDocument(App& app) {
+    if (SXEndRecordingAlongMachine())
+        app.newDocument();
+    else
+        ZKActionQueue::endScriptOfAction(ZKLocalizedString("No new arrangement has been opened.", "Application"));
+}
+
 } // namespace
 
 const SXApplicationActions& SXGetDocumentActions() {
     static const SXApplicationActions actions = {
+        {"ZKNewDocument", openNewDocument, ZKAlways},
         {"ZKCloseDocument", closeDocument, [](App& app) { return app.getCurrentDocument() != nullptr; }},
         {"SXOpenMelodyDefinitionAction", &App::openMelodyDefinitionFile, ZKAlways},
         {"SetConfigurationParameters", &App::setConfigurationParameters},

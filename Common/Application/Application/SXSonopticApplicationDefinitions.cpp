@@ -180,17 +180,18 @@ void runWithout(ZKFilePath* missing, ZKFilePath* script) {
 } // namespace
 
 void SXSonopticApplication::openDocumentsWithPanel() {
-    if (!SXEndRecordingAlongMachine())
-        return ZKActionQueue::endScriptOfAction(textOf("No document has been chosen."));
-    ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
-    if (timeManager->isPlaying())
-        timeManager->stop();
-    ZKList* types = getDocumentFileTypes();
-    ZKAssertNamed(types, "fileTypes");
-    const ZKRef<ZKList> paths = runOpenPanel(nullptr, types, false, true);
-    const ZKBusyCursor cursor;
-    openFiles(paths);
-    if (areAllPages(paths))
+    const bool hasChosenDocument = SXWorkBesideMachine([this] {
+        ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
+        if (timeManager->isPlaying())
+            timeManager->stop();
+        ZKList* types = getDocumentFileTypes();
+        ZKAssertNamed(types, "fileTypes");
+        const ZKRef<ZKList> paths = runOpenPanel(nullptr, types, false, true);
+        const ZKBusyCursor cursor;
+        openFiles(paths);
+        return !areAllPages(paths);
+    });
+    if (!hasChosenDocument)
         ZKActionQueue::endScriptOfAction(textOf("No document has been chosen."));
 }
 

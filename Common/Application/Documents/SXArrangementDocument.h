@@ -6,8 +6,6 @@
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKUserInterface/Documents/ZKDocument.h"
 
-#include <functional>
-
 class SXArrangement;
 class SXArrangementController;
 class SXEditorController;
@@ -155,9 +153,6 @@ protected:
         return ZKString::createWithFormatString(ZKLocalizedString(format, "Arrangement"), arguments...);
     }
     static void stopTransport();
-    /// Where another machine leads the song, that goes on with it afterwards. False where the user would rather go on
-    /// recording.
-    static bool saveWhileStopped(const std::function<bool()>& save);
 
     ZKRef<SXArrangement> _arrangement;
 
@@ -196,6 +191,7 @@ private:
     void takeAlong(SXSourceWave* recording, ZKFilePath* folder);
     static void tellOfMissingCopy(const char* title, SXSourceWave* sound, ZKFilePath* folder);
 
+    void takeSoundFiles(ZKList* paths);
     bool takeSoundFile(ZKFilePath* path);
     static ZKString* explainUnreadableFile(ZKFilePath* path);
     ZKRef<SXMelody> detectMelody(ZKFilePath* path, const SXPanelServices::Region& region);

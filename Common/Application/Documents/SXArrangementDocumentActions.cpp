@@ -210,17 +210,18 @@ void endScriptWithoutExport() {
 } // namespace
 
 void SXArrangementDocument::exportArrangement(int32_t kind) {
-    SXExportPanel* panel = SXExportPanel::getSharedPanel();
-    if (!SXEndRecordingAlongMachine())
-        return endScriptWithoutExport();
-    if (kind != SXExportPanel::Midi) {
-        stopTransport();
-        if (tellIfChangedSoundsAreCorrected(_arrangement))
-            return endScriptWithoutExport();
-        followChangedSounds();
-        panel->setIsFirstExport(!std::exchange(_hasExported, true));
-    }
-    if (!panel->runPanel(kind, _arrangement))
+    const bool isExported = SXWorkBesideMachine([&] {
+        SXExportPanel* panel = SXExportPanel::getSharedPanel();
+        if (kind != SXExportPanel::Midi) {
+            stopTransport();
+            if (tellIfChangedSoundsAreCorrected(_arrangement))
+                return false;
+            followChangedSounds();
+            panel->setIsFirstExport(!std::exchange(_hasExported, true));
+        }
+        return panel->runPanel(kind, _arrangement);
+    });
+    if (!isExported)
         endScriptWithoutExport();
 }
 

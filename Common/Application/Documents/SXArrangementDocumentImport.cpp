@@ -56,8 +56,15 @@ void SXArrangementDocument::importSoundFilesWithPanel() {
 }
 
 void SXArrangementDocument::importSoundFiles(ZKList* paths) {
-    if (!SXEndRecordingAlongMachine()) // once for all of them
-        return ZKActionQueue::endScriptOfAction(formatText("No sound has been chosen."));
+    const bool isBegun = SXWorkBesideMachine([&] { // once for all of them
+        takeSoundFiles(paths);
+        return true;
+    });
+    if (!isBegun)
+        ZKActionQueue::endScriptOfAction(formatText("No sound has been chosen."));
+}
+
+void SXArrangementDocument::takeSoundFiles(ZKList* paths) {
     const ZKBusyCursor cursor;
     SXTimeTrack* timeTrack = _arrangement->getTimeTrack();
     if (timeTrack->getDetectionState() == SXTimeIsUndefined)

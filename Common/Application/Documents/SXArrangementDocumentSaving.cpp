@@ -12,9 +12,7 @@
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/ZTToneScale.h"
-#include "Common/UserInterface/Views/SXTransportServices.h"
-#include "Platform/CrashedThreads.h"
-#include "ZKAudio/ZKAudio.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Files/ZKWritingFailure.h"
 #include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -275,33 +273,9 @@ void SXArrangementDocument::nameToneScale() {
     });
 }
 
-namespace {
-
-/// Time code starts the song again by itself, but a clock that runs doesn't.
-bool isLedByClock(const ZKAudioTimeManager* timeManager) {
-    const ZKMidiClockReceiver* clock = timeManager->getMidiClockReceiver();
-    const ZKMTCReceiver* timeCode = timeManager->getMTCReceiver();
-    return clock && clock->isRunning() && !(timeCode && timeCode->isFollowing());
-}
-
-} // namespace
-
-bool SXArrangementDocument::saveWhileStopped(const std::function<bool()>& save) {
-    const ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
-    const bool goesOn =
-        !timeManager->applicationCanControlTransport() && !platform::hasThreadCrashed() && isLedByClock(timeManager);
-    if (!SXEndRecordingAlongMachine())
-        return false;
-    stopTransport();
-    const ZKScopeExit end([=] {
-        if (goesOn)
-            ZKCallWithoutRaising([] { SXTransportServices::get()->goOnPlaying(); });
-    });
-    return save();
-}
-
 bool SXArrangementDocument::save() {
-    return saveWhileStopped([this] {
+    return SXWorkBesideMachine([this] {
+        stopTransport();
         const bool hadFile = getFilePath();
         if (!hadFile)
             followChangedSounds(); // before its recordings go along
@@ -314,7 +288,8 @@ bool SXArrangementDocument::save() {
 }
 
 bool SXArrangementDocument::saveAs() {
-    return saveWhileStopped([this] {
+    return SXWorkBesideMachine([this] {
+        stopTransport();
         if (!getFilePath())
             followChangedSounds();
         const bool isSaved = Inherited::saveAs();

@@ -2,6 +2,7 @@
 
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Definition/SXDefEditorView.h"
+#include "Common/Application/Documents/SXRunningRecording.h"
 #include "Common/Application/Windows/SXDefEditorController.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
@@ -62,7 +63,8 @@ void SXDefArrangementDocument::showDefinitionEditor() {
 bool SXDefArrangementDocument::save() {
     if (!_definitionController)
         return false;
-    return saveWhileStopped([this] {
+    return SXWorkBesideMachine([this] {
+        stopTransport();
         SXDefEditorView* view = _definitionController->getDefinitionView();
         if (!view)
             return false;

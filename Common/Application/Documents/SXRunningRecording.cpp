@@ -1,6 +1,7 @@
 #include "Common/Application/Documents/SXRunningRecording.h"
 
 #include "Common/Application/Application/SXCurrentWork.h"
+#include "Common/Application/Transport/SXSongTransport.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Platform/CrashedThreads.h"
 #include "ZKAudio/ZKAudio.h"
@@ -35,8 +36,35 @@ bool SXEndRunningRecording(SXArrangement* arrangement) {
     return true;
 }
 
+namespace {
+
+bool isLedByMachine() {
+    return !ZKAudioTimeManager::getDefaultTimeManager()->applicationCanControlTransport() &&
+           !platform::hasThreadCrashed();
+}
+
+/// Time code starts the song again by itself, but a clock that runs doesn't.
+bool canFollowClock() {
+    const ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
+    const ZKMidiClockReceiver* clock = timeManager->getMidiClockReceiver();
+    const ZKMTCReceiver* timeCode = timeManager->getMTCReceiver();
+    return clock && clock->isRunning() && !(timeCode && timeCode->isFollowing());
+}
+
+} // namespace
+
 bool SXEndRecordingAlongMachine() {
-    const bool isLed =
-        !ZKAudioTimeManager::getDefaultTimeManager()->applicationCanControlTransport() && !platform::hasThreadCrashed();
-    return !isLed || SXEndRunningRecording(SXCurrentWork::get()->getCurrentArrangement());
+    return !isLedByMachine() || SXEndRunningRecording(SXCurrentWork::get()->getCurrentArrangement());
+}
+
+bool SXWorkBesideMachine(const std::function<bool()>& work) {
+    const ZKRef<SXArrangement> song =
+        isLedByMachine() && canFollowClock() ? SXCurrentWork::get()->getCurrentArrangement() : nullptr;
+    if (!SXEndRecordingAlongMachine())
+        return false;
+    const ZKScopeExit end([&] {
+        if (song && song == SXCurrentWork::get()->getCurrentArrangement() && canFollowClock())
+            ZKCallWithoutRaising([] { SXSongTransport::get()->goOnAlongMachine(); });
+    });
+    return work();
 }

@@ -50,15 +50,19 @@ void SXSongTransport::startPlayingOnScreen() {
 
 void SXSongTransport::goOnPlaying() { startTransport(&ZKAudioTimeManager::goOnPlaying); }
 
+void SXSongTransport::goOnAlongMachine() {
+    startTransport([](ZKAudioTimeManager* timeManager) { timeManager->play(ZKAudioTimeManager::Synchronous); });
+}
+
 void SXSongTransport::startTransport() { startTransport(&ZKAudioTimeManager::updateSyncMode); }
 
-void SXSongTransport::startTransport(void (ZKAudioTimeManager::*start)()) {
+void SXSongTransport::startTransport(const std::function<void(ZKAudioTimeManager*)>& start) {
     if (!getTimeManager()->isIdle())
         return;
     resumeAudioDevice();
     ZKAudioDevice* device = ZKAudioDevice::getDefaultDevice();
     if (device->isRunning())
-        return (getTimeManager()->*start)();
+        return start(getTimeManager());
     forgetPlayModes(); // or it would be heard, and exported, in that way later
     device->tellFailure();
 }

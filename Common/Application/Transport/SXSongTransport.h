@@ -5,6 +5,8 @@
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKAudio/Time/ZKAudioTimeManagerDelegate.h"
 
+#include <functional>
+
 class SXCurrentWork;
 class ZKAudioTimeStamp;
 
@@ -25,6 +27,8 @@ public:
     /// For who sits there, and not at a device: he is asked for the notes of recordings that would be silent.
     void startPlayingOnScreen();
     void goOnPlaying() override;
+    /// Also where the song has played by itself meanwhile, as for an export.
+    void goOnAlongMachine();
     void startTransport();
     /// A sync mode of the time manager.
     void startPlayingWithMode(int32_t mode);
@@ -155,7 +159,7 @@ protected:
     SXCurrentWork& _work;
 
 private:
-    void startTransport(void (ZKAudioTimeManager::*start)());
+    void startTransport(const std::function<void(ZKAudioTimeManager*)>& start);
     /// What the user wanted to hear only once, in another way than the song is.
     void forgetPlayModes();
     void wind(bool winds, void (ZKAudioTimeManager::*setWinding)(bool), double direction);

@@ -482,6 +482,41 @@ TEST_F(SXSongRecorderMachines, KeepTheSongWhenItIsSaved) {
     EXPECT_FALSE(timeManager->isPlaying()) << "no machine leads it";
 }
 
+TEST_F(SXSongRecorderMachines, KeepTheSongWhateverTheUserDoesWithItsFiles) {
+    writeMelody("Lead.wav");
+    const auto choose = [this](const char* name) {
+        chooser.answer.clear();
+        if (name)
+            chooser.answer = {folder / name};
+    };
+    const auto exportSong = [this](const char* button) {
+        desktop.later([this, button] { pressButton(desktop, button); });
+        document->performAction(ZKAction::actionWithName("SXExportAudioAction"_zk));
+    };
+    const std::tuple<const char*, const char*, std::function<void()>> commands[] = {
+        {"open none", nullptr, [this] { perform("ZKOpenDocument"); }},
+        {"export none", nullptr, [&] { exportSong("Cancel"); }},
+        {"export", "Mix.wav", [&] { exportSong("Save As ..."); }},
+        {"import", "Lead.wav", [this] { document->importSoundFilesWithPanel(); }},
+    };
+    send("Drums", {0xFA});
+    const double start = device->now;
+    for (const auto& [name, file, command] : commands) {
+        run(0.3, false, true);
+        ASSERT_TRUE(timeManager->isPlaying()) << name;
+        choose(file);
+        command();
+        run(0.2, false, true);
+        EXPECT_TRUE(timeManager->isPlaying()) << name;
+        const double beats = (device->now - start) * 100 / 24; // as `run` sends its clocks
+        EXPECT_NEAR(application->getPlayingSongTime(), phrase->getTimeTrack()->getTimeForQuarterNotes(beats), 0.1)
+            << name;
+        if (!timeManager->isPlaying())
+            send("Drums", {0xFB});
+    }
+    EXPECT_TRUE(std::filesystem::exists(folder / "Mix.wav"));
+}
+
 TEST_F(SXSongRecorderMachines, LeaveTheSongToTheFilmAlsoWhenItHasStoppedForAMoment) {
     application->getCurrentZoroView()->changeTempo(60, nullptr, true, true);
     takeUndoTitle();

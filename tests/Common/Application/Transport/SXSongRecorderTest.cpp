@@ -879,6 +879,7 @@ TEST_F(SXSongRecorderFilm, AsksWhetherATakeMayEndForWhatStopsItsSong) {
         [&] { EXPECT_FALSE(document->save()); },
         [&] { EXPECT_FALSE(document->importSoundFile(pathOf("Lead.wav"))); },
         [&] { perform("ZKOpenDocument"); },
+        [&] { perform("ZKNewDocument"); },
         [&] { document->performAction(ZKAction::actionWithName("SXExportAudioAction"_zk)); },
         [&] { document->performAction(ZKAction::actionWithName("SXExportMidiAction"_zk)); },
     };
