@@ -18,7 +18,9 @@ bool removeLink(const std::string& path);
 /// The owner of the open file can write it then, and nobody else can read it who can't read the one at the path. An
 /// empty or missing path changes nothing.
 void limitReaders(int file, const std::string& path);
-/// The same for a folder, and so for all that lies in it.
+/// Nobody but the owner can read the open file then, as far as its disk knows of owners.
+void keepFromOthers(int file);
+/// The same as `limitReaders` for a folder, and so for all that lies in it.
 void limitReadersOfFolder(const std::string& folder, const std::string& path);
 
 /// Whether it is a file of this user's own, and not of somebody else.

@@ -3,6 +3,7 @@
 #include "Platform/Clock.h"
 
 #include <string>
+#include <vector>
 
 namespace platform {
 
@@ -13,5 +14,7 @@ void beginStoring(int fileHandle) noexcept;
 /// Whether the disk of that folder takes a file, or refuses it, within that time. Whoever writes to one that doesn't,
 /// as that of a lost server, may have to wait for good.
 bool doesDiskAnswer(const std::string& folder, Milliseconds longestWait);
+/// The same for many folders, whose disks all have that time together.
+std::vector<bool> doDisksAnswer(const std::vector<std::string>& folders, Milliseconds longestWait);
 
 } // namespace platform

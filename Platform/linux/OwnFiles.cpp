@@ -97,6 +97,11 @@ void limitReaders(int file, const std::string& path) {
     fchmod(file, kept);
 }
 
+void keepFromOthers(int file) {
+    removeAccessList(file);
+    fchmod(file, 0600);
+}
+
 bool isFileOfUser(const std::string& path) {
     struct stat status;
     return stat(toSystemPath(path).c_str(), &status) == 0 && status.st_uid == geteuid();

@@ -28,18 +28,6 @@ struct Question {
 };
 std::map<std::string, Question> openQuestions;
 
-bool isAnswerMissing(const std::string& folder, Milliseconds longestWait) {
-    const auto former = openQuestions.find(folder);
-    if (former == openQuestions.end())
-        return false;
-    const auto end = former->second.begin + longestWait;
-    const auto rest = std::chrono::duration_cast<Milliseconds>(end - std::chrono::steady_clock::now());
-    if (!former->second.answer->wait(std::max(rest, Milliseconds(0))))
-        return true;
-    openQuestions.erase(former);
-    return false;
-}
-
 /// The system remembers folders of a lost server, but not how much room there is.
 void askDisk(const std::string& path) {
     struct statvfs status;
@@ -47,22 +35,49 @@ void askDisk(const std::string& path) {
     const File nameless(open(path.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0600));
 }
 
-} // namespace
-
 // A thread that waits for an answer can't be ended. It leaves nothing on the disk, should that come back.
-bool doesDiskAnswer(const std::string& folder, Milliseconds longestWait) {
-    if (isAnswerMissing(folder, longestWait))
-        return false;
-    const auto answer = std::make_shared<Event>();
-    const auto begin = std::chrono::steady_clock::now();
-    const Thread asker = Thread::start([answer, path = toSystemPath(folder)] {
+void ask(const std::string& folder) {
+    const auto former = openQuestions.find(folder);
+    if (former != openQuestions.end() && !former->second.answer->wait(Milliseconds(0)))
+        return;
+    const Question question{std::make_shared<Event>(), std::chrono::steady_clock::now()};
+    const Thread asker = Thread::start([answer = question.answer, path = toSystemPath(folder)] {
         askDisk(path);
         answer->signal();
     });
-    if (!asker || answer->wait(longestWait))
+    if (asker)
+        openQuestions[folder] = question;
+    else
+        openQuestions.erase(folder);
+}
+
+/// Also where nobody could ask.
+bool hasAnswered(const std::string& folder, Milliseconds longestWait) {
+    const auto question = openQuestions.find(folder);
+    if (question == openQuestions.end())
         return true;
-    openQuestions[folder] = {answer, begin};
-    return false;
+    const auto end = question->second.begin + longestWait;
+    const auto rest = std::chrono::duration_cast<Milliseconds>(end - std::chrono::steady_clock::now());
+    if (!question->second.answer->wait(std::max(rest, Milliseconds(0))))
+        return false;
+    openQuestions.erase(question);
+    return true;
+}
+
+} // namespace
+
+bool doesDiskAnswer(const std::string& folder, Milliseconds longestWait) {
+    ask(folder);
+    return hasAnswered(folder, longestWait);
+}
+
+std::vector<bool> doDisksAnswer(const std::vector<std::string>& folders, Milliseconds longestWait) {
+    std::vector<bool> answers;
+    for (const std::string& folder : folders)
+        ask(folder);
+    for (const std::string& folder : folders)
+        answers.push_back(hasAnswered(folder, longestWait));
+    return answers;
 }
 
 } // namespace platform

@@ -81,17 +81,6 @@ void logFailure(Work work) {
     }
 }
 
-/// Those come last that may hold up for good who keeps them.
-ZKRef<ZKList> sortByDisk(ZKList* documents) {
-    constexpr platform::Milliseconds longestWait(500); // a disk that is only slow loses nothing but its turn
-    ZKRef<ZKList> sorted = ZKNew<ZKList>();
-    const ZKRef<ZKList> last = ZKNew<ZKList>();
-    for (ZKDocument* document : ZKEach<ZKDocument>(documents))
-        (document->doesDiskAnswer(longestWait) ? sorted : last)->addObject(document);
-    sorted->addObjectsFromList(last);
-    return sorted;
-}
-
 bool takeTypedText(ZKList* windows) {
     bool isTaken = false;
     for (ZKWindow* window : ZKEach<ZKWindow>(ZKList::createWithList(windows)))
@@ -104,12 +93,20 @@ bool takeTypedText(ZKList* windows) {
 // What is being typed comes last: in a crash it may hold up who takes it, and all else is kept and told by then.
 ZKList* ZKApplication::keepCopies(const TellOfCopy& tell) {
     ZKRef<ZKList> report = ZKNew<ZKList>();
-    const ZKRef<ZKList> documents = sortByDisk(_documents);
+    constexpr platform::Milliseconds longestWait(500); // a disk that is only slow loses nothing but its turn
+    const ZKRef<ZKList> documents = ZKList::createWithList(_documents);
+    const ZKRef<ZKList> last = ZKDocument::findThoseOnLostDisks(documents, longestWait); // they may hold it up for good
+    for (ZKDocument* document : ZKEach<ZKDocument>(last))
+        documents->removeObjectIdenticalTo(document);
+    documents->addObjectsFromList(last);
+    const auto isEdited = [&](ZKDocument* document) {
+        return last->containsObjectIdenticalTo(document) ? document->isKnownToBeEdited() : document->isDocumentEdited();
+    };
     std::map<ZKDocument*, ZKRef<ZKFilePath>> copies;
     const auto keepNewChanges = [&] {
         for (ZKDocument* document : ZKEach<ZKDocument>(documents))
             ZKCallWithoutRaising([&] {
-                if (copies.contains(document) || !document->isDocumentEdited())
+                if (copies.contains(document) || !isEdited(document))
                     return;
                 ZKRef<ZKFilePath>& copy = copies[document];
                 copy = _provisionalCopies->keepForGood(document);

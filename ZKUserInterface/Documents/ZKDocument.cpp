@@ -173,22 +173,35 @@ void ZKDocument::updateWindowTitles() {
 
 // -- When nobody can be asked
 
-bool ZKDocument::doesDiskAnswer(platform::Milliseconds longestWait) {
+/// Empty for a new document.
+std::string ZKDocument::getFolderOfChanges() {
     const ZKRef<ZKFilePath> changed = getFilePathOfChanges();
-    return !changed || platform::doesDiskAnswer(changed->getDirectory()->getPosixPath()->getUTF8String(), longestWait);
+    return changed ? changed->getDirectory()->getPosixPath()->getUTF8String() : std::string();
+}
+
+ZKRef<ZKList> ZKDocument::findThoseOnLostDisks(ZKList* documents, platform::Milliseconds longestWait) {
+    std::vector<std::string> folders;
+    for (ZKDocument* document : ZKEach<ZKDocument>(documents))
+        folders.push_back(document->getFolderOfChanges());
+    const std::vector<bool> answers = platform::doDisksAnswer(folders, longestWait);
+    ZKRef<ZKList> found = ZKNew<ZKList>();
+    for (size_t index = 0; index < answers.size(); ++index)
+        if (!answers[index])
+            found->addObject(documents->getObjectAtIndex(static_cast<int32_t>(index)));
+    return found;
 }
 
 ZKFilePath* ZKDocument::keepCopy() {
     constexpr platform::Milliseconds longestWait(2000); // there may be more documents to keep
     const ZKRef<ZKFilePath> changed = getFilePathOfChanges();
-    const bool answers = doesDiskAnswer(longestWait);
-    ZKFilePath* copy =
-        changed && answers && !isFileMissing() ? keepCopyInFolder(changed->getDirectory(), changed) : nullptr;
+    const bool isThere = changed && platform::doesDiskAnswer(getFolderOfChanges(), longestWait) && !isFileMissing();
+    ZKFilePath* neighbour = isThere ? changed.get() : nullptr;
+    ZKFilePath* copy = isThere ? keepCopyInFolder(changed->getDirectory(), neighbour) : nullptr;
     if (!copy)
-        copy = keepCopyInFolder(ZKFilePath::getHomeDirectory(), answers ? changed.get() : nullptr);
+        copy = keepCopyInFolder(ZKFilePath::getHomeDirectory(), neighbour);
     for (ZKFilePath* path : ZKEach<ZKFilePath>(getUsedFilePaths()))
         if (!copy && ZKGetFileVersion(path))
-            copy = keepCopyInFolder(path->getDirectory(), changed ? changed.get() : path);
+            copy = keepCopyInFolder(path->getDirectory(), changed ? neighbour : path);
     return copy;
 }
 
@@ -212,7 +225,7 @@ ZKFilePath* ZKDocument::keepTemporaryCopy() {
     return copy;
 }
 
-// Who can't read the neighbour can't read the copy.
+// Who can't read the neighbour can't read the copy. Where a document has a file that can't be asked, nobody else can.
 ZKFilePath* ZKDocument::keepCopyInFolder(ZKFilePath* folder, ZKFilePath* neighbour) {
     ZKFilePath* copy = folder ? createFileForCopy(folder, neighbour) : nullptr;
     if (!copy)
@@ -252,6 +265,8 @@ ZKFilePath* ZKDocument::createFileForCopy(ZKFilePath* folder, ZKFilePath* neighb
                                          : ZKString::createWithFormat("%@ (unsaved changes %d)", name, number);
         ZKFilePath* copy = folder->getPathToFileWithNameAndType(copyName, extension);
         if (const platform::File file = platform::File::open(copy->getPosixPath()->getUTF8String(), onlyNew)) {
+            if (changed && !neighbour)
+                platform::keepFromOthers(file.handle());
             platform::limitReaders(file.handle(), owner);
             platform::shareFile(file.handle(), copy->getPosixPath()->getUTF8String());
             return copy;
@@ -304,6 +319,11 @@ void ZKDocument::gatherChanges() {
 bool ZKDocument::isDocumentEdited() {
     ZKUndoManager* undoManager = getUndoManager();
     return _differsFromFile || !undoManager || undoManager->isEdited();
+}
+
+bool ZKDocument::isKnownToBeEdited() {
+    ZKUndoManager* undoManager = getUndoManager();
+    return _isEdited || _differsFromFile || (undoManager && undoManager->isEdited());
 }
 
 void ZKDocument::updateEditedState() {

@@ -46,8 +46,8 @@ public:
     /// documents or beside a file that it uses. Where these are missing, a copy would be hidden when their disk is
     /// back. Answers which, or null.
     virtual ZKFilePath* keepCopy();
-    /// False where a copy beside its file may hold up for good who writes it.
-    bool doesDiskAnswer(platform::Milliseconds longestWait);
+    /// Those beside whose files a copy may hold up for good who writes it.
+    static ZKRef<ZKList> findThoseOnLostDisks(ZKList* documents, platform::Milliseconds longestWait);
     /// What the document was called whose copy has that name (without the extension). Any other name is the answer
     /// itself.
     static ZKString* getNameBeforeCopy(ZKString* name);
@@ -75,6 +75,8 @@ public:
     /// Of the notification that does it.
     static ZKString* getGatherChangesName();
     virtual bool isDocumentEdited();
+    /// The same as far as it is known without a look at the disk.
+    bool isKnownToBeEdited();
     /// Called after every event.
     virtual void updateEditedState();
     virtual void updateWindowsEditedState() {}
@@ -151,6 +153,7 @@ private:
     bool saveToChosenFile();
     /// The user has agreed to replace that version.
     bool saveToFile(ZKFilePath* path, FileVersion replaced);
+    std::string getFolderOfChanges();
     ZKFilePath* keepCopyInFolder(ZKFilePath* folder, ZKFilePath* neighbour);
     ZKFilePath* createFileForCopy(ZKFilePath* folder, ZKFilePath* neighbour);
     static bool mayReplaceFile(ZKFilePath* path, FileVersion& replaced);

@@ -45,13 +45,18 @@ public:
         else
             Inherited::performAction(action);
     }
-    bool isDocumentEdited() override { return isEdited; }
+    bool isDocumentEdited() override {
+        if (looksAtLostFile)
+            _exit(4);
+        return isEdited;
+    }
 
     bool isEdited = false;
     bool hasLateChange = false; ///< known for one only when somebody must know
     bool isFailing = false;
     bool endsProcess = false;
-    ZKRef<EmptyDocument> user; ///< of what is saved with this one
+    bool looksAtLostFile = false; ///< when it is asked for changes
+    ZKRef<EmptyDocument> user;    ///< of what is saved with this one
 };
 
 ZK_DESCRIBE(EmptyDocument);
@@ -97,6 +102,7 @@ protected:
         auto* document = application->getDocuments()->getLastObject<EmptyDocument>();
         document->setFilePath(product.pathOf(name));
         document->isEdited = true;
+        document->updateEditedState(); // as after each event
         return document;
     }
     void quit(std::initializer_list<const char*> buttons) {
@@ -243,10 +249,15 @@ TEST_F(ZKApplicationDocumentsTest, KeepsThatLastWhoseDiskDoesNotAnswer) {
     std::filesystem::create_directory(product.folder / "Disk");
     openEdited("Disk/First.sar")->endsProcess = true; // no other one would be kept after it
     for (int32_t song = 0; song < 20; ++song)
-        openEdited(("Disk/" + std::to_string(song) + ".sar").c_str());
+        openEdited("Disk/" + std::to_string(song) + "/Song.sar");
     openEdited("Second.sar");
+    EmptyDocument* unchanged = openEdited("Disk/Third.sar");
+    unchanged->isEdited = false;
+    unchanged->updateEditedState();
+    application->getDocuments()->moveObjectToFront(unchanged);
     const auto keepCopies = [&] {
         hangFolder(product.folder / "Disk");
+        unchanged->looksAtLostFile = true;
         application->keepCopies();
     };
     const double start = ZKGetTime();

@@ -3,6 +3,7 @@
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Documents/ZKWindowController.h"
+#include "tests/Platform/HangingFolder.h"
 #include "tests/ZKUserInterface/Alerts.h"
 #include "tests/ZKUserInterface/Application/SampleProduct.h"
 #include "tests/ZKUserInterface/Bindings/SampleAlbum.h"
@@ -337,6 +338,22 @@ TEST_F(ZKDocumentTest, KeepsCopiesOfWhatIsPrivateOrHasALongName) {
     EXPECT_EQ(path.parent_path(), product.folder.path());
     EXPECT_THAT(path.filename(), MatchesRegex("a+ .unsaved changes..txt"));
     EXPECT_EQ(std::filesystem::status(path).permissions(), std::filesystem::perms(0600));
+}
+
+TEST_F(ZKDocumentTest, LetsNobodyElseReadACopyWhoseDocumentCannotSayWhoMay) {
+    setenv("HOME", product.folder.path().c_str(), 1);
+    umask(022);
+    const std::filesystem::path disk = product.folder / "Disk", copy = product.folder / "Air (unsaved changes).txt";
+    product.write("Disk/Air.txt", "Air");
+    ASSERT_TRUE(document->openFile(product.pathOf("Disk/Air.txt")));
+    const auto keepCopy = [&](const std::function<bool()>& loseDisk) { _exit(loseDisk() && document->keepCopy()); };
+    const std::function<bool()> losses[] = {[&] { return hangFolder(disk); },
+                                            [&] { return std::filesystem::remove_all(disk) > 0; }};
+    for (const auto& loseDisk : losses) {
+        EXPECT_EXIT(keepCopy(loseDisk), ExitedWithCode(1), "");
+        EXPECT_EQ(std::filesystem::status(copy).permissions(), std::filesystem::perms(0600));
+        std::filesystem::remove(copy);
+    }
 }
 
 TEST_F(ZKDocumentTest, KeepsCopiesBesideWhatItUsesWhenTheHomeTakesNone) {
