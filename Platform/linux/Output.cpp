@@ -4,9 +4,19 @@
 #include "Platform/linux/System.h"
 
 #include <cstdio>
+#include <fcntl.h>
 #include <unistd.h>
 
 namespace platform {
+
+void provideStandardStreams() noexcept {
+    int stream = STDIN_FILENO;
+    do
+        stream = open("/dev/null", O_RDWR); // takes the lowest number that is free
+    while (stream >= STDIN_FILENO && stream <= STDERR_FILENO);
+    if (stream > STDERR_FILENO)
+        close(stream);
+}
 
 void print(std::string_view text) noexcept {
     const BrokenPipeSignalBlock block;

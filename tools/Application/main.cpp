@@ -49,6 +49,7 @@ void keepLog() {
 } // namespace
 
 int main(int argumentCount, char** arguments) {
+    platform::provideStandardStreams();
     if (const std::optional<int> exitCode = ZKAudioRunPlugInTest(argumentCount, arguments))
         return *exitCode;
     if (!platform::WindowSystem::current()) {

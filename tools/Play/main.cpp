@@ -6,6 +6,7 @@
 #include "Platform/FileVersion.h"
 #include "Platform/FreePath.h"
 #include "Platform/OpenFiles.h"
+#include "Platform/Output.h"
 #include "Platform/OwnFiles.h"
 #include "Platform/Platform.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -213,6 +214,7 @@ int fail(int exitCode, const std::string& sentence) {
 } // namespace
 
 int main(int argumentCount, char** arguments) {
+    platform::provideStandardStreams();
     const ZKPoolScope pool;
     ZKLogOff();
     try {

@@ -187,6 +187,25 @@ TEST_F(PlayTest, PlaysPhrasesInTheTempoAndTheKeysOfTheSong) {
     EXPECT_EQ(folder.read("song.wav.draft") + folder.read("song.wav.new"), "of the userof the user");
 }
 
+// As a service may start it. What it says must not go into a file that it writes.
+TEST_F(PlayTest, PlaysTheSameWhereNobodyHearsWhatItSays) {
+    Progress progress(false);
+    const DemoPhrase phrases[] = {makeBeats("Tones/Beats", 57)};
+    DemoSoundbank::write(folder / "beats.vaspen", phrases, progress);
+    const std::string song =
+        folder.write("song.mid", WrittenSong{"Song", {}, {{"Phrase: Beats", 100, 64, "A3"}}}.makeMidiFile());
+    const auto playTo = [&](const char* name, const std::string& closing) {
+        return start("/bin/sh", {"-c", "exec \"$0\" \"$@\" " + closing, PLAY, song, "--soundbank",
+                                 folder / "beats.vaspen", "--output", folder / name})
+            .exitCode;
+    };
+    EXPECT_EQ(playTo("heard.wav", ""), 0);
+    for (const char* closing : {"<&- >&- 2>&-", ">&-", "2>&-"}) {
+        EXPECT_EQ(playTo("unheard.wav", closing), 0) << closing;
+        EXPECT_TRUE(folder.read("unheard.wav") == folder.read("heard.wav")) << closing;
+    }
+}
+
 TEST_F(PlayTest, HoldsAPhraseThroughItsPauses) {
     Progress progress(false);
     const DemoPhrase phrases[] = {makeBeats("Tones/Beats", 57)};
