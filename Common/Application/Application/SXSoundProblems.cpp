@@ -74,8 +74,14 @@ void SXSoundProblems::tellOfRecordingProblems() {
         return;
     if (application->getActivityWindow() != application->getModalWindow())
         return tellOfRecordingProblemsLater(interval);
+    const ZKRef<SXSoundProblems> self = this;
     const ZKRef<ZKList> problems = std::exchange(_recordingProblems, ZKNew<ZKList>());
-    application->runUnexpectedAlertPanel(textOf("Recording"), ZKRecordingProblem::describe(problems));
+    const ZKRef<ZKString> text = ZKRecordingProblem::describe(problems);
+    if (_openTexts->containsObject(text)) // he plays on, and has not read it yet
+        return;
+    _openTexts->addObject(text);
+    const ZKScopeExit end([&] { _openTexts->removeObject(text); });
+    application->runUnexpectedAlertPanel(textOf("Recording"), text);
 }
 
 void SXSoundProblems::tellOfRecordingProblemsLater(double delay) {

@@ -25,4 +25,5 @@ private:
     const ZKRef<ZKTimer> _underrunTimer; ///< waits for the time to tell of one
     const ZKRef<ZKTimer> _recordingProblemTimer;
     ZKRef<ZKList> _recordingProblems = ZKNew<ZKList>(); ///< of which the user is to be told
+    const ZKRef<ZKList> _openTexts = ZKNew<ZKList>();   ///< of messages that he has not answered
 };

@@ -770,45 +770,55 @@ protected:
         const double begin = ZKAudioTimeManager::getCurrentSystemTime() - loss - 0.5;
         bool wasInGap = false, isRecordedAgain = false;
         ZKSmpteTime frame;
-        for (int32_t number = 0; number * quarterFrame < end; ++number) {
-            const double time = number * quarterFrame;
-            device->now = begin + time;
-            devices.setTime(device->now);
-            if (number % 8 == 0)
-                ZKAudioSecondsToSmpte(&frame, time, ZKSmpte25);
-            std::vector<uint8_t> bytes(2);
-            ZKMidiMakeQuarterFrame(bytes.data(), number % 8, frame);
-            if (time < loss || time > loss + gap) {
-                sendHeldUpTimeCode();
-                devices.play("Tape", bytes);
-            } else if (isHeldUp) {
-                heldUp.push_back(bytes);
-                if (isProgramHeldUp) {
+        int32_t number = 0;
+        goOn = [&] {
+            for (; number * quarterFrame < end; ++number) {
+                const double time = number * quarterFrame;
+                device->now = begin + time;
+                devices.setTime(device->now);
+                if (number % 8 == 0)
+                    ZKAudioSecondsToSmpte(&frame, time, ZKSmpte25);
+                std::vector<uint8_t> bytes(2);
+                ZKMidiMakeQuarterFrame(bytes.data(), number % 8, frame);
+                if (!isLost(time)) {
+                    sendHeldUpTimeCode();
+                    devices.play("Tape", bytes);
+                } else if (isHeldUp) {
+                    heldUp.push_back(bytes);
+                    if (isProgramHeldUp) {
+                        device->loseTime(quarterFrame);
+                        continue;
+                    }
+                }
+                ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+                if (time > loss / 2)
+                    std::exchange(beforeLoss, [] {})();
+                if (!timeManager->isPlaying()) {
+                    if (time > loss && !std::exchange(wasInGap, true))
+                        inGap();
                     device->loseTime(quarterFrame);
                     continue;
                 }
+                if (wasInGap)
+                    secondStart = std::min(secondStart, time);
+                isRecordedAgain = wasInGap && application->isRecording();
+                device->renderNextBuffer();
+                if (timeManager->isStopNeeded())
+                    timeManager->stop();
             }
+            beforeEnd();
+            application->stopPlaying();
             ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
-            if (time > loss / 2)
-                std::exchange(beforeLoss, [] {})();
-            if (!timeManager->isPlaying()) {
-                if (time > loss && !std::exchange(wasInGap, true))
-                    inGap();
-                device->loseTime(quarterFrame);
-                continue;
-            }
-            if (wasInGap)
-                secondStart = std::min(secondStart, time);
-            isRecordedAgain = wasInGap && application->isRecording();
-            device->renderNextBuffer();
-            if (timeManager->isStopNeeded())
-                timeManager->stop();
-        }
+        };
+        goOn();
         EXPECT_TRUE(wasInGap);
-        answer("OK");
-        application->stopPlaying();
-        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
         return isRecordedAgain;
+    }
+    bool isLost(double time) const {
+        for (int32_t number = 0; number < lossCount; ++number)
+            if (const double start = loss + 1.5 * number; time >= start && time <= start + gap)
+                return true;
+        return false;
     }
 
     static platform::Window* getWindow(SXArrangementDocument* song) {
@@ -826,8 +836,10 @@ protected:
 
     static constexpr double loss = 2, end = 8;
     SampleMidiDevices devices;
-    std::function<void()> beforeLoss = [] {};
+    std::function<void()> beforeLoss = [] {}, beforeEnd = [this] { answer("OK"); };
     double gap = 0.13;
+    int32_t lossCount = 1;
+    std::function<void()> goOn;   ///< with the film, while something is asked
     bool isHeldUp = false;        ///< the time code, which then comes all at once
     bool isProgramHeldUp = false; ///< together with it
     double secondStart = end;     ///< when the song played again
@@ -855,6 +867,23 @@ TEST_F(SXSongRecorderFilm, GoesOnWithAnotherTakeWhenTimeCodeWasMissingForAMoment
             times.push_back(tone.start);
     EXPECT_THAT(times, SizeIs(Ge(6U)));
     EXPECT_THAT(getTimes(phrase->getTrackAtIndex(1)), IsSupersetOf(near(times)));
+}
+
+// Who plays looks at the screen only then.
+TEST_F(SXSongRecorderFilm, TellsOnceAtTheEndOfSeveralGaps) {
+    lossCount = 3;
+    gap = 0.3;
+    beforeEnd = [] {};
+    int32_t messageCount = 0;
+    desktop.whenWaitedFor([&] {
+        if (++messageCount == 1)
+            goOn();
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        pressButton(desktop, "OK");
+    });
+    EXPECT_TRUE(play([] {}));
+    EXPECT_EQ(messageCount, 1);
+    desktop.whenWaitedFor(nullptr);
 }
 
 // As in a virtual machine, or on a laptop that swaps.
