@@ -41,6 +41,7 @@ private:
     void groupSelectionDidChange(ZKDisplayGroup* group, ZKDisplayGroup* otherGroup);
     ZKRef<ZKSoundFile> openSoundFile(ZKFilePath* path) const;
 
+    void copyExternalFiles(ZKList* files, SXArrangementDocument* document, bool moves);
     struct CopiedFiles;
     CopiedFiles copyFiles(ZKList* paths, SXArrangementDocument* document, ZKFilePath* folder);
     /// False when some of them stay where they were, too.

@@ -5,6 +5,7 @@
 #include "Common/Application/AudioFolder/SXAudioFolderPanel.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Documents/SXMakeAudioFolder.h"
+#include "Common/Application/Documents/SXRunningRecording.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/SourceWaves/SXSoundChecksum.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
@@ -249,7 +250,6 @@ SXAudioFolderPanel::CopiedFiles SXAudioFolderPanel::copyFiles(ZKList* paths, SXA
     return copied;
 }
 
-// The saved arrangement refers to the old places until it is saved again, so that nothing is deleted there before.
 void SXAudioFolderPanel::copyExternalFiles(bool moves) {
     const SXCurrentWork* work = SXCurrentWork::get();
     const ZKRef<SXArrangementDocument> document = work->getCurrentDocument();
@@ -258,6 +258,14 @@ void SXAudioFolderPanel::copyExternalFiles(bool moves) {
         selected->getCount() == 0)
         return;
     const ZKRef<ZKList> files = ZKList::createWithList(selected);
+    SXWorkBesideMachine([&] {
+        copyExternalFiles(files, document, moves);
+        return true;
+    });
+}
+
+// The saved arrangement refers to the old places until it is saved again, so that nothing is deleted there before.
+void SXAudioFolderPanel::copyExternalFiles(ZKList* files, SXArrangementDocument* document, bool moves) {
     ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
     if (timeManager->isPlaying())
         timeManager->stopPlaying();

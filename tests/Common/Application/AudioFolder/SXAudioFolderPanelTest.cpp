@@ -118,6 +118,19 @@ TEST_F(SXAudioFolderPanelTest, ShowsWhatLiesInTheFolderAndWhatIsUsedFromElsewher
     EXPECT_THAT(names(elsewhere()->getDisplayedObjects()), IsEmpty());
 }
 
+TEST_F(SXAudioFolderPanelTest, AsksBeforeATakeBesideAMachineEnds) {
+    show();
+    select(elsewhere(), {0});
+    phrase->getTrackAtIndex(1)->getMixerTrack()->setIsRecording(true);
+    perform("SXToggleRecordingAction");
+    timeManager->play(ZKAudioTimeManager::Synchronous);
+    device->render(0.5);
+    EXPECT_THAT(press("Copy to Audio Folder", {"Cancel"}), ElementsAre(HasSubstr("is being recorded")));
+    EXPECT_TRUE(timeManager->isPlaying());
+    EXPECT_TRUE(application->isRecording());
+    EXPECT_FALSE(exists("Song.sar Audio/Lead.wav"));
+}
+
 TEST_F(SXAudioFolderPanelTest, DeletesWhatNobodyUses) {
     writeMelody("Song.sar Audio/Bass.wav");
     writeMelody("Song.sar Audio/Other.wav");
