@@ -64,7 +64,8 @@ private:
         constexpr double longest = 5;           // seconds
         std::filesystem::remove(name + ".wav"); // whose samples somebody may still be reading
         std::ofstream(name) << UndoWatch::describe(phrase);
-        phrase->setAudibleTracks(nullptr); // an editor in front lets only its own be heard
+        phrase->setAudibleTracks(nullptr);    // an editor in front lets only its own be heard
+        phrase->updateTempoAdaptedMelodies(); // a slightly changed tempo reaches attacks when the song is opened
         const double start = phrase->getFirstNoteStartTime();
         const SXAudioExportRequest request{
             .mixerTracks = phrase->getAudioMixer()->getVisibleTracks(),
