@@ -6,6 +6,7 @@
 #include "Common/Model/Playing/SXPlayParameters.h"
 #include "Common/Model/Playing/SXSonopticProcessor.h"
 #include "Common/Model/Preferences/SXSettings.h"
+#include "Common/Model/SXModelServices.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/ZTToneScale.h"
@@ -228,13 +229,19 @@ void SXArrangement::observedObjectDidChange(ZKModelObject* sender, ZKModelObject
     Inherited::observedObjectDidChange(sender, kind);
 }
 
-// Melodies send MIDI to instruments of the mixer.
+// Melodies send MIDI to instruments of the mixer. Each then takes the first output, and already has it when the
+// instrument goes: else undo would leave it there.
 void SXArrangement::forgetRemovedInstrumentTracks() {
     const ZKList* instrumentTracks = _audioMixer->getInstrumentTracks();
-    for (SXMelody* melody : ZKEach<SXMelody>(getMelodies()))
-        if (ZKAudioMixerTrack* instrumentTrack = melody->getMidiOutput()->getMidiSendInstrumentTrack())
-            if (!instrumentTracks->containsObjectIdenticalTo(instrumentTrack))
-                melody->getMidiOutput()->_setMidiSendInstrumentTrack(nullptr);
+    for (SXMelody* melody : ZKEach<SXMelody>(getMelodies())) {
+        SXMelodyMidiOutput* output = melody->getMidiOutput();
+        ZKAudioMixerTrack* instrumentTrack = output->getMidiSendInstrumentTrack();
+        if (!instrumentTrack || instrumentTracks->containsObjectIdenticalTo(instrumentTrack))
+            continue;
+        if (output->shouldSendMidi() && !output->getMidiSendPortIdentifier())
+            output->_setMidiSendPortIdentifier(SXModelServices::get()->getFirstMidiOutputName());
+        output->_setMidiSendInstrumentTrack(nullptr);
+    }
 }
 
 // -- Tracks

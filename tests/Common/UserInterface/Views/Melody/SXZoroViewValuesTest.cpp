@@ -152,6 +152,18 @@ TEST_F(SXZoroViewValues, SendTheMelodyToAnInstrumentInPlaceOfTheFirstOutput) {
     send("SXSetMidiSendPortIdentifierAction", 1.5F);
     EXPECT_EQ(melody.getMidiOutput()->getMidiSendInstrumentTrack(), instrument);
     EXPECT_FALSE(melody.getMidiOutput()->getMidiSendPortIdentifier());
+
+    undoManager->closeCurrentFrame();
+    sample.phrase->getAudioMixer()->_removeTrack(instrument);
+    EXPECT_TRUE(melody.getMidiOutput()->getMidiSendPortIdentifier());
+    for (int time = 0; time < 2; ++time) {
+        undoManager->closeCurrentFrame();
+        undoManager->undo();
+        EXPECT_EQ(melody.getMidiOutput()->getMidiSendInstrumentTrack(), instrument);
+        EXPECT_FALSE(melody.getMidiOutput()->getMidiSendPortIdentifier());
+        undoManager->redo();
+        EXPECT_FALSE(melody.getMidiOutput()->getMidiSendInstrumentTrack());
+    }
 }
 
 TEST_F(SXZoroViewValues, ShapeWhatIsSentAsMidi) {
