@@ -46,7 +46,6 @@ void OVAuxVoice::playPhrases(SXArrangement* phraseForA, SXArrangement* phraseFor
     _audition.set({}); // before the phrases change
     _phraseA->setPhrase(phraseForA);
     _phraseB->setPhrase(phraseForB);
-    getOwner()->setAuditioning(true);
     if (phraseForA)
         _audition.set({.number = ++_lastNumber,
                        .players = {_phraseA->getPlayer(), _phraseB->getPlayer()},

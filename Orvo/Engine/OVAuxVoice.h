@@ -15,7 +15,7 @@ public:
 
     // -- Editing side
 
-    /// How loud all instruments are while phrases are auditioned.
+    /// How loud phrases are auditioned in all instruments.
     static void setAuditionLevel(float gain);
     static float getAuditionLevel();
 
@@ -46,6 +46,7 @@ public:
     bool hasSound() const noexcept { return _hasSound; }
 
 protected:
+    float getListeningGain() const noexcept override { return getAuditionLevel(); }
     bool endsWithCycle() const noexcept override { return (*_playedAudition)->takesTurns; }
     void phraseDidWrap() noexcept override;
 

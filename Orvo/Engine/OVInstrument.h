@@ -129,11 +129,8 @@ public:
     // For the voices.
 
     ZKPublished<ZKRef<OVProgram>>::Reader readProgram() const noexcept { return _program.read(); }
-    /// While the user auditions phrases, all voices have the level of that; the next note ends it. Any thread.
-    void setAuditioning(bool isAuditioning) { _isAuditioning = isAuditioning; }
     /// Whether the note that began last, or begins just now, is the user's, who may record it.
     bool isLastNoteOfEditor() const noexcept { return _isLastNoteOfEditor; }
-    float getAuditionFactor() const noexcept;
 
 private:
     bool takeState(ZKData* state, bool isOfSession);
@@ -170,7 +167,6 @@ private:
     SXMovingValue<double> _lastHostTempo = 120;
     SXMovingValue<bool> _returnsToHostTempo = false;
     SXMovingValue<bool> _isSongPlaying = false;
-    SXMovingValue<bool> _isAuditioning = false;
     std::array<std::atomic<float>, 8> _parameterValues{};
     std::atomic<bool> _isRenderingOffline{false};
     enum Holder { Host, Editor };

@@ -166,10 +166,6 @@ float OVInstrument::computeFormantFactor(int32_t key) const noexcept {
     return computeOctaveFactor(OVParameterMapping::Formant, key);
 }
 
-float OVInstrument::getAuditionFactor() const noexcept {
-    return _isAuditioning && !_isRenderingOffline ? OVAuxVoice::getAuditionLevel() : 1;
-}
-
 // -- Sound
 
 void OVInstrument::process(float** in, float** out, int32_t frames) {

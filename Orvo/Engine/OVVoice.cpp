@@ -64,7 +64,6 @@ void OVVoice::unprepare() {
 // -- Notes
 
 void OVVoice::startNote(int32_t key, int32_t velocity, int32_t offset) {
-    getOwner()->setAuditioning(false);
     const auto program = getOwner()->readProgram();
     const auto players = (*program)->readPlayers();
     _isOfEditor = getOwner()->isLastNoteOfEditor();
@@ -113,7 +112,7 @@ void OVVoice::changePlayer(OVPhrasePlayer* player) noexcept {
 OVGainRamp::Gains OVVoice::findGains() const noexcept {
     const OVKeySettings& settings = _player->getSettings();
     const float keyGain = _velocityFactor * settings.gain * _movement.gainFactor;
-    const float gain = std::clamp(keyGain, 0.0f, 2.0f) * getOwner()->getAuditionFactor();
+    const float gain = std::clamp(keyGain, 0.0f, 2.0f) * getListeningGain();
     if (getOutputChannelCount() == 1)
         return {gain, gain};
     return OVGainRamp::Gains::create(gain, std::clamp(_movement.panOffset + settings.pan, -1.0f, 1.0f));

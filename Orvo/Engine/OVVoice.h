@@ -45,6 +45,8 @@ protected:
     void resetGains() noexcept;
     /// Lets the parameters move the sound as the instrument's present program says.
     void followProgram() noexcept;
+    /// What the user has chosen only for his own ears.
+    virtual float getListeningGain() const noexcept { return 1; }
     bool isSilent() const noexcept { return !_player && _rest.next == Rest::length; }
     /// Adds the sound to its pair of outputs, from the first frame up to the end. A released key fades from `fadeStart`
     /// on.

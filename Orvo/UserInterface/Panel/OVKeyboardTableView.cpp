@@ -37,6 +37,7 @@ void OVKeyboardTableView::setKeyStates(std::span<const uint8_t> keys) {
         static_cast<size_t>(std::clamp(getNumberOfRows(), 0, static_cast<int32_t>(_highlights.size())));
     for (size_t index = 0; index < std::min(rowCount, keys.size()); ++index)
         _highlights[rowCount - 1 - index] = keys[index];
+    _pressedRows = _highlights;
     redrawKeyboard();
 }
 
@@ -64,7 +65,8 @@ int32_t OVKeyboardTableView::dragEntered(ZKDraggingInfo* info) {
 }
 
 void OVKeyboardTableView::dragExited(ZKDraggingInfo* info) {
-    highlightRows(0, 0);
+    _highlights = _pressedRows;
+    redrawKeyboard();
     selectRow(_rowBeforeDrag);
     Inherited::dragExited(info);
 }

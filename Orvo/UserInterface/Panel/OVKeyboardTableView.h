@@ -39,7 +39,8 @@ private:
     void playKey(int32_t row);
     void endNote();
 
-    std::array<uint8_t, 128> _highlights{}; ///< by row
+    std::array<uint8_t, 128> _highlights{};  ///< by row
+    std::array<uint8_t, 128> _pressedRows{}; ///< which are lit again after a drag
     int32_t _rowBeforeDrag = -1;
 
     // While the user presses a key.

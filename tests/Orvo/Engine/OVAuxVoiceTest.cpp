@@ -104,16 +104,25 @@ TEST_F(OVAuxVoiceTest, IsHeardInNoFile) {
     EXPECT_EQ(playBeats(2), "ll");
 }
 
-TEST_F(OVAuxVoiceTest, LeavesNotesAsTheyAre) {
+// Whoever begins first.
+TEST_F(OVAuxVoiceTest, HasALevelOfItsOwnBesideNotes) {
     instrument.getProgram()->setPhraseForKey(high, 60);
     voice->setLoopsPhrase(false);
-    voice->startAudition(low);
-    playBeats(1);
-    OVAuxVoice::setAuditionLevel(0.5f);
+    const auto getLoudest = [this] { return std::ranges::max(instrument.playLeft(framesPerSecond / 2)); };
     instrument.noteOn(60);
-    const float loudest = std::ranges::max(instrument.playLeft(2000));
+    const float note = getLoudest();
+    OVAuxVoice::setAuditionLevel(0);
+    voice->startAudition(low);
+    EXPECT_NEAR(getLoudest(), note, 0.05f);
+    instrument.noteOff(60);
+    getLoudest();
+    instrument.noteOn(60);
+    EXPECT_NEAR(getLoudest(), note, 0.05f);
+    instrument.noteOff(60);
+    getLoudest();
+    EXPECT_NEAR(getLoudest(), 0, 0.001f);
     OVAuxVoice::setAuditionLevel(1);
-    EXPECT_GT(loudest, 0.7f); // both, and at their own level again
+    EXPECT_GT(getLoudest(), 0.3f);
 }
 
 } // namespace

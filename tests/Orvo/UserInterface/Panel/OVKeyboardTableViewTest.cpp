@@ -107,7 +107,7 @@ TEST_F(OVKeyboardTableViewTest, LightsKeys) {
 
     table->highlightRows(7, 2);
     table->dragExited(ZKNew<ZKDraggingInfo>());
-    EXPECT_EQ(getLitRows(), "");
+    EXPECT_EQ(getLitRows(), "0 12 36 ") << "as they are still held";
 }
 
 TEST_F(OVKeyboardTableViewTest, PlaysTheKeyThatIsPressed) {
