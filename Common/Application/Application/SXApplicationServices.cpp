@@ -16,6 +16,8 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Monitors/ZKProgressPanel.h"
 
+#include <algorithm>
+
 namespace {
 
 ZKProgressPanel* getProgressPanel() { return ZKProgressPanel::getSharedProgressPanel(); }
@@ -119,8 +121,25 @@ void SXApplicationServices::analysisOfDocumentsDidChange(SXSourceWave* sourceWav
             document->setDiffersFromFile(true);
 }
 
+// Its notes so far would become those of the whole take.
+bool SXApplicationServices::tellIfBeingRecorded(ZKFilePath* path) {
+    const auto isBeingRecorded = [path](SXArrangementDocument* document) {
+        SXArrangement* song = document->getArrangement();
+        return song->hasAudioMixer() &&
+               std::ranges::any_of(ZKEach<ZKAudioMixerTrack>(song->getAudioMixer()->getTracks()),
+                                   [path](auto* track) { return track->isCapturing() && track->keepsRecording(path); });
+    };
+    if (std::ranges::none_of(ZKEach<SXArrangementDocument>(_application.getArrangementDocuments()), isBeingRecorded))
+        return false;
+    runAlert(ZKLocalizedString("Recording", "Application"),
+             ZKLocalizedString("This sound is still being recorded.", "Application"));
+    return true;
+}
+
 // It goes beside a song that has a file, if there is one.
 bool SXApplicationServices::prepareForSoundFile(ZKFilePath* path) {
+    if (tellIfBeingRecorded(path))
+        return false;
     const ZKRef<SXSourceWave> sound = SXSourceWavePool::getSharedPool()->findOpenSourceWave(path);
     if (!sound)
         return true;

@@ -48,6 +48,8 @@ public:
     ZKString* getApplicationTitle() override;
 
 private:
+    bool tellIfBeingRecorded(ZKFilePath* path);
+
     SXSonopticApplication& _application;
     SXViewPasteboard _pasteboard;
 

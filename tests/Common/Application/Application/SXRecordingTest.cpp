@@ -274,6 +274,32 @@ TEST_F(SXRecordingTest, IsNoUnusedFileWhileItRuns) {
     }
 }
 
+TEST_F(SXRecordingTest, GoesOnWhereItsFileIsDroppedIntoTheSong) {
+    SXArrangementView* view = document->getArrangementController()->getArrangementView();
+    perform("SXToggleRecordingAction");
+    perform("SXStartPlayingAction");
+    pass(1.2);
+    track->getMixerTrack()->getRecordingSoundFile()->syncWriteBuffers(); // as it is done again and again
+    const auto files = std::make_shared<platform::TransferData>();
+    files->setFiles({folder / "Song.sar Audio/Track 2_1.wav"});
+    const ZKPoint place = view->convertPointToScreen({view->getXForTime(4), 10});
+    answer("OK");
+    desktop.dropFromOutside({static_cast<int>(place.x), static_cast<int>(place.y)}, files);
+    EXPECT_THAT(takeQuestions(), ElementsAre("This sound is still being recorded."));
+    pass(1);
+    perform("SXStopPlayingAction");
+    EXPECT_THAT(getNotes(1), SizeIs(4));
+    EXPECT_THAT(getNotes(1), ElementsAreArray(getNotes(0)));
+}
+
+TEST_F(SXRecordingTest, EndsWhereItsFileIsImported) {
+    perform("SXToggleRecordingAction");
+    perform("SXStartPlayingAction");
+    pass(2.2);
+    EXPECT_TRUE(document->importSoundFile(pathOf("Song.sar Audio/Track 2_1.wav")));
+    EXPECT_FALSE(timeManager->isPlaying());
+}
+
 TEST_F(SXRecordingTest, LooksLikeSilenceWhereTheMicrophoneIsOff) {
     phrase->removeTrack(phrase->getTrackAtIndex(0));
     record(1);
