@@ -175,6 +175,7 @@ private:
     std::deque<platform::InputEvent> _trackedInput; ///< for `getNextEvent`
     std::set<platform::Key> _keysLeft;              ///< that are down, and that nobody here wanted
     std::optional<ZKPoint> _inputOrigin;            ///< where the window was when the present input came
+    ZKView* _pressedView = nullptr;                 ///< until it has done with the pointer
     bool _needsFullDisplay = false;
     bool _isDrawing = false;
     bool _isTracking = false;

@@ -161,6 +161,7 @@ bool ZKRootView::dispatchMouseEvent(ZKEvent* event) {
     }
     if (view->interceptEvent(event))
         return false;
+    const ZKScopedValue pressedView(_pressedView, event->getType() == ZKEvent::MouseDown ? view.get() : _pressedView);
     view->handleEvent(event);
     if (_platformWindow)
         setCurrentCursor(getCursorAtPoint(convertPointFromScreen(ZKEvent::getLastMouseLocation())));
@@ -308,6 +309,8 @@ void ZKRootView::endTracking() {
     _trackedInput.clear();
     cancelTracking();
     _platformWindow->letPointerGo();
+    if (_pressedView)
+        _pressedView->pointerWasTaken();
 }
 
 void ZKRootView::setWantsCharacterEvent(bool wants) {

@@ -174,6 +174,8 @@ public:
     virtual void mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) {}
     virtual void mouseDragged(ZKPoint point, ZKPoint previousPoint, int32_t flags) {}
     virtual void mouseUp(ZKPoint point, int32_t flags) {}
+    /// A question has come up while it follows the pointer: it hears of no release until that is answered.
+    virtual void pointerWasTaken() {}
     /// The next event while the pointer is followed; null ends it.
     virtual ZKEvent* waitForNextEvent();
     virtual bool forwardsClipViewMouseEvents() { return false; }

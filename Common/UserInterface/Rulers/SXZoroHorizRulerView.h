@@ -81,6 +81,7 @@ public:
     void mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) override;
     void mouseDragged(ZKPoint point, ZKPoint previousPoint, int32_t flags) override;
     void mouseUp(ZKPoint point, int32_t flags) override;
+    void pointerWasTaken() override { stopScrubbing(); }
     void mouseMovedAt(ZKPoint point, int32_t keyFlags) override;
     void drawRect(ZKRect rect) override;
 
@@ -161,6 +162,7 @@ private:
     void pressBars(ZKPoint point, int32_t flags, int32_t clickCount);
     void startScrubbing();
     void stopScrubTimer();
+    void stopScrubbing();
     void dragAnchor(ZKPoint point, int32_t flags);
     void dragAnchorByGrid(ZKPoint point);
     void shiftMap(int32_t quanta);

@@ -261,6 +261,12 @@ void SXZoroHorizRulerView::shiftMap(int32_t quanta) {
 
 // -- Letting go
 
+void SXZoroHorizRulerView::stopScrubbing() {
+    stopScrubTimer();
+    if (std::exchange(_scrubStarted, false))
+        SXTransportServices::get()->stopScrubbing();
+}
+
 void SXZoroHorizRulerView::mouseUp(ZKPoint point, int32_t flags) {
     stopScrubTimer();
     const Drag drag = std::exchange(_drag, Drag::None);
@@ -270,8 +276,7 @@ void SXZoroHorizRulerView::mouseUp(ZKPoint point, int32_t flags) {
     SXArrangement* arrangement = getShownArrangement();
     if (!arrangement)
         return;
-    if (drag == Drag::Scrub && _scrubStarted)
-        SXTransportServices::get()->stopScrubbing();
+    stopScrubbing();
     if (std::abs(point.x - _mouseDownPoint.x) > 1 && snapsPlayRangeAtRelease() &&
         view->isBeatSnapActiveForModifiers(flags))
         snapPlayRange(drag);

@@ -176,6 +176,7 @@ public:
     void mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) override;
     void mouseDragged(ZKPoint point, ZKPoint previousPoint, int32_t flags) override;
     void mouseUp(ZKPoint point, int32_t flags) override;
+    void pointerWasTaken() override;
     /// How far a gesture in progress has dragged the notes' values upwards. Nothing while there is none.
     std::optional<float> getDraggedCents() const;
 

@@ -237,6 +237,9 @@ void SXEditorView::movePlayPositionToSelection(ZKPoint point) {
     setCurrentPosition(note ? note->getTimeAnchorPlayTime() : getTimeAtX(point.x));
 }
 
+// What is dragged would sound on behind the question.
+void SXEditorView::pointerWasTaken() { stopNotePreview(); }
+
 // -- Other views of the melody wait until the pointer is done
 
 void SXEditorView::pauseOtherViews() {

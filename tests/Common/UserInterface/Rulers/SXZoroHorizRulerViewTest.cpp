@@ -6,8 +6,10 @@
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "tests/Common/UserInterface/Rulers/SampleRulers.h"
+#include "tests/ZKUserInterface/Alerts.h"
 #include "tests/ZKUserInterface/ProductLook.h"
 
 #include <gmock/gmock.h>
@@ -214,6 +216,21 @@ TEST_F(SXZoroHorizRulerViewTest, PlaysWhileTheButtonIsHeld) {
     EXPECT_EQ(transport.log, "") << "after a short press";
     desktop.dragPointer(atTime(2, 5), atTime(6, 5));
     EXPECT_EQ(transport.log, "2; scrub; 3; 4; 5; 6; end; ");
+}
+
+TEST_F(SXZoroHorizRulerViewTest, IsSilentWhileTheUserIsAskedSomething) {
+    const ZKRef<ZKApplication> application = ZKNew<ZKApplication>();
+    desktop.later([&] {
+        passTime(0.4);
+        desktop.later([&] {
+            EXPECT_EQ(transport.log, "4; scrub; end; ");
+            desktop.release(atTime(4, 5));
+            pressButton(desktop, "OK");
+        });
+        application->runAlertPanel("Remove"_zk, "Shall the track go?"_zk); // a pad has called for it
+    });
+    desktop.press(atTime(4, 5));
+    EXPECT_EQ(transport.log, "4; scrub; end; ");
 }
 
 TEST_F(SXZoroHorizRulerViewTest, MovesTheMapByItsAnchorAndChangesTheTempoByABarLine) {

@@ -1,4 +1,5 @@
 #include "Common/Model/Melody/Segments/SXPlayAlgorithmParams.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "Common/UserInterface/Representations/Editor/SXEditorNoteBackHandleRep.h"
 #include "Common/UserInterface/Representations/Editor/SXEditorNoteTimeHandleRep.h"
 #include "tests/Common/UserInterface/Views/Gestures/SampleGestures.h"
@@ -134,6 +135,25 @@ TEST_F(SXNoteGestures, SelectWhatARectangleTouches) {
 }
 
 // -- Pitch
+
+TEST_F(SXNoteGestures, LetNotesBeHeardUntilTheUserIsAskedSomething) {
+    struct Transport : SampleTransport {
+        void startNotePreview() override { log += "preview; "; }
+        void stopScrubbing() override { log += "end; "; }
+    } transport;
+    ZKPreferences::setPreferencesFilePath(recordings.pathOf("Settings.xml"));
+    SXSettings::playsEditedNotes.set(true);
+    chooseTool(SXEditPitchTool);
+    drag(placeOf(find(1)), 0, -30, [&] {
+        EXPECT_EQ(transport.takeLog(), "preview; ");
+        desktop.later([&] {
+            EXPECT_EQ(transport.takeLog(), "end; ");
+            pressButton(desktop, "OK");
+        });
+        application->runAlertPanel("Remove"_zk, "Shall the track go?"_zk); // a pad has called for it
+    });
+    EXPECT_EQ(transport.takeLog(), "");
+}
 
 TEST_F(SXNoteGestures, MovePitchesFromStepToStep) {
     chooseTool(SXEditPitchTool);
