@@ -106,10 +106,14 @@ ZKFilePath* ZKApplication::runSavePanel(ZKFilePath* path, ZKList* fileTypes) {
 
 std::vector<std::string> ZKApplication::askForFiles(const ZKFileQuestion& question) {
     const ZKRef<ZKApplication> self = this;
-    beginModalActivity();
-    const ZKScopeExit end([this] {
-        endModalActivity();
-        updateWindows(); // what the panel has hidden
+    std::vector<std::string> files;
+    ZKAskBeforeStep([&] {
+        beginModalActivity();
+        const ZKScopeExit end([this] {
+            endModalActivity();
+            updateWindows(); // what the panel has hidden
+        });
+        files = ZKFileChooser::getCurrent().chooseFiles(question);
     });
-    return ZKFileChooser::getCurrent().chooseFiles(question);
+    return files;
 }

@@ -32,11 +32,13 @@ void endStepAtRest(void*) { ZKEndDeviceStep(); }
 // It repeats: a drag or a question may keep the step open.
 void keepStepOpen() { getTimer()->scheduleWithFunction(endStepAtRest, nullptr, rest, true); }
 
+bool isAskingBeforeStep = false;
+
 /// Whether something runs that goes on with the open step. A message that came up between two steps does not.
 bool isInterruptingStep(const ZKApplication* application) {
     const ZKWindow* window = application->getActivityWindow();
     const auto* message = window ? ZKCast<ZKAlertPanel>(window->getWindowController()) : nullptr;
-    return application->isRunningModally() && (!message || message->interruptsStep());
+    return application->isRunningModally() && (message ? message->interruptsStep() : !isAskingBeforeStep);
 }
 
 bool isOpenIn(ZKUndoManager* undoManager) {
@@ -67,6 +69,16 @@ bool ZKIsStepOpen() {
         if (isOpenIn(document->getUndoManager()))
             return true;
     return isOpenIn(ZKUndoManager::getCurrentUndoManager()) || isInterruptingStep(application);
+}
+
+void ZKAskBeforeStep(const std::function<void()>& ask) {
+    const bool interruptsStep = ZKIsStepOpen();
+    {
+        const ZKScopedValue asking(isAskingBeforeStep, !interruptsStep);
+        ask();
+    }
+    if (!interruptsStep)
+        ZKEndDeviceStep();
 }
 
 void ZKTakeOpenStepBack(ZKUndoManager* undoManager) {

@@ -5,6 +5,8 @@
 // else. In the middle of a drag on the screen all of it belongs to the drag, and while the user is asked something in
 // the middle of a step, to that step.
 
+#include <functional>
+
 class ZKUndoManager;
 
 /// Called before a key or button of a device changes something. Each time it is a step by itself.
@@ -20,6 +22,10 @@ void ZKTakeOpenStepBack(ZKUndoManager* undoManager);
 
 /// Whether a question that came up now would interrupt a step, on the screen or on a device.
 bool ZKIsStepOpen();
+
+/// Asks the user what a step needs that has not begun, such as files: `ask` returns with his answer. What he does on
+/// devices meanwhile makes steps of its own, unless all of it happens in the middle of another one.
+void ZKAskBeforeStep(const std::function<void()>& ask);
 
 /// Called before the user does something else.
 void ZKEndDeviceStep();

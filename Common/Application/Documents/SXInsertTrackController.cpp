@@ -5,6 +5,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKDeviceSteps.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Controls/ZKControlMatrix.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
@@ -45,7 +46,9 @@ void SXInsertTrackController::runInsertTracks(SXArrangement* arrangement, SXTrac
         openWindow();
     getWindow()->center();
     getWindow()->makeKeyAndOrderFront();
-    if (ZKApplication::getApplication()->runModalForWindow(getWindow()) != Confirmed)
+    int32_t answer = Cancelled;
+    ZKAskBeforeStep([&] { answer = ZKApplication::getApplication()->runModalForWindow(getWindow()); });
+    if (answer != Confirmed)
         return;
     phrase->insertTracks(_numberField->getIntValue(), _positionMatrix->getIntValue(), track);
     if (ZKUndoManager* undoManager = phrase->getUndoManager())

@@ -1,5 +1,6 @@
 #include "Common/Application/Assistants/SXEditAssistantPanel.h"
 #include "Common/Application/Documents/SXDefArrangementDocument.h"
+#include "Common/Application/Documents/SXInsertTrackController.h"
 #include "Common/Application/Surfaces/SXRemoteMixerLogic.h"
 #include "Common/Application/Surfaces/SXRemoteMixerMackie.h"
 #include "Common/Application/Surfaces/SXRemoteMixerSAC.h"
@@ -15,6 +16,15 @@ using namespace testing;
 namespace {
 
 class SXRemoteMixerCtrlTest : public Test, protected SampleSurface<SXRemoteMixerLogic> {};
+
+/// Somebody who works at his desk before he has chosen.
+struct BusyFileChooser : SampleFileChooser {
+    std::vector<std::string> chooseFiles(const ZKFileQuestion& question) override {
+        work();
+        return SampleFileChooser::chooseFiles(question);
+    }
+    std::function<void()> work;
+};
 
 TEST_F(SXRemoteMixerCtrlTest, FollowsTheUserFromOneArrangementToTheNext) {
     start();
@@ -77,6 +87,50 @@ TEST_F(SXRemoteMixerCtrlTest, MakesStepsOfItsOwnInAPanelThatPreviewsAnother) {
     EXPECT_EQ(note->getPitch(), pitch);
     EXPECT_FALSE(getTrack(0)->isMuted());
     EXPECT_EQ(takeUndoTitle(), "Unmute Track");
+}
+
+TEST_F(SXRemoteMixerCtrlTest, MakesStepsOfItsOwnWhileTheUserChoosesWhatToAdd) {
+    start();
+    ZKUndoManager* undoManager = phrase->getUndoManager();
+    const auto mix = [&] {
+        send({0xE1, 0, 40});
+        passTime(0.2); // values that come fast are taken together
+        passTime(1.1);
+        send({0x90, 18, 127, 18, 0});
+    };
+    const auto expectMix = [&] {
+        EXPECT_EQ(takeUndoTitle(), "Mute Track");
+        undoManager->undo();
+        EXPECT_FALSE(getTrack(2)->isMuted());
+        EXPECT_NE(getTrack(1)->getGainFloatValue(), 1) << "which was another step";
+        undoManager->undo();
+        EXPECT_EQ(getTrack(1)->getGainFloatValue(), 1);
+        EXPECT_FALSE(undoManager->canUndo());
+    };
+    BusyFileChooser files;
+    files.work = mix;
+    ZKFilePath* bass = writeMelody("Bass.wav");
+    for (const bool isCancelled : {true, false}) {
+        SCOPED_TRACE(isCancelled ? "cancelled" : "chosen");
+        undoManager->removeAllActions();
+        if (!isCancelled)
+            files.answer = {bass->getPosixPath()->getUTF8String()};
+        perform("SXAddMelodyAction");
+        if (!isCancelled) {
+            EXPECT_EQ(takeUndoTitle(), "Adding Melody");
+            undoManager->undo();
+        }
+        expectMix();
+    }
+
+    undoManager->removeAllActions();
+    desktop.later([&] {
+        mix();
+        pressButton(desktop, "Cancel");
+    });
+    perform("SXAddTrackAction");
+    expectMix();
+    SXInsertTrackController::getSharedController()->setWindow(nullptr); // it was one of this desktop
 }
 
 TEST_F(SXRemoteMixerCtrlTest, CorrectsNothingOfASoundWhoseDefinitionIsInFront) {
