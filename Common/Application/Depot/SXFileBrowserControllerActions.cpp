@@ -175,6 +175,8 @@ void SXFileBrowserController::detectSelectedFolder() {
 void SXFileBrowserController::analysisDidChange(ZKFilePath* path) {
     SXMidiFileFromSxdReader::getSharedReader()->forgetSxdInfo(path);
     SXSoundFileOverView::purgeImageCache();
+    if (path && path->isEqual(getSingleSelectedPath()))
+        _preview.resetSelectedRange(); // other notes may be there now
     _browser->setNeedsDisplay();
 }
 
@@ -216,6 +218,10 @@ const ZKNotificationTable<SXFileBrowserController>& SXFileBrowserController::get
     const auto volumeDidComeOrGo = [](Controller& controller, ZKNotification* told) {
         controller.volumeDidComeOrGo(ZKCast<ZKFilePath>(told->getSender()));
     };
+    const auto analysisDidChange = [](Controller& controller, ZKNotification* told) {
+        if (auto* sourceWave = ZKCast<SXSourceWave>(told->getSender()))
+            controller.analysisDidChange(sourceWave->getSoundFilePath());
+    };
     static const ZKNotificationTable<SXFileBrowserController> notifications = {
         {"ZKSoundFileBrowserRequestsPlayNotification"_zk,
          [](Controller& controller, ZKNotification* told) {
@@ -239,11 +245,8 @@ const ZKNotificationTable<SXFileBrowserController>& SXFileBrowserController::get
              if (path && column)
                  column->setNeedsDisplayForItem(path);
          }},
-        {"ZKSourceWaveDidFinishDetectionNotification"_zk,
-         [](Controller& controller, ZKNotification* told) {
-             if (auto* sourceWave = ZKCast<SXSourceWave>(told->getSender()))
-                 controller.analysisDidChange(sourceWave->getSoundFilePath());
-         }},
+        {"ZKSourceWaveDidFinishDetectionNotification"_zk, analysisDidChange},
+        {"SXMelodyDefinitionWasSavedNotification"_zk, analysisDidChange},
         {"SXSoundbankRegisteredArchiveNotification"_zk,
          [](Controller& controller, ZKNotification* told) { controller.soundbankWasRegistered(told->getSender()); }},
         {"ZKAppearanceChangedNotification"_zk,

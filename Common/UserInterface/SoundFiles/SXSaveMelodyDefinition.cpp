@@ -1,6 +1,7 @@
 #include "Common/UserInterface/SoundFiles/SXSaveMelodyDefinition.h"
 
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
+#include "Common/Model/SourceWaves/SXMidiFileFromSxdReader.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -15,8 +16,12 @@ bool SXSaveMelodyDefinition(SXSourceWave* sourceWave) {
 bool SXSaveMelodyDefinitionOrTell(SXSourceWave* sourceWave, const char* localizationTable) {
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
     const bool mayReplace = pool->askToReplaceSXDFile(sourceWave);
-    if (pool->writeSXDFile(sourceWave))
+    if (pool->writeSXDFile(sourceWave)) {
+        SXMidiFileFromSxdReader::getSharedReader()->forgetSxdInfo(sourceWave->getSoundFilePath());
+        ZKNotificationCenter::getDefaultCenter()->postNotification("SXMelodyDefinitionWasSavedNotification"_zk,
+                                                                   sourceWave);
         return true;
+    }
     if (!mayReplace)
         return false;
     if (ZKApplication* application = ZKApplication::getApplication())

@@ -1,9 +1,14 @@
+#include "Common/Application/Definition/SXDefEditorView.h"
 #include "Common/Application/Depot/SXFolderDetection.h"
 #include "Common/Application/SoundLibrary/SXSoundbank.h"
 #include "Common/Application/SoundLibrary/SXSoundbankController.h"
 #include "Common/Application/Windows/SXArrangementController.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
+#include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/SourceWaves/SXMidiFileFromSxdReader.h"
+#include "Common/Model/SourceWaves/SXRawNote.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Common/Model/Time/SXMusicalTime.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKFoundation/System/ZKRegistry.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
@@ -405,6 +410,33 @@ TEST_F(SXFileBrowserControllerTest, LeavesAnAnalysisAloneWhileItIsCorrected) {
     EXPECT_EQ(answerAlert(desktop, "OK", [this] { perform("SXFileBrowserUpdateSxdAction"); }),
               "The SXD File for Lead.wav is already open in a Definition Editor!");
     EXPECT_TRUE(folder.read("Sounds/Lead.wav.sxd") == saved);
+}
+
+TEST_F(SXFileBrowserControllerTest, ShowsTheNotesOfADefinitionOnceThatIsSaved) {
+    writeSound("Sounds/Lead.wav");
+    launch();
+    SXSourceWavePool::getSharedPool()->ensureDetected(nullptr, pathOf("Sounds/Lead.wav"));
+    openDepot();
+    click("Lead.wav");
+    desktop.dragPointer(getPlace("Lead.wav", 20, 35), getPlace("Lead.wav", 60, 35));
+    passTime(0);
+    ASSERT_GT(depot->getPreview().getSelectedRange().pixels.length, 0);
+    const auto getLastBeat = [this] {
+        ZKDictionary* info = SXMidiFileFromSxdReader::getSharedReader()->getSxdInfo(pathOf("Sounds/Lead.wav"));
+        return info->getObjectForKey<ZKList>("notes"_zk)->getLastObject<SXRawNote>()->getStartBeat();
+    };
+    const double beat = getLastBeat();
+
+    perform("SXFileBrowserEditSelectedFileDefinitionAction");
+    auto* view = ZKCast<SXDefEditorView>(program->getApplication()->getCurrentZoroView());
+    ASSERT_TRUE(view);
+    view->setTool(SXAssignScoreNoteTool, nullptr);
+    view->moveNoteBeat(view->getCurrentMelody()->getMelodyNotes()->getObjectAtIndex<SXMelodyNote>(2),
+                       -SXQuantaPerQuarterNote / 4);
+    view->saveMelodyDefinition();
+    EXPECT_NEAR(getLastBeat(), beat - 0.25, 0.001) << "also for who drops it elsewhere";
+    passTime(0);
+    EXPECT_EQ(depot->getPreview().getSelectedRange().pixels.length, 0) << "where other notes may be";
 }
 
 TEST_F(SXFileBrowserControllerTest, ShowsNewFilesWhenAskedTo) {
