@@ -39,8 +39,8 @@ public:
     virtual ~SoundCardClient() = default;
 
     /// On the card's own thread, once a buffer: this half, 0 or 1, of all inputs is full. When the call returns, the
-    /// card plays that half of all outputs. The position counts frames, where the card knows it, and leaps where some
-    /// were lost.
+    /// card plays that half of all outputs. The position counts frames from the card's start, where the card knows
+    /// it, and leaps where some were lost.
     virtual void processHalf(int half, std::optional<int64_t> position) noexcept = 0;
 
     // Any thread.

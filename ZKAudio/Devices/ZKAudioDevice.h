@@ -103,6 +103,8 @@ public:
     virtual float getProcessorLoad();
     /// Whether the transport should stop since the device cannot keep up. Asked for each buffer.
     virtual bool requestsTransportStop() { return false; }
+    /// Or else it is told when the device stops.
+    void forgetUnderrun() { _underrunOccurred = false; }
     /// Unless it ignores them, a device that is late twice leaves out a buffer to catch up.
     virtual bool ignoresBufferUnderruns() { return getIgnoresBufferUnderrunsPreference(); }
     static bool getIgnoresBufferUnderrunsPreference();

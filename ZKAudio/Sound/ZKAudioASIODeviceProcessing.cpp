@@ -18,14 +18,17 @@ void ZKAudioASIODevice::processHalf(int half, std::optional<int64_t> position) n
         playSilence(static_cast<size_t>(half));
 }
 
+// A card has some gaps until it has found out how its input comes in. Greater buffers would not help.
 void ZKAudioASIODevice::placeBuffer(std::optional<int64_t> position) {
+    constexpr double settlingTime = 2; // seconds
+    const double sampleRate = getSampleRate();
     const bool hasLostFrames = position && _nextPosition != 0 && *position != _nextPosition;
-    if (hasLostFrames && ZKAudioTimeManager::getDefaultTimeManager()->isPlaying())
+    if (hasLostFrames && *position > settlingTime * sampleRate &&
+        ZKAudioTimeManager::getDefaultTimeManager()->isPlaying())
         _underrunOccurred = true;
     const int64_t sampleIndex = position.value_or(_nextPosition);
     _nextPosition = sampleIndex + getBufferSize();
 
-    const double sampleRate = getSampleRate();
     if (hasLostFrames)
         _clock.restart();
     const double now = _clock.getTimeOfBuffer(ZKGetTime(), getBufferSize() / sampleRate);

@@ -50,7 +50,9 @@ ZKNumber* getChosenNumber(ZKPopUpButton* button, ZKList* numbers) {
     return index >= 0 && index < numbers->getCount() ? numbers->getObjectAtIndex<ZKNumber>(index) : nullptr;
 }
 
+// Who sets it up anew need not be asked to do so.
 void stop(ZKAudioDevice* device) {
+    device->forgetUnderrun();
     if (device->isRunning())
         device->stop();
 }

@@ -381,15 +381,23 @@ TEST_F(ZKAudioASIODeviceTest, TellsOfFramesThatWereLostWhileTheSongPlayed) {
         *setup.position += 64;
         cards.run("Studio", 1);
     };
+    const auto loseFramesOfSong = [&] {
+        transport->play(ZKAudioTimeManager::Asynchronous);
+        loseFrames();
+        transport->stop();
+        device->stop();
+    };
+    transport->setPlayRange(ZKAudioTimeStamp::createWithSongTime(0), nullptr);
+    loseFramesOfSong();
+    EXPECT_EQ(listener->count, 0) << "the card has just started, as the user has set it up anew";
+    *setup.position = 1000000;
+    cards.run("Studio", 1);
+    device->run();
     loseFrames();
     device->stop();
     EXPECT_EQ(listener->count, 0) << "nobody has missed them";
     device->run();
-    transport->setPlayRange(ZKAudioTimeStamp::createWithSongTime(0), nullptr);
-    transport->play(ZKAudioTimeManager::Asynchronous);
-    loseFrames();
-    transport->stop();
-    device->stop();
+    loseFramesOfSong();
     EXPECT_EQ(listener->count, 1);
 
     device->run();

@@ -15,13 +15,25 @@
 namespace {
 
 class SampleCard : public ZKAudioDevice {
+    using Inherited = ZKAudioDevice;
+
 public:
     ZKString* getDeviceName() override { return name; }
     void open() override { isOpenCard = !isBroken; }
     void close() override { isOpenCard = false; }
     bool isOpen() override { return isOpenCard; }
+    void run() override {
+        runConnectedProcessors(this, this);
+        Inherited::run();
+    }
+    void stop() override {
+        Inherited::stop();
+        stopConnectedProcessors(this, this);
+    }
 
     ZKRef<ZKString> name;
+    void loseSound() { _underrunOccurred = true; }
+
     bool isOpenCard = false;
     bool isBroken = false;
 };
@@ -104,6 +116,22 @@ TEST_F(ZKAudioDevicePrefCtrlTest, LeavesWhatWasChosenInAnotherProgram) {
     choose(2, 4);
     EXPECT_EQ(settings->getDoubleForKey("ZKDefaultAudioSampleRate"_zk), 96000);
     EXPECT_EQ(settings->getIntForKey("ZKDefaultAudioBufferSize"_zk), 1024);
+}
+
+// He would be asked to do what he does.
+TEST_F(ZKAudioDevicePrefCtrlTest, TellsOfNoUnderrunWhileTheUserSetsTheDeviceUp) {
+    struct Listener : ZKObject {
+        void handleNotification(ZKNotification*) override { ++count; }
+        int count = 0;
+    };
+    const ZKRef<Listener> listener = ZKNew<Listener>();
+    ZKNotificationCenter::getDefaultCenter()->addObserver(listener, "ZKAudioDeviceBufferUnderrunNotification"_zk);
+    first->run();
+    for (const int32_t setting : {2, 3, 1}) {
+        first->loseSound();
+        choose(setting, 1);
+        EXPECT_EQ(listener->count, 0) << setting;
+    }
 }
 
 TEST_F(ZKAudioDevicePrefCtrlTest, RunsAgainAfterADeviceThatCannotBeOpened) {
