@@ -391,10 +391,12 @@ void ZKFilePanel::finishSaving() {
     const std::string extension = getChosenExtensions().empty() ? "" : getChosenExtensions().front();
     const ZKRef<ZKFilePath> filePath = ZKFilePath::createWithPosixPath(
         ZKString::createWithUTF8String(_question.completePath ? _question.completePath(path, extension) : path));
-    if (filePath->isDirectory())
+    if (filePath->isDirectory()) {
         showFolder(filePath);
-    else if (mayReplace(filePath))
+        _nameField->setTitle(nullptr); // or another Return would take it for a name in there
+    } else if (mayReplace(filePath)) {
         return finish({getText(filePath)});
+    }
     _nameField->beginEditing();
 }
 

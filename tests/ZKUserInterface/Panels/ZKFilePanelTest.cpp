@@ -264,7 +264,7 @@ TEST_F(ZKFilePanelTest, WaitsWhileTheUserLooksAtAnotherWindow) {
 }
 
 TEST_F(ZKFilePanelTest, WaitsForANameAndGoesToAFolderOfThatName) {
-    for (const char16_t* typed : {u"", u"Loops", u"new"})
+    for (const char16_t* typed : {u"", u"Loops", u"", u"new"})
         desktop.later([&, typed] {
             if (*typed)
                 desktop.type(typed);
