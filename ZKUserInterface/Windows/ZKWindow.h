@@ -78,6 +78,9 @@ public:
     void setCascadeWindows(bool cascades) { _cascadeWindows = cascades; }
     /// The same for one that is open: it gets that frame, or one a little below.
     void cascadeFromFrame(ZKRect frame);
+    /// New windows may hide this one, as it closes once they are there.
+    bool givesPlace() const { return _givesPlace; }
+    void setGivesPlace(bool givesPlace) { _givesPlace = givesPlace; }
 
     // -- Layouts that are kept in the preferences
 
@@ -190,6 +193,7 @@ private:
     ZKSize _maxContentSize{20000, 20000};
     ZKRef<ZKString> _title;
     bool _cascadeWindows = false;
+    bool _givesPlace = false;
     ZKRef<ZKString> _localizationHint;
     bool _propagatesChangesOnClose = true;
     ZKSize _contentSize{200, 100};

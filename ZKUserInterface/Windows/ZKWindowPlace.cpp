@@ -192,7 +192,7 @@ bool hasOtherWindowAt(ZKPoint origin, const ZKWindow* window) {
     const auto isNear = [](float place, float otherPlace) { return std::abs(place - otherPlace) < cascadeStep / 2; };
     return std::ranges::any_of(ZKEach<ZKWindow>(ZKWindow::getOpenWindows()), [&](const ZKWindow* other) {
         const ZKRect frame = other->getUsualFrame();
-        return other != window && isNear(frame.x, origin.x) && isNear(frame.y, origin.y);
+        return other != window && !other->givesPlace() && isNear(frame.x, origin.x) && isNear(frame.y, origin.y);
     });
 }
 

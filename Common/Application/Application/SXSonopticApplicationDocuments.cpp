@@ -49,6 +49,12 @@ SXArrangementDocument* findUntouchedStartupDocument(ZKList* documents) {
     return first && first->isStartupDocument() && !first->isDocumentEdited() ? first : nullptr;
 }
 
+void giveItsPlace(SXArrangementDocument* document, bool givesPlace) {
+    for (ZKViewController* controller : ZKEach<ZKViewController>(document ? document->getWindowControllers() : nullptr))
+        if (ZKWindow* window = controller->getWindow())
+            window->setGivesPlace(givesPlace);
+}
+
 } // namespace
 
 namespace {
@@ -79,6 +85,8 @@ bool SXSonopticApplication::openDocumentWithFilePath(ZKFilePath* path) {
     const bool mayReplaceFirst = documents->getCount() == 1 && !getDocumentForFilePath(path);
     const ZKRef<SXArrangementDocument> startupDocument =
         mayReplaceFirst ? findUntouchedStartupDocument(documents) : nullptr;
+    giveItsPlace(startupDocument, true);
+    const ZKScopeExit end([&] { giveItsPlace(startupDocument, false); }); // where it stays
     if (!Inherited::openDocumentWithFilePath(findSongItself(path)))
         return false;
     if (startupDocument)

@@ -93,7 +93,12 @@ TEST_F(SXSonopticApplicationTest, ReplacesTheEmptyDocumentOfItsStart) {
         EXPECT_TRUE(application->openDocumentWithFilePath(path));
         return application->getArrangementDocuments()->getCount();
     };
-    EXPECT_EQ(countAfterOpening([](SXArrangementDocument*) {}), 1);
+    const auto getPlace = [](SXArrangementDocument* document) {
+        return document->getWindowControllers()->getFirstObject<ZKViewController>()->getWindow()->getFrameOrigin();
+    };
+    ZKPoint place{};
+    EXPECT_EQ(countAfterOpening([&](SXArrangementDocument* first) { place = getPlace(first); }), 1);
+    EXPECT_EQ(getPlace(application->getArrangementDocuments()->getFirstObject<SXArrangementDocument>()), place);
     EXPECT_EQ(countAfterOpening([](SXArrangementDocument* first) {
                   first->getArrangement()->addNewTrack();
                   first->getUndoManager()->closeCurrentFrame();
