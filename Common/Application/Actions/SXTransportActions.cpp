@@ -32,10 +32,9 @@ void commandWhenIdle(App& app) {
         (app.*command)();
 }
 
-/// A question would leave whoever stands at a device without his song.
 void startPlaying(App& app, ZKAction* action) {
-    const bool isFromDevice = action->getUserInfo()->containsKey("ZKAudioSystemTimeKey"_zk);
-    isFromDevice ? commandWhenIdle<&App::startPlaying>(app) : commandWhenIdle<&App::startPlayingOnScreen>(app);
+    if (hasArrangement(app) && getTimeManager()->isIdle())
+        app.startPlayingFor(action);
 }
 
 void togglePlaying(App& app, ZKAction* action) {

@@ -13,6 +13,7 @@
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKPostEventProcessing.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
@@ -40,6 +41,12 @@ void SXSongTransport::stopTimers() {
 // -- Starting and stopping
 
 void SXSongTransport::startPlaying() { startTransport(); }
+
+// A question would leave whoever stands at a device without his song.
+void SXSongTransport::startPlayingFor(ZKAction* command) {
+    const bool isFromDevice = command->getUserInfo()->containsKey("ZKAudioSystemTimeKey"_zk);
+    isFromDevice ? startPlaying() : startPlayingOnScreen();
+}
 
 void SXSongTransport::startPlayingOnScreen() {
     const ZKRef<SXArrangementDocument> document = _work.getCurrentDocument();

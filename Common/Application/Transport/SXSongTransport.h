@@ -24,7 +24,8 @@ public:
     // -- Playing
 
     void startPlaying() override;
-    /// For who sits there, and not at a device: he is asked for the notes of recordings that would be silent.
+    void startPlayingFor(ZKAction* command) override;
+    /// Asks for the notes of recordings that would be silent.
     void startPlayingOnScreen();
     void goOnPlaying() override;
     /// Also where the song has played by itself meanwhile, as for an export.

@@ -5,6 +5,7 @@
 
 #include <cstdint>
 
+class ZKAction;
 class ZKMidiQueue;
 
 /// The transport as note views use it. The editing application installs its own; in the instrument and in tests, the
@@ -17,6 +18,8 @@ public:
     /// Where the next sound comes from: what is before it will be heard even if the phrase is stopped now.
     virtual double getNextSongTime() { return getTransportTime(); }
     virtual void startPlaying() {}
+    /// As the user commands it. Where he sits at the screen, and not at a device, he may be asked something first.
+    virtual void startPlayingFor(ZKAction* command) { startPlaying(); }
     /// After a stop for a moment: beside the machine, where one has led.
     virtual void goOnPlaying() { startPlaying(); }
     virtual void stopPlaying() {}

@@ -267,9 +267,9 @@ public:
     PlayedPlace getPlayedPlace();
     void continueFrom(const PlayedPlace& place);
     void setLocatorsToEncloseSelection(bool snapsToGrid);
-    void playSelection();
-    void playOriginal();
-    void playDetectedPitch();
+    void playSelection(ZKAction* command);
+    void playOriginal(ZKAction* command);
+    void playDetectedPitch(ZKAction* command);
     void startPlayPositionTimer();
     bool stopPlayPositionTimer();
     virtual double getPlayPositionMinimumInterval();

@@ -94,9 +94,9 @@ const ZKActionTable<SXZoroView>& SXZoroView::getPlayActions() {
         {"SXPlaySelectionAction", &SXZoroView::playSelection, ZKAlways},
         {"SXPlayOriginalAction", &SXZoroView::playOriginal},
         {"SXPlayDetectedPitchAction",
-         [](SXZoroView& view) {
+         [](SXZoroView& view, ZKAction* command) {
              if (view.canPlayDetectedPitch())
-                 view.playDetectedPitch();
+                 view.playDetectedPitch(command);
          }},
     };
     return actions;

@@ -57,14 +57,14 @@ void SXZoroView::setLocatorsToEncloseSelection(bool snapsToGrid) {
     arrangement->setPlayRange(snap, range.start, range.end, true);
 }
 
-void SXZoroView::playSelection() {
+void SXZoroView::playSelection(ZKAction* command) {
     if (stopIfPlaying())
         return;
     SXMelody* melody = getCurrentMelody();
     const SXTimeRange range = melody ? melody->getSelectionTimeRange() : SXTimeRange{};
     if (!isEmpty(range))
         SXTransportServices::get()->setPlayRange(range.start, range.end);
-    SXTransportServices::get()->startPlaying();
+    SXTransportServices::get()->startPlayingFor(command);
 }
 
 double SXZoroView::playRange(SXTimeRange range) {
@@ -78,16 +78,16 @@ double SXZoroView::playRange(SXTimeRange range) {
     return range.end - range.start;
 }
 
-void SXZoroView::playOriginal() {
+void SXZoroView::playOriginal(ZKAction* command) {
     if (stopIfPlaying())
         return;
     SXTransportServices::get()->setPlaysOriginal(true);
-    playSelection();
+    playSelection(command);
 }
 
-void SXZoroView::playDetectedPitch() {
+void SXZoroView::playDetectedPitch(ZKAction* command) {
     if (stopIfPlaying())
         return;
     SXTransportServices::get()->setPlaysDetectedPitch(true);
-    playSelection();
+    playSelection(command);
 }

@@ -469,9 +469,10 @@ TEST_F(SXRecordingTest, SoundsAsEditedOnceTheUserHasTriedInVainToHearItOtherwise
     answer("OK");
     ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
     takeQuestions();
+    ZKAction* command = ZKAction::actionWithName("SXPlayOriginalAction"_zk);
     const std::pair<const char*, std::function<void()>> attempts[] = {
-        {"as it was", [this] { application->getCurrentZoroView()->playOriginal(); }},
-        {"its pitches", [this] { application->getCurrentZoroView()->playDetectedPitch(); }},
+        {"as it was", [&] { application->getCurrentZoroView()->playOriginal(command); }},
+        {"its pitches", [&] { application->getCurrentZoroView()->playDetectedPitch(command); }},
         {"a key", [&] {
              devices.play("Keys", {0x90, 72, 100});
          }}};

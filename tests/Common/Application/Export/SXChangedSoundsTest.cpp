@@ -57,13 +57,13 @@ protected:
         return text;
     }
     /// What he is asked when he wants to hear the song.
-    std::string playWith(const char* button) {
+    std::string playWith(const char* button, const char* command = "SXTogglePlayingAction") {
         std::string text;
         desktop.whenWaitedFor([&] {
             text = findText(ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->getRootView());
             pressButton(desktop, button);
         });
-        desktop.pressKey(platform::Key::Space, u" ");
+        program->getApplication()->sendAction(ZKAction::actionWithName(ZKString::createWithCString(command)));
         desktop.whenWaitedFor(nullptr);
         EXPECT_TRUE(program->getApplication()->isPlaying());
         desktop.pressKey(platform::Key::Space, u" ");
@@ -88,14 +88,14 @@ protected:
         return lastAlert;
     }
     /// Whoever stands there can't answer.
-    void startByPad() {
-        ZKAction* action = ZKAction::actionWithName("SXTogglePlayingAction"_zk);
+    void startByPad(const char* command) {
+        ZKAction* action = ZKAction::actionWithName(ZKString::createWithCString(command));
         action->getUserInfo()->setObjectForKey(ZKNumber::createWithDouble(0), "ZKAudioSystemTimeKey"_zk);
         desktop.whenWaitedFor([this] {
             ADD_FAILURE() << "He is asked.";
             pressButton(desktop, "Keep Notes");
         });
-        program->getApplication()->performAction(action);
+        program->getApplication()->sendAction(action);
         desktop.whenWaitedFor(nullptr);
         EXPECT_TRUE(program->getApplication()->isPlaying());
         program->getApplication()->stopPlaying();
@@ -148,12 +148,14 @@ TEST_F(SXChangedSoundsTest, AreAskedAboutBeforeTheyArePlayedInAnotherForm) {
     document->getUndoManager()->closeCurrentFrame();
     writeOver(50, 2.1);
     EXPECT_EQ(playWith("Keep Notes"), "") << "it sounds";
-    for (const auto& [channels, rate] : {std::pair{ZKAudioStereo, 44100.0}, {ZKAudioStereo, 48000.0}}) {
-        SCOPED_TRACE(rate);
-        convert(channels, rate, 2.1);
+    for (const auto& [command, rate] : {std::pair{"SXTogglePlayingAction", 44100.0},
+                                        {"SXPlaySelectionAction", 48000.0},
+                                        {"SXPlayOriginalAction", 32000.0}}) {
+        SCOPED_TRACE(command);
+        convert(ZKAudioStereo, rate, 2.1);
         EXPECT_EQ(getLevelOfNotes(), 0);
-        startByPad();
-        EXPECT_THAT(playWith("Keep Notes"), question);
+        startByPad(command);
+        EXPECT_THAT(playWith("Keep Notes", command), question);
         EXPECT_GT(getLevelOfNotes(), 0.05);
         EXPECT_EQ(playWith("Keep Notes"), "");
     }

@@ -37,12 +37,13 @@ TEST_F(SXZoroViewSelection, GoesFromNoteToNote) {
 }
 
 TEST_F(SXZoroViewSelection, IsPlayed) {
+    ZKAction* command = ZKAction::actionWithName("SXPlaySelectionAction"_zk);
     view->selectNote(sample.getNote(1));
-    view->playSelection();
+    view->playSelection(command);
     EXPECT_EQ(transport.takeLog(), "range 0.5 1.0; play; ");
-    view->playSelection();
+    view->playSelection(command);
     EXPECT_EQ(transport.takeLog(), "stop; ");
-    view->playOriginal();
+    view->playOriginal(command);
     EXPECT_EQ(transport.takeLog(), "original; range 0.5 1.0; play; ");
     EXPECT_DOUBLE_EQ(view->selectAdjacentNote(false, true, false), 1);
     EXPECT_EQ(transport.takeLog(), "stop; close; range 1.0 2.0; play; ");
