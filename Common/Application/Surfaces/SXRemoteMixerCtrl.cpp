@@ -271,7 +271,10 @@ void SXRemoteMixerCtrl::performUserAction(int32_t index) {
 
 void SXRemoteMixerCtrl::sendAction(ZKString* name) {
     beginButtonStep();
-    ZKApplication::getApplication()->sendAction(ZKAction::actionWithName(name));
+    ZKAction* action = ZKAction::actionWithName(name);
+    action->getUserInfo()->setObjectForKey(ZKNumber::createWithDouble(ZKAudioTimeManager::getCurrentSystemTime()),
+                                           "ZKAudioSystemTimeKey"_zk);
+    ZKApplication::getApplication()->sendAction(action);
 }
 
 // -- Archives

@@ -1,4 +1,5 @@
 #include "Common/Application/Export/SXAudioExport.h"
+#include "Common/Application/Surfaces/SXRemoteMixerLogic.h"
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
@@ -6,6 +7,7 @@
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "tests/Common/Application/Export/SampleExports.h"
+#include "tests/ZKAudio/Midi/SampleMidiDevices.h"
 
 #include <gmock/gmock.h>
 
@@ -88,17 +90,36 @@ protected:
         return lastAlert;
     }
     /// Whoever stands there can't answer.
-    void startByPad(const char* command) {
-        ZKAction* action = ZKAction::actionWithName(ZKString::createWithCString(command));
-        action->getUserInfo()->setObjectForKey(ZKNumber::createWithDouble(0), "ZKAudioSystemTimeKey"_zk);
+    void startAtDevice(const std::function<void()>& press) {
         desktop.whenWaitedFor([this] {
             ADD_FAILURE() << "He is asked.";
             pressButton(desktop, "Keep Notes");
         });
-        program->getApplication()->sendAction(action);
+        press();
         desktop.whenWaitedFor(nullptr);
         EXPECT_TRUE(program->getApplication()->isPlaying());
         program->getApplication()->stopPlaying();
+    }
+    void startByPad(const char* command) {
+        ZKAction* action = ZKAction::actionWithName(ZKString::createWithCString(command));
+        action->getUserInfo()->setObjectForKey(ZKNumber::createWithDouble(0), "ZKAudioSystemTimeKey"_zk);
+        startAtDevice([&] { program->getApplication()->sendAction(action); });
+    }
+    void startByFunctionKey() {
+        SampleMidiDevices devices;
+        devices.plugInInput("Desk");
+        devices.plugInOutput("Desk");
+        const ZKRef<SXRemoteMixerLogic> desk = ZKNew<SXRemoteMixerLogic>();
+        desk->setMidiSourceIdentifier("Desk"_zk);
+        desk->setMidiDestinationIdentifier("Desk"_zk);
+        desk->setUserAction("SXTogglePlayingAction"_zk, 0);
+        desk->start();
+        startAtDevice([&] {
+            constexpr uint8_t f1 = 54;
+            devices.play("Desk", {0x90, f1, 127, f1, 0});
+            ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        });
+        desk->stop();
     }
     double getExportedLevel(double start) const {
         return getLevel(ZKSoundFile::soundFileWithPath(pathOf("Song.wav")), start);
@@ -160,6 +181,7 @@ TEST_F(SXChangedSoundsTest, AreAskedAboutBeforeTheyArePlayedInAnotherForm) {
         EXPECT_EQ(playWith("Keep Notes"), "");
     }
     convert(ZKAudioMono, 48000, 1.1);
+    startByFunctionKey();
     EXPECT_THAT(playWith("Keep Notes"), question) << "half of the notes would be silent";
     EXPECT_EQ(playWith("Keep Notes"), "") << "he knows";
     convert(ZKAudioMono, 48000, 3);
