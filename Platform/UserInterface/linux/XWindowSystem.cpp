@@ -190,13 +190,15 @@ void XWindowSystem::handleKeyboardMove(const xcb_focus_in_event_t& event) {
         return;
     const bool isHere = (event.response_type & 0x7F) == XCB_FOCUS_IN;
     // A window that closes loses it without him, and where it follows the pointer, so does one below a menu.
-    if (isHere || (window->isVisible() && !isAnswerExpected(_timeOfUse)))
+    const bool isMenuClosing = _hasUsedMenu && isAnswerExpected(_timeOfUse);
+    if (isHere || (window->isVisible() && !isMenuClosing))
         _hasUserLeft = !isHere;
     window->keyboardWasMoved(isHere);
 }
 
 void XWindowSystem::userIsHere() {
     _hasUserLeft = false;
+    _hasUsedMenu = isMenuOpen();
     _timeOfUse = now();
 }
 
@@ -206,13 +208,14 @@ void XWindowSystem::userWasHere(xcb_timestamp_t time) {
     userIsHere();
 }
 
-// We may still be to hear that a window has lost the keyboard. Plug-ins can't tell whether the host has sent him there.
+// We may still be to hear that a window has lost the keyboard. What comes up at once answers what he has just done
+// here. Plug-ins can't tell whether the host has sent him there.
 bool XWindowSystem::isUserElsewhere() {
-    if (isAnswerExpected(_timeOfDeviceUse))
+    if (isAnswerExpected(_timeOfDeviceUse) || isAnswerExpected(_timeOfUse))
         return false;
     const auto isEmbedded = [](const auto& entry) { return entry.second->kind() == WindowKind::Embedded; };
     const XWindow* last = findWindowWithKeyboard();
-    const bool hasJustLeft = last && last->isVisible() && !isAnswerExpected(_timeOfUse);
+    const bool hasJustLeft = last && last->isVisible();
     if (!(_hasUserLeft || hasJustLeft) || std::ranges::any_of(_windows, isEmbedded))
         return false;
     const XConnection::Property used = _connection.property(_connection.root(), _connection.atom("_NET_ACTIVE_WINDOW"));

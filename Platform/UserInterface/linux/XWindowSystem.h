@@ -130,6 +130,7 @@ private:
     /// Some add their version.
     bool isManagerCalled(std::string_view name);
     void windowManagerDidStart();
+    bool isMenuOpen() const;
     void hideMenu();
     XReply<xcb_generic_event_t> nextEvent();
     bool wait(Milliseconds timeout);
@@ -174,6 +175,7 @@ private:
     xcb_timestamp_t _lastEventTime = XCB_CURRENT_TIME;
     double _timeOfUse = -1;
     double _timeOfDeviceUse = -1;
+    bool _hasUsedMenu = false; ///< at that time of use
     bool _hasUserLeft = false;
     Press _lastPress;
     InnerPress _innerPress;

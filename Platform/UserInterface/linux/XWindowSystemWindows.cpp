@@ -142,10 +142,15 @@ void XWindowSystem::passFloatingWindowsOn() {
         std::ranges::for_each(std::views::reverse(_windows), update);
 }
 
+bool XWindowSystem::isMenuOpen() const {
+    const XWindow* holder = find(_pointerHolder);
+    return holder && holder->kind() == WindowKind::PopUp;
+}
+
 // It would lie over other windows, or keep the pointer where nobody sees it.
 void XWindowSystem::hideMenu() {
-    if (XWindow* holder = find(_pointerHolder); holder && holder->kind() == WindowKind::PopUp)
-        holder->hide();
+    if (isMenuOpen())
+        find(_pointerHolder)->hide();
 }
 
 void XWindowSystem::windowManagerDidStart() {

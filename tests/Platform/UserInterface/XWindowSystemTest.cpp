@@ -1438,10 +1438,29 @@ TEST_F(XWindowSystemTest, LeavesTheKeyboardToWhoeverHasGoneToAnotherProgram) {
     // Where it follows the pointer, it goes to what lies below a menu.
     song->takeKeyboard();
     desktop.settle();
-    handler.onInput = [&](const InputEvent&) { others.takeKeyboard(); };
+    handler.onInput = [&](const InputEvent& event) {
+        if (event.kind == InputEvent::Kind::ButtonUp)
+            others.takeKeyboard();
+    };
     hand({"click", "1"});
     ask();
-    EXPECT_NE(manager.lastAsker(), 0U);
+    EXPECT_NE(manager.takeLastAsker(), 0U);
+    std::this_thread::sleep_for(std::chrono::milliseconds(500));
+    ask();
+    EXPECT_EQ(manager.lastAsker(), 0U) << "he has gone back to his letter at once";
+    const auto menu = desktop.system->createWindow({.kind = WindowKind::PopUp, .frame = {0, 0, 50, 50}}, handler);
+    menu->show();
+    song->takeKeyboard();
+    menu->holdPointer();
+    desktop.settle();
+    handler.onInput = [&](const InputEvent&) {
+        menu->hide();
+        others.takeKeyboard();
+    };
+    hand({"click", "1"});
+    std::this_thread::sleep_for(std::chrono::milliseconds(500));
+    ask();
+    EXPECT_NE(manager.lastAsker(), 0U) << "the command of the menu has taken its time";
 }
 
 // i3 would end it for each window that asks to be used.
