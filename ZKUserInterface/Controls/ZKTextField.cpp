@@ -61,7 +61,7 @@ void ZKTextField::setFloatValue(float value) { setTitle(getValueFormatter()->get
 float ZKTextField::getFloatValue() { return getValueFormatter()->getFloatValueForString(getTitle()); }
 
 void ZKTextField::setTitle(ZKString* title) {
-    if (_isDraggingValue)
+    if (isDraggingValue())
         return;
     // Who has put the caret somewhere goes on there where nothing has changed.
     if (_fieldEditor && !(title && title->isEqual(_fieldEditor->getString()))) {

@@ -58,7 +58,8 @@ public:
     // -- Changing the value by dragging it up and down
 
     void setDragAndEditEnabled(bool isEnabled) { _dragAndEditEnabled = isEnabled; }
-    bool isDraggingValue() const { return _isDraggingValue; }
+    /// Until the button is let go, or a question takes the pointer.
+    bool isDraggingValue();
     void setTitleByDragging(ZKString* start, int32_t distance);
 
     // -- Looks

@@ -253,6 +253,8 @@ void ZKTextField::editAfterClick() {
         beginEditingWithEvent(nullptr);
 }
 
+bool ZKTextField::isDraggingValue() { return _isDraggingValue && getRootView() && getRootView()->canFollowPointer(); }
+
 // Each step begins with the text that was there at first, so that the way back leads to it. Who only clicks wants to
 // type, and his keys would else go to the song.
 void ZKTextField::dragValue(ZKPoint start) {
@@ -275,7 +277,8 @@ void ZKTextField::dragValue(ZKPoint start) {
             sendAction();
     }
     _isDraggingValue = false;
-    if (isDragged)
+    const bool isSent = getIsContinuous() && !isLetGo; // and the song may have been reverted since
+    if (isDragged && !isSent)
         sendAction();
     else if (isLetGo)
         editAfterClick();

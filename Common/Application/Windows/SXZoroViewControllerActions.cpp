@@ -104,7 +104,7 @@ void SXZoroViewController::toggleBeatSnap() {
 
 // While the user still drags the number, a tempo that does not work is not worth a message.
 void SXZoroViewController::takeTempo(ZKAction* action) {
-    const auto* field = ZKCast<ZKTextField>(action->getControl());
+    auto* field = ZKCast<ZKTextField>(action->getControl());
     const bool isDragging = field && field->isDraggingValue();
     _zoroView->changeTempo(action->getFloatValue(), getBarPosition(action), true, !isDragging);
 }

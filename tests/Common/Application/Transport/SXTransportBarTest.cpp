@@ -53,6 +53,33 @@ TEST_F(SXTransportBarTest, KeepsTheMarksOfTransportButtonsThatAreOn) {
     }
 }
 
+// By a pad, while the mouse holds the field.
+TEST_F(SXTransportBarTest, LeavesASongItsTempoThatIsRevertedWhileTheUserDragsIt) {
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    document->setFilePath(pathOf("Song.sar"));
+    const auto getTempo = [this] { return phrase()->getTimeTrack()->getFirstBarPosition()->getTempo(); };
+    const double tempo = getTempo();
+    auto* bar = SXTransportBarController::getSharedController();
+    bar->getWindow()->makeKeyAndOrderFront();
+    ZKControl* field = findControl(bar->getViewController()->getView(), "SXTransportBarSetTempoAction"_zk);
+    ASSERT_TRUE(field);
+    const ZKPoint start = field->convertPointToScreen({10, 10});
+    const platform::PixelPoint place{ZKTruncate(start.x), ZKTruncate(start.y)};
+    const platform::PixelPoint above{place.x, place.y - 10};
+    desktop.later([&] { desktop.movePointer(above); });
+    desktop.later([&] {
+        EXPECT_NE(getTempo(), tempo);
+        desktop.later([&] { pressButton(desktop, "Revert"); });
+        EXPECT_TRUE(document->revert());
+        EXPECT_EQ(getTempo(), tempo);
+    });
+    desktop.press(place);
+    desktop.release(above);
+    EXPECT_EQ(getTempo(), tempo);
+    EXPECT_NEAR(field->getFloatValue(), tempo, 0.05);
+    EXPECT_FALSE(document->isDocumentEdited());
+}
+
 TEST_F(SXTransportBarTest, DoesNotSeemToRecordWhereNothingComesIn) {
     auto* bar = SXTransportBarController::getSharedController();
     bar->getWindow()->makeKeyAndOrderFront();
