@@ -137,11 +137,6 @@ void SXSoundFileDrop::forget() {
 
 // -- What is dragged
 
-ZKDictionary* SXSoundFileDrop::readAnalysis(ZKFilePath* path, ZKString* fileArchiveIdentifier) {
-    return openOrNull(
-        [&] { return SXMidiFileFromSxdReader::getSharedReader()->getSxdInfo(path, fileArchiveIdentifier); });
-}
-
 /// Answers the place of its image. Without analysis info afterwards, it can't be dropped.
 ZKRect SXSoundFileDrop::readFile(ZKDraggingInfo* info) {
     forget();
@@ -149,7 +144,8 @@ ZKRect SXSoundFileDrop::readFile(ZKDraggingInfo* info) {
         _view->getArrangement() && _view->acceptsSoundFileDrops() ? getSoundFilePath(info) : nullptr;
     if (!path)
         return {};
-    const ZKRef<ZKDictionary> analysis = readAnalysis(path);
+    const ZKRef<ZKDictionary> analysis =
+        openOrNull([&] { return SXMidiFileFromSxdReader::getSharedReader()->getSxdInfo(path); });
     _hasNotes = SXMidiFileFromSxdReader::hasNotes(analysis);
     if (!analysis || (!_hasNotes && !_view->acceptsUnanalysedSoundFiles()))
         return {};
@@ -161,7 +157,6 @@ ZKRect SXSoundFileDrop::readFile(ZKDraggingInfo* info) {
         _analysis = nullptr;
         return {};
     }
-    _duration = soundFile->getDuration();
     if (notes)
         align(notes);
     return _view->createDropImage(soundFile, notes, info);
@@ -179,10 +174,8 @@ void SXSoundFileDrop::readRange(ZKDraggingInfo* info) {
     _rangeDuration = numbers->getObjectAtIndex<ZKString>(1)->getFloatValue();
 }
 
-bool SXSoundFileDrop::isPart() const { return _rangeDuration >= shortestRange; }
-
 SXTimeRange SXSoundFileDrop::getRange(ZKSoundFile* soundFile) const {
-    if (!isPart())
+    if (_rangeDuration < shortestRange)
         return {0, soundFile->getDuration()};
     const double start = std::max(_rangeStart, 0.0F);
     return {start, start + _rangeDuration};
@@ -193,7 +186,7 @@ ZKRef<ZKList> SXSoundFileDrop::getNotes() const {
     if (!SXMidiFileFromSxdReader::hasNotes(_analysis))
         return nullptr;
     ZKList* allNotes = _analysis->getObjectForKey<ZKList>("notes"_zk);
-    if (!isPart())
+    if (_rangeDuration < shortestRange)
         return allNotes;
     const double start = _rangeStart - SXMidiFileFromSxdReader::getTimeOffset(_analysis);
     const ZKRef<ZKList> notes = ZKNew<ZKList>();
@@ -216,7 +209,7 @@ void SXSoundFileDrop::align(ZKList* notes) {
     constexpr double longestBreath = 1.5; // seconds
     const auto* first = notes->getFirstObject<SXRawNote>();
     const double timeOffset = SXMidiFileFromSxdReader::getTimeOffset(_analysis);
-    _keepsSilence = !isPart() && first->getStartTime() + timeOffset > longestBreath;
+    _keepsSilence = _rangeDuration < shortestRange && first->getStartTime() + timeOffset > longestBreath;
     if (_keepsSilence) {
         const double tempo = SXMidiFileFromSxdReader::getTempoAtTime(_analysis, 0);
         _silenceQuanta = getQuanta(first->getStartBeat() + std::round(timeOffset * tempo / 60));
@@ -261,16 +254,9 @@ int32_t SXSoundFileDrop::getQuantaAtX(float x) const {
     return timeTrack->getQuantaForTime(time, grid);
 }
 
-/// Of its first note, or of the silence before it.
-double SXSoundFileDrop::getDropTime(int32_t quanta, bool beginsWithNote) const {
-    SXMelodyNote* firstNoteOfTake = findTakeOnLine(quanta);
-    return firstNoteOfTake ? getTimeBesideTake(firstNoteOfTake, beginsWithNote) : getTimeOnLine(quanta, beginsWithNote);
-}
-
-/// The same for a sound that has nothing to do with others.
-double SXSoundFileDrop::getTimeOnLine(int32_t quanta, bool beginsWithNote) const {
+double SXSoundFileDrop::getDropTime(int32_t quanta) const {
     const SXTimeTrack* timeTrack = _view->getArrangement()->getTimeTrack();
-    const double dropTime = timeTrack->getTimeForQuanta(quanta + _snapOffset + (beginsWithNote ? _silenceQuanta : 0));
+    const double dropTime = timeTrack->getTimeForQuanta(quanta + _snapOffset);
     // The recording that a song was made of begins at time 0, beside its first bar.
     const double halfBeat = 30 / timeTrack->getTempoAtTime(dropTime);
     if (_keepsSilence && !followsTempo() && quanta == 0 && std::abs(dropTime) < halfBeat)
@@ -279,7 +265,7 @@ double SXSoundFileDrop::getTimeOnLine(int32_t quanta, bool beginsWithNote) const
 }
 
 double SXSoundFileDrop::getDropTimeAtX(float x) const {
-    return _view->getArrangement() ? getDropTime(getQuantaAtX(x), !_keepsSilence) : 0;
+    return _view->getArrangement() ? getDropTime(getQuantaAtX(x)) : 0;
 }
 
 float SXSoundFileDrop::getDropXAtX(float x) const { return _view->getXForTime(getDropTimeAtX(x)); }
@@ -449,7 +435,7 @@ ZKList* SXSoundFileDrop::insertInto(SXMelody* melody, ZKFilePath* path, float x)
         return nullptr; // it was closed meanwhile
     const int32_t scoreGrid = followsTempo() ? _view->getQuantizeQuanta() : 0;
     const bool beginsWithNote = isAnalysed && (!_keepsSilence || scoreGrid != 0);
-    const double time = getDropTime(quanta, beginsWithNote);
+    const double time = getDropTime(beginsWithNote ? quanta + _silenceQuanta : quanta);
     return melody->insertSoundFileAtTime(path, scoreGrid, beginsWithNote, _view->getEffectiveQuantizeQuanta(), time,
                                          range.end - range.start, range.start);
 }
@@ -457,7 +443,7 @@ ZKList* SXSoundFileDrop::insertInto(SXMelody* melody, ZKFilePath* path, float x)
 /// So that it comes to the same place as when it is dropped once more. False where no notes are heard.
 bool SXSoundFileDrop::detect(ZKFilePath* path) {
     SXSourceWavePool::getSharedPool()->ensureDetected(SXDetectSoundfileParameters::createForSoundFile(path), path);
-    _analysis = readAnalysis(path);
+    _analysis = openOrNull([&] { return SXMidiFileFromSxdReader::getSharedReader()->getSxdInfo(path); });
     const ZKRef<ZKList> notes = getNotes();
     if (!notes || notes->getCount() == 0 || !_view->getArrangement())
         return false;

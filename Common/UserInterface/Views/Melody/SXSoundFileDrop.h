@@ -5,9 +5,7 @@
 #include "ZKUserInterface/ZKUserInterfaceForward.h"
 
 class SXMelody;
-class SXMelodyNote;
 class SXRawNote;
-class SXSourceWave;
 class SXZoroView;
 class ZKFilePath;
 class ZKSoundFile;
@@ -51,23 +49,16 @@ public:
     ZKRect makeTile(ZKSoundFile* soundFile, ZKList* notes);
 
 private:
-    static ZKDictionary* readAnalysis(ZKFilePath* path, ZKString* fileArchiveIdentifier = nullptr);
     ZKRect readFile(ZKDraggingInfo* info);
     void readRange(ZKDraggingInfo* info);
     /// The part of the sound that is dragged, or all.
     SXTimeRange getRange(ZKSoundFile* soundFile) const;
-    bool isPart() const;
     ZKRef<ZKList> getNotes() const;
     void align(ZKList* notes);
     void alignToGrid(const SXRawNote* first);
     bool followsTempo() const;
     int32_t getQuantaAtX(float x) const;
-    double getDropTime(int32_t quanta, bool beginsWithNote) const;
-    double getTimeOnLine(int32_t quanta, bool beginsWithNote) const;
-    bool wasRecordedWith(SXSourceWave* sound) const;
-    bool isOnLine(SXMelodyNote* firstNote, int32_t quanta) const;
-    SXMelodyNote* findTakeOnLine(int32_t quanta) const;
-    double getTimeBesideTake(SXMelodyNote* firstNoteOfTake, bool beginsWithNote) const;
+    double getDropTime(int32_t quanta) const;
     bool detect(ZKFilePath* path);
     template <class Draw>
     void drawImage(ZKSize size, Draw draw);
@@ -76,8 +67,7 @@ private:
     SXZoroView* const _view;
     ZKRef<ZKDictionary> _analysis; ///< as SXMidiFileFromSxdReader tells it; null where nothing can be dropped
     bool _hasNotes = false;        ///< before it is dropped
-    double _duration = 0;
-    float _rangeStart = -1; ///< of the part that is dragged, in seconds
+    float _rangeStart = -1;        ///< of the part that is dragged, in seconds
     float _rangeDuration = 0;
     int32_t _snapOffset = 0;  ///< quanta from the grid to the first note
     double _beatZeroTime = 0; ///< in the sound

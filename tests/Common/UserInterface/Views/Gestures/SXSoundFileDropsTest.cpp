@@ -3,7 +3,6 @@
 #include "ZKUserInterface/Transfer/ZKDraggingInfo.h"
 #include "ZKUserInterface/Transfer/ZKPasteboard.h"
 #include "tests/Common/Application/SoundLibrary/SampleLibrary.h"
-#include "tests/Common/Model/Detection/SampleTones.h"
 #include "tests/Common/UserInterface/Views/Gestures/SampleGestures.h"
 #include "tests/ZKUserInterface/Alerts.h"
 #include "tests/ZKUserInterface/Pictures.h"
@@ -39,13 +38,6 @@ struct SXSoundFileDrops : GestureFixture, Test {
     }
     void drop(ZKFilePath* path, double seconds) {
         EXPECT_EQ(dropFiles({path->getPosixPath()->getUTF8String()}, seconds), platform::CopyDragOperation);
-    }
-    /// Quarter notes at 120, once it has entered.
-    ZKFilePath* recordVoice(const std::string& name, double entry, double duration) const {
-        std::vector<SampleTone> tones;
-        for (double time = entry; time < duration - 0.5; time += 0.5)
-            tones.push_back({time, time + 0.4, 60 + static_cast<double>(tones.size() % 3)});
-        return recordings.writeSound(name, renderTones(tones, duration, SampleRecordings::sampleRate));
     }
     ZKPoint getPointAtTime(double seconds) const {
         const ZKRect visible = view->getVisibleRect();
@@ -100,57 +92,6 @@ TEST_F(SXSoundFileDrops, ComeToTheSamePlaceOnceTheyAreAnalysed) {
                         0.03);
             undo();
         }
-}
-
-// Somebody has counted in, and plays the first voice; the other enters later. Both files are of one length.
-TEST_F(SXSoundFileDrops, StayTogetherOnOneLineWithWhatWasRecordedTogether) {
-    SXTimeTrack* timeTrack = phrase->getTimeTrack();
-    timeTrack->setTempoOfBarPosition(timeTrack->getFirstBarPosition(), 90, true);
-    phrase->addNewTrack();
-    phrase->addNewTrack();
-    phrase->getUndoManager()->closeCurrentFrame();
-    const auto dropOnTrack = [&](int32_t track, ZKFilePath* path) {
-        view->showMelodyOfTrack(track);
-        drop(path, 5.4);
-    };
-    const auto getTimeOfNoteAt = [&](int32_t track, double timeInSound) {
-        ZKList* notes = phrase->getTrackAtIndex(track)->getMelody()->getMelodyNotes();
-        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
-            if (std::abs(note->getTimeAnchorInSourceWave() - timeInSound) < 0.05)
-                return note->getTimeAnchorPlayTime();
-        return std::nan("");
-    };
-    constexpr std::pair<double, double> entries[] = {{0.14, 3.14}, {0.94, 3.94}, {0.14, 1.14}};
-    for (const auto& [first, second] : entries) {
-        const std::string name = std::to_string(first) + " " + std::to_string(second) + ".wav";
-        ZKFilePath* const sounds[] = {recordVoice("First " + name, first, 6), recordVoice("Second " + name, second, 6)};
-        for (const bool adaptsNotes : {false, true})
-            for (const bool isReversed : {false, true}) {
-                host.adaptsNotes = adaptsNotes;
-                dropOnTrack(1, sounds[isReversed]);
-                dropOnTrack(2, sounds[!isReversed]);
-                EXPECT_NEAR(getTimeOfNoteAt(1, second), getTimeOfNoteAt(2, second), 0.01)
-                    << name << (adaptsNotes ? ", adapted" : "") << (isReversed ? ", reversed" : "");
-                undo();
-                undo();
-            }
-    }
-}
-
-TEST_F(SXSoundFileDrops, ComeEachOnItsBeatAsSingleHitsOfOneLength) {
-    ZKFilePath* hits[] = {recordVoice("Kick.wav", 0, 1), recordVoice("Snare.wav", 0.2, 1)};
-    phrase->addNewTrack();
-    phrase->getUndoManager()->closeCurrentFrame();
-    const auto dropSnare = [&] {
-        view->showMelodyOfTrack(1);
-        drop(hits[1], 4.1);
-        return phrase->getTrackAtIndex(1)->getMelody()->getFirstNote()->getTimeAnchorPlayTime();
-    };
-    const double timeAlone = dropSnare();
-    undo();
-    view->showMelodyOfTrack(0);
-    drop(hits[0], 4.1);
-    EXPECT_NEAR(dropSnare(), timeAlone, 0.001);
 }
 
 TEST_F(SXSoundFileDrops, FollowTheTempoFromTheFirstTime) {
