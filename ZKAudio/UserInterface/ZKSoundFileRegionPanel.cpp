@@ -5,6 +5,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKDeviceSteps.h"
 #include "ZKUserInterface/Controls/ZKControlMatrix.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
@@ -71,7 +72,7 @@ int32_t ZKSoundFileRegionPanel::runModalForSoundFile(ZKSoundFile* soundFile) {
     fillRegionPopUp();
     getWindow()->makeKeyAndOrderFront();
     _answer = Cancelled; // also for who closes the window
-    ZKApplication::getApplication()->runModalForWindow(getWindow());
+    ZKAskBeforeStep([this] { ZKApplication::getApplication()->runModalForWindow(getWindow()); });
     closeWindow();
     return _answer;
 }

@@ -175,7 +175,7 @@ void SXFileBrowserController::detectSelectedFolder() {
 void SXFileBrowserController::analysisDidChange(ZKFilePath* path) {
     SXMidiFileFromSxdReader::getSharedReader()->forgetSxdInfo(path);
     SXSoundFileOverView::purgeImageCache();
-    if (path && path->isEqual(getSingleSelectedPath()))
+    if (path && path->isEqual(getSingleSelectedPath()) && _preview.getSelectedRange().showsNotes)
         _preview.resetSelectedRange(); // other notes may be there now
     _browser->setNeedsDisplay();
 }

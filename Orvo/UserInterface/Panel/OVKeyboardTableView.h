@@ -31,6 +31,7 @@ public:
     /// Things are dropped on a key, not between two.
     int32_t getDropRowAtPoint(ZKPoint point) const override;
     void viewWillLeaveRootView() override;
+    void pointerWasTaken() override { endNote(); }
 
 private:
     void redrawKeyboard();

@@ -1,6 +1,7 @@
 #include "tests/Common/Application/Application/SampleStudio.h"
 
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
+#include "ZKUserInterface/Application/ZKDeviceSteps.h"
 
 #include <gmock/gmock.h>
 
@@ -40,7 +41,10 @@ protected:
 };
 
 TEST_F(SXRegionImportTest, TakesTheRegionThatTheUserChooses) {
-    desktop.later([this] { pressButton(desktop, "Cancel"); });
+    desktop.later([this] {
+        EXPECT_FALSE(ZKIsStepOpen()) << "what he mixes at a desk meanwhile isn't undone with the import";
+        pressButton(desktop, "Cancel");
+    });
     EXPECT_FALSE(document->importSoundFile(writeRegion("Song.wav")));
     EXPECT_THAT(getKeysOfSecondTrack(), IsEmpty());
     desktop.later([this] { pressButton(desktop, "OK"); });

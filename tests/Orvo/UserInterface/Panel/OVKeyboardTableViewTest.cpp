@@ -129,6 +129,10 @@ TEST_F(OVKeyboardTableViewTest, EndsTheNoteWhateverHappensMeanwhile) {
     const std::function<void()> accidents[] = {
         [this] { window->getRootView()->cancelTracking(); },
         [this] {
+            window->getRootView()->endTracking(); // as a question does
+            EXPECT_EQ(keys->log, "on 5; off 5; ");
+        },
+        [this] {
             panel->setNextResponder(nullptr); // as the panel does when the host closes it
             panel->removeFromSuperview();
             EXPECT_EQ(keys->log, "on 5; off 5; "); // while the instrument is still there
