@@ -70,6 +70,8 @@ public:
     void updateOwner();
     /// A new window manager has shown the windows in an order of its own.
     void forgetOwner();
+    /// Once the song that it is on top with is so no more.
+    void leaveSongOnTop();
     /// Brings a window that was shown to the screen.
     void appear();
     /// Lets the pointer reach what lies below, as under an image that is being dragged.
@@ -113,6 +115,8 @@ private:
     void belongTo(xcb_window_t owner);
     const XWindow* findFullscreenDocument() const;
     void joinFullscreen();
+    void joinSongOnTop();
+    void askForState(std::string_view name, bool isWanted) const;
     void withdraw() const;
     uint32_t findWorkspace() const;
     const XWindow* findUsedWindow() const;
@@ -149,8 +153,9 @@ private:
     PixelPoint _smallest;
     PixelPoint _largest;
     std::unique_ptr<Surface> _picture;
-    std::vector<uint8_t> _pixels;   ///< on their way to the server
-    xcb_window_t _owner = noWindow; ///< which it stands in front of
+    std::vector<uint8_t> _pixels;       ///< on their way to the server
+    xcb_window_t _owner = noWindow;     ///< which it stands in front of
+    xcb_window_t _songOnTop = noWindow; ///< always in front of other programs, and this one with it
     xcb_window_t _formerKeyboardOwner = noWindow;
     xcb_window_t _ear = noWindow;
     PointerShape _shape = PointerShape::Arrow;

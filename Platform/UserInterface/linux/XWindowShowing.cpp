@@ -7,6 +7,12 @@
 
 namespace platform {
 
+namespace {
+
+constexpr std::string_view onTop = "_NET_WM_STATE_ABOVE";
+
+} // namespace
+
 void XWindow::show() {
     if (std::exchange(_isVisible, true))
         return;
@@ -36,6 +42,7 @@ void XWindow::appear() {
     xcb_map_window(_connection, _id);
     if (const XWindow* used = findUsedWindow(); used && _options.kind == WindowKind::Floating)
         goToWorkspaceOf(*used); // KWin would put a panel behind the song
+    joinSongOnTop();
     if (_comesToFront)
         activate();
     xcb_flush(_connection);
@@ -56,13 +63,13 @@ void XWindow::tellWhetherKeyboardIsWanted() {
 }
 
 // Mutter and Metacity show floating windows behind the others at first, whatever they were asked before. When they are
-// busy, they and Xfwm show also what was hidden meanwhile.
+// busy, they and Xfwm show also what was hidden meanwhile. IceWM leaves a window behind the others that are on top.
 void XWindow::didAppear() {
     if (std::exchange(_refusesKeyboard, false))
         setHints();
     if (!_isVisible)
         return withdraw();
-    if (std::exchange(_comesToFront, false) && _options.kind == WindowKind::Floating)
+    if (std::exchange(_comesToFront, false) && (_options.kind == WindowKind::Floating || _songOnTop))
         raise();
     if (_system.keyboardHeir() == _id)
         takeKeyboard();
@@ -114,6 +121,8 @@ void XWindow::raise() const {
 void XWindow::bringToFront() {
     if (_isOnScreen && !_callsUser && leavesKeyboard())
         return; // Xfwm would give it the keyboard for being raised
+    if (_isOnScreen)
+        joinSongOnTop();
     raise();
     if (const XWindow* used = _isOnScreen ? findUsedWindow() : nullptr; used && !sharesWorkspaceWith(*used)) {
         if (isSharedByDocuments() && used->isDocument())
@@ -140,11 +149,8 @@ void XWindow::activate() const {
     if (!_isManaged)
         return;
     if (leavesKeyboard()) {
-        constexpr uint32_t add = 1;
         if (_callsUser)
-            _connection.sendMessage(_connection.root(), _id, _connection.atom("_NET_WM_STATE"),
-                                    {add, _connection.atom("_NET_WM_STATE_DEMANDS_ATTENTION"), 0, 1, 0},
-                                    XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY);
+            askForState("_NET_WM_STATE_DEMANDS_ATTENTION", true);
         return;
     }
     const bool isUserHere = _system.find(findKeyboardOwner());
@@ -179,6 +185,28 @@ void XWindow::joinFullscreen() {
     xcb_delete_property(_connection, _id, XCB_ATOM_WM_TRANSIENT_FOR);
 }
 
+// Such a song would hide each panel that belongs to nobody, also one that waits for the user. Fluxbox has the transport
+// bar on top in any case, and IceWM would never lower a window again that was so from the start.
+void XWindow::joinSongOnTop() {
+    if (!_options.isPanel || _options.kind != WindowKind::Document || hasState(onTop))
+        return;
+    const XWindow* window = findUsedWindow();
+    while (window && !(window->_options.kind == WindowKind::Document && window->hasState(onTop)))
+        window = _system.find(window->_owner);
+    if (!window || window == this)
+        return;
+    _songOnTop = window->_songOnTop ? window->_songOnTop : window->_id;
+    askForState(onTop, true);
+}
+
+void XWindow::leaveSongOnTop() {
+    const XWindow* song = _system.find(_songOnTop);
+    if (_songOnTop == noWindow || (song && song->_isOnScreen && song->hasState(onTop)))
+        return;
+    _songOnTop = noWindow;
+    askForState(onTop, false);
+}
+
 void XWindow::sendToBack() {
     const uint32_t below[] = {XCB_STACK_MODE_BELOW};
     xcb_configure_window(_connection, _id, XCB_CONFIG_WINDOW_STACK_MODE, below);
@@ -194,6 +222,12 @@ void XWindow::setMinimized(bool isMinimized) {
     else if (_isOnScreen)
         xcb_map_window(_connection, _id);
     xcb_flush(_connection);
+}
+
+void XWindow::askForState(std::string_view name, bool isWanted) const {
+    _connection.sendMessage(_connection.root(), _id, _connection.atom("_NET_WM_STATE"),
+                            {isWanted, _connection.atom(name), 0, 1, 0},
+                            XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY);
 }
 
 bool XWindow::hasState(std::string_view name) const {

@@ -173,13 +173,15 @@ void XWindowSystem::handlePropertyChange(const xcb_property_notify_event_t& chan
     if (change.atom == _connection.atom("_NET_CURRENT_DESKTOP") ||
         change.atom == _connection.atom("_NET_DESKTOP_VIEWPORT")) // also when a monitor goes
         hideMenu();
-    if (XWindow* window = find(change.window); window && change.atom == _connection.atom("_NET_WM_STATE"))
+    if (XWindow* window = find(change.window); window && change.atom == _connection.atom("_NET_WM_STATE")) {
         window->didChangeState();
-    else if (change.atom == _connection.atom("_NET_WM_DESKTOP") ||
-             change.atom == _connection.atom("_NET_CURRENT_DESKTOP"))
+        leaveSongsOnTop();
+    } else if (change.atom == _connection.atom("_NET_WM_DESKTOP") ||
+               change.atom == _connection.atom("_NET_CURRENT_DESKTOP")) {
         seenWindowsDidChange();
-    else if (change.atom == _connection.atom("_NET_SUPPORTING_WM_CHECK"))
+    } else if (change.atom == _connection.atom("_NET_SUPPORTING_WM_CHECK")) {
         windowManagerDidStart();
+    }
 }
 
 void XWindowSystem::handleKeyboardMove(const xcb_focus_in_event_t& event) {

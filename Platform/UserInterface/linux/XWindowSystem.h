@@ -131,6 +131,7 @@ private:
     bool isManagerCalled(std::string_view name);
     void windowManagerDidStart();
     bool isMenuOpen() const;
+    void leaveSongsOnTop();
     void hideMenu();
     XReply<xcb_generic_event_t> nextEvent();
     bool wait(Milliseconds timeout);

@@ -32,6 +32,7 @@ void XWindowSystem::remove(XWindow& window) {
     if (_askedDocument == window.id())
         _askedDocument = noWindow; // the next one may have the keyboard at once
     passFloatingWindowsOn();
+    leaveSongsOnTop();
     if (_pointerHolder == window.id())
         _pointerHolder = noWindow;
     if (_dragSource)
@@ -145,6 +146,11 @@ void XWindowSystem::passFloatingWindowsOn() {
 bool XWindowSystem::isMenuOpen() const {
     const XWindow* holder = find(_pointerHolder);
     return holder && holder->kind() == WindowKind::PopUp;
+}
+
+void XWindowSystem::leaveSongsOnTop() {
+    for (const auto& [id, window] : _windows)
+        window->leaveSongOnTop();
 }
 
 // It would lie over other windows, or keep the pointer where nobody sees it.

@@ -82,6 +82,9 @@ public:
                 message.data.data32[1] == _connection.atom("_NET_WM_STATE_DEMANDS_ATTENTION"))
                 _callingWindow = message.window;
             if ((event->response_type & 0x7F) == XCB_CLIENT_MESSAGE &&
+                message.data.data32[1] == _connection.atom("_NET_WM_STATE_ABOVE"))
+                setOnTop(message.window, message.data.data32[0]);
+            if ((event->response_type & 0x7F) == XCB_CLIENT_MESSAGE &&
                 message.type == _connection.atom("WM_CHANGE_STATE") && message.window == _windowHiddenWithOwner)
                 _windowHiddenWithOwner = 0; // it is minimised by itself now
             if ((event->response_type & 0x7F) != XCB_CONFIGURE_REQUEST)
@@ -150,6 +153,12 @@ public:
             _connection.atom(isFullscreen ? "_NET_WM_STATE_FULLSCREEN" : "_NET_WM_STATE_FOCUSED")};
         _connection.setProperty(static_cast<xcb_window_t>(window), _connection.atom("_NET_WM_STATE"), XCB_ATOM_ATOM,
                                 state);
+        finish();
+    }
+    void setOnTop(uintptr_t window, bool isOnTop) {
+        const uint32_t states[] = {_connection.atom("_NET_WM_STATE_ABOVE")};
+        _connection.setProperty(static_cast<xcb_window_t>(window), _connection.atom("_NET_WM_STATE"), XCB_ATOM_ATOM,
+                                std::span(states).first(isOnTop ? 1 : 0));
         finish();
     }
     uintptr_t withdrawnWindow() const { return _withdrawnWindow; }
@@ -1490,6 +1499,52 @@ TEST_F(XWindowSystemTest, LeavesTheSongItsFullscreenWhenAPanelIsOpened) {
         for (Window* panel : {mixer.get(), question.get(), filePanel.get()})
             panel->hide();
     }
+}
+
+// Behind it nobody would see that the program waits for an answer.
+TEST_F(XWindowSystemTest, OpensPanelsInFrontOfASongThatIsAlwaysOnTop) {
+    SlowWindowManager manager;
+    Stranger others({0, 0, 1, 1});
+    const auto open = [&](bool isPanel) {
+        auto window = desktop.system->createWindow({.frame = {0, 0, 9, 9}, .isPanel = isPanel}, handler);
+        window->showAtOnce();
+        manager.work();
+        desktop.settle();
+        manager.work();
+        return window;
+    };
+    const auto use = [&](Window& window) {
+        window.takeKeyboard();
+        desktop.settle();
+    };
+    const auto isOnTop = [&](const auto& window) {
+        return !others.property(window->handle(), "_NET_WM_STATE").empty();
+    };
+    auto song = open(false);
+    use(*song);
+    const auto mixer = open(true);
+    EXPECT_FALSE(isOnTop(mixer));
+    manager.setOnTop(song->handle(), true);
+    desktop.settle();
+    mixer->bringToFront();
+    manager.work();
+    EXPECT_TRUE(isOnTop(mixer)) << "that was open before";
+    use(*mixer);
+    const auto preferences = open(true);
+    EXPECT_TRUE(isOnTop(preferences));
+
+    manager.setOnTop(song->handle(), false);
+    desktop.settle();
+    manager.work();
+    EXPECT_FALSE(isOnTop(mixer) || isOnTop(preferences)) << "they would hide other programs";
+    manager.setOnTop(song->handle(), true);
+    use(*song);
+    mixer->bringToFront();
+    manager.work();
+    EXPECT_TRUE(isOnTop(mixer));
+    song.reset();
+    manager.work();
+    EXPECT_FALSE(isOnTop(mixer));
 }
 
 // Or KWin would show "Save changes?" in front of another song. Openbox brings the song to the user with it.
