@@ -11,10 +11,13 @@
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Tables/ZKTableCellDrawing.h"
 #include "ZKUserInterface/Tables/ZKTableView.h"
+#include "ZKUserInterface/Text/ZKTextView.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Views/ZKScrollView.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
+
+#include <optional>
 
 ZK_DESCRIBE(ZKFilePanel)
     .method<&ZKFilePanel::performOK>("performOK")
@@ -77,10 +80,26 @@ public:
             panel->performCancel(nullptr);
     }
 
+    bool textShouldEndEditing(ZKTextView* editor, ZKDictionary** errorInfo) override {
+        if (!getRootView()->getWindow()->isActive())
+            _interruptedRange = editor->getSelectedRange();
+        return Inherited::textShouldEndEditing(editor, errorInfo);
+    }
+    /// Where he was when another window took the keyboard.
+    void resumeEditing() {
+        const std::optional<ZKRange> range = std::exchange(_interruptedRange, std::nullopt);
+        if (isEditing())
+            return;
+        beginEditing();
+        if (range && getFieldEditor())
+            getFieldEditor()->setSelectedRange(range->location, range->length);
+    }
+
     ZKFilePanel* panel = nullptr;
 
 private:
     ZKRef<ZKEvent> _formerEvent;
+    std::optional<ZKRange> _interruptedRange;
 };
 
 ZK_DESCRIBE(FileNameField);
@@ -275,7 +294,7 @@ std::vector<std::string> ZKFilePanel::run(const ZKFileQuestion& question) {
 
 void ZKFilePanel::handleNotification(ZKNotification*) {
     if (_isAsking && _nameField)
-        _nameField->beginEditing();
+        static_cast<FileNameField*>(_nameField.get())->resumeEditing();
 }
 
 // -- The list

@@ -263,6 +263,25 @@ TEST_F(ZKFilePanelTest, WaitsWhileTheUserLooksAtAnotherWindow) {
     EXPECT_THAT(ask({.kind = ZKFileQuestion::SaveFile, .fileName = "notes.txt"}), ElementsAre(folder / "ideas.txt"));
 }
 
+TEST_F(ZKFilePanelTest, GoesOnWithTheNameWhereTheUserHasLeftIt) {
+    const auto typeLater = [this](std::u16string_view text, int stepsLeft = 0) {
+        desktop.later([this] {
+            window->getRootView()->getPlatformWindow()->takeKeyboard();
+            getContent()->getRootView()->getPlatformWindow()->takeKeyboard();
+        });
+        desktop.later([=, this] {
+            desktop.type(text);
+            for (int step = 0; step < stepsLeft; ++step)
+                desktop.pressKey(platform::Key::Left);
+        });
+    };
+    typeLater(u"My Hat"); // in place of the name that was there
+    typeLater(u"s", 4);
+    typeLater(u"Hi-");
+    desktop.later([&] { desktop.pressKey(platform::Key::Enter, u"\r"); });
+    EXPECT_THAT(ask({.kind = ZKFileQuestion::SaveFile, .fileName = "Song"}), ElementsAre(folder / "My Hi-Hats"));
+}
+
 TEST_F(ZKFilePanelTest, WaitsForANameAndGoesToAFolderOfThatName) {
     for (const char16_t* typed : {u"", u"Loops", u"", u"new"})
         desktop.later([&, typed] {
