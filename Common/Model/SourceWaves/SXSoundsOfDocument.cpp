@@ -201,7 +201,7 @@ void SXSourceWavePool::takeLaterAnalyses(ZKList* sourceWaves) {
     _readingQuestions.ask("later analyses", [this, waves = ZKRef<ZKList>(sourceWaves)] {
         for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(waves))
             if (_sourceWaves->containsObjectIdenticalTo(sourceWave)) // otherwise its file is read anyway
-                takeAnalysisOfFile(sourceWave);
+                takeAnalysisOfFile(sourceWave, getSXDFilePath(sourceWave->getSoundFilePath()));
         return 0;
     });
 }
@@ -255,6 +255,13 @@ void SXSourceWavePool::checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictiona
 
 namespace {
 
+/// Both the sound and its pitches are as the document was saved with them.
+bool isAnalysisOfDocument(SXSourceWave* sourceWave, ZKString* path, ZKDictionary* documentInfo) {
+    const uint32_t soundChecksum = getChecksum(documentInfo, path);
+    return soundChecksum != 0 && soundChecksum == sourceWave->getSoundChecksum() &&
+           getChecksum(documentInfo, path, getPitchChecksumsKey()) == SXCalcPitchChecksum(sourceWave);
+}
+
 enum NotesOfOtherSound : int32_t { KeepNotes, TakeNewNotes, UseFormerSound };
 
 /// `former` may be null.
@@ -282,8 +289,13 @@ NotesOfOtherSound askForNotesOfOtherSound(ZKString* message, ZKFilePath* present
 /// document was open, or was brought here with its analysis. For a missing one, the user may choose its next version.
 /// All may be as long as before.
 void SXSourceWavePool::askForNewNotes(SXSourceWave* sourceWave, ZKString* path, ZKDictionary* documentInfo) {
-    if (!isInteractive() || !sourceWave || isDetectedAnew(sourceWave))
+    if (!isInteractive() || !sourceWave)
         return;
+    if (isDetectedAnew(sourceWave)) {
+        if (isAnalysisOfDocument(sourceWave, path, documentInfo))
+            _newSoundFiles->removeObject(sourceWave->getSoundFilePath()); // the document's notes are those of it
+        return;
+    }
     const bool isChosen = _locatedFiles->containsKey(path) && _chosenSoundFilePaths->containsObject(path);
     const uint32_t checksum = getChecksum(documentInfo, path);
     ZKFilePath* soundFilePath = sourceWave->getSoundFilePath(); // by which another song may have opened it

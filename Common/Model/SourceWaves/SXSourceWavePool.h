@@ -267,7 +267,8 @@ private:
     void takeAnalysis(const AnalysisOfDocument& analysis);
     bool hasLaterAnalysis(SXSourceWave* sourceWave, int32_t saveCount);
     void takeLaterAnalyses(ZKList* sourceWaves);
-    void takeAnalysisOfFile(SXSourceWave* present);
+    bool takeAnalysisOfFile(SXSourceWave* present, ZKFilePath* sxdFilePath);
+    void takeCorrectedAnalysis(SXSourceWave* present);
     void checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictionary* documentInfo);
     void askForNewNotes(SXSourceWave* sourceWave, ZKString* path, ZKDictionary* documentInfo);
     void useOtherFile(ZKFilePath* soundFilePath, ZKString* place);
