@@ -51,8 +51,11 @@ uint32_t calcChecksumOfAllSamples(ZKSoundFile* soundFile) {
     return checksum.getValue();
 }
 
-/// A stereo sound may be two files. 0 for one in an archive.
-int64_t getTimeOfWriting(ZKSoundFile* soundFile) {
+uint32_t getSeconds(int64_t time) { return static_cast<uint32_t>(time / 1'000'000'000); }
+
+} // namespace
+
+int64_t SXGetTimeOfWriting(ZKSoundFile* soundFile) {
     int64_t last = 0;
     for (const int32_t channel : {0, 1})
         if (ZKFilePath* path = soundFile->getFilePathOfChannel(channel); path && path->isFile())
@@ -61,17 +64,13 @@ int64_t getTimeOfWriting(ZKSoundFile* soundFile) {
     return last;
 }
 
-uint32_t getSeconds(int64_t time) { return static_cast<uint32_t>(time / 1'000'000'000); }
-
-} // namespace
-
 SXSoundContent SXSoundContent::read(ZKSoundFile* soundFile) {
-    const int64_t written = getTimeOfWriting(soundFile); // somebody may write it again meanwhile
+    const int64_t written = SXGetTimeOfWriting(soundFile); // somebody may write it again meanwhile
     return {.checksum = calcChecksumOfAllSamples(soundFile), .written = written};
 }
 
 bool SXSoundContent::isThatOf(ZKSoundFile* soundFile) {
-    if (checksum == 0 || getTimeOfWriting(soundFile) == written)
+    if (checksum == 0 || SXGetTimeOfWriting(soundFile) == written)
         return true;
     const SXSoundContent present = read(soundFile);
     if (present.checksum == checksum)
@@ -133,7 +132,7 @@ SXSoundContent SXSoundContent::readFromAnalysis(ZKFilePath* sxdFilePath, ZKSound
     const std::optional<platform::FileVersion> analysis = ZKGetFileVersion(sxdFilePath);
     if (numbers.size() != 3 || !analysis)
         return {};
-    const int64_t present = getTimeOfWriting(soundFile);
+    const int64_t present = SXGetTimeOfWriting(soundFile);
     const bool isCopied = std::abs(getSeconds(analysis->modified) - int64_t{numbers[2]}) > longestWriting;
     const bool isUnchanged =
         isCopied ? present <= analysis->modified : std::abs(getSeconds(present) - int64_t{numbers[1]}) <= tolerance;

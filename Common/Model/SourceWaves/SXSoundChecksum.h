@@ -10,6 +10,9 @@ class ZKSoundFile;
 /// the last. 0 when it can't be read.
 uint32_t SXCalcSoundChecksum(ZKSoundFile* soundFile);
 
+/// In nanoseconds, of the later one where a stereo sound is two files. 0 for one in an archive.
+int64_t SXGetTimeOfWriting(ZKSoundFile* soundFile);
+
 /// All samples of a sound: where only a single note was sung anew the checksum above tells nothing.
 struct SXSoundContent {
     uint32_t checksum = 0; ///< 0 when it isn't known

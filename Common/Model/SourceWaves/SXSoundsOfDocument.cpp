@@ -13,6 +13,7 @@
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Files/ZKFileVersion.h"
 #include "ZKFoundation/Files/ZKSameFile.h"
 #include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
@@ -227,11 +228,42 @@ void SXSourceWavePool::takeAnalysesOfDocument(ZKDictionary* soundFiles, ZKList* 
     });
 }
 
+namespace {
+
+/// Whether the document was saved with that sound, and with the pitches that the wave has.
+bool isSavedWithPitches(SXSourceWave* sourceWave, uint32_t soundChecksum, ZKString* path, ZKDictionary* documentInfo) {
+    return soundChecksum != 0 && soundChecksum == getChecksum(documentInfo, path) &&
+           getChecksum(documentInfo, path, getPitchChecksumsKey()) == SXCalcPitchChecksum(sourceWave);
+}
+
+/// Of a later one, a single note may be new.
+bool isWrittenBefore(ZKSoundFile* soundFile, ZKString* document) {
+    const auto version = document ? ZKGetFileVersion(ZKFilePath::createWithPosixPath(document)) : std::nullopt;
+    return version && SXGetTimeOfWriting(soundFile) <= version->modified;
+}
+
+} // namespace
+
+/// Somebody else may have kept them for a sound of his, and his analysis was brought here. Where the document knows
+/// them with the sound that lies here, nothing has changed.
+void SXSourceWavePool::checkKeptNotes(SXSourceWave* sourceWave, ZKString* path, ZKDictionary* documentInfo) {
+    const uint32_t checksum = isInteractive() && sourceWave ? sourceWave->findSoundOfKeptNotes() : 0;
+    if (checksum == 0)
+        return;
+    if (isSavedWithPitches(sourceWave, checksum, path, documentInfo) &&
+        isWrittenBefore(sourceWave->getSoundFile(), _currentDocumentPath))
+        sourceWave->takeChecksumsOfSound();
+    else
+        askIfSoundHasChanged(sourceWave, nullptr);
+}
+
 /// The search goes by names, and many sounds are called "01.wav".
 void SXSourceWavePool::checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictionary* documentInfo) {
     const auto isFoundBySearch = [this](ZKString* path) {
         return _locatedFiles->containsKey(path) && !_chosenSoundFilePaths->containsObject(path);
     };
+    for (ZKString* path : ZKEach<ZKString>(soundFiles->getKeys()))
+        checkKeptNotes(findSourceWave(soundFiles->getObjectForKey<ZKFilePath>(path)), path, documentInfo);
     const ZKRef<ZKList> usedFiles = ZKNew<ZKList>();
     for (const bool isSearched : {false, true}) {
         for (ZKString* path : ZKEach<ZKString>(soundFiles->getKeys())) {
@@ -254,13 +286,6 @@ void SXSourceWavePool::checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictiona
 }
 
 namespace {
-
-/// Both the sound and its pitches are as the document was saved with them.
-bool isAnalysisOfDocument(SXSourceWave* sourceWave, ZKString* path, ZKDictionary* documentInfo) {
-    const uint32_t soundChecksum = getChecksum(documentInfo, path);
-    return soundChecksum != 0 && soundChecksum == sourceWave->getSoundChecksum() &&
-           getChecksum(documentInfo, path, getPitchChecksumsKey()) == SXCalcPitchChecksum(sourceWave);
-}
 
 enum NotesOfOtherSound : int32_t { KeepNotes, TakeNewNotes, UseFormerSound };
 
@@ -292,7 +317,7 @@ void SXSourceWavePool::askForNewNotes(SXSourceWave* sourceWave, ZKString* path, 
     if (!isInteractive() || !sourceWave)
         return;
     if (isDetectedAnew(sourceWave)) {
-        if (isAnalysisOfDocument(sourceWave, path, documentInfo))
+        if (isSavedWithPitches(sourceWave, sourceWave->getSoundChecksum(), path, documentInfo))
             _newSoundFiles->removeObject(sourceWave->getSoundFilePath()); // the document's notes are those of it
         return;
     }

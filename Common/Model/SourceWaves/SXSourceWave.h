@@ -390,6 +390,8 @@ private:
     bool moveToSoundFile(ZKFilePath* path);
     /// 0 when the analysed one lies at its path, or none.
     uint32_t findOtherSoundChecksum();
+    /// That of the sound file where the notes were detected for it, and kept since for another one. 0 otherwise.
+    uint32_t findSoundOfKeptNotes() const;
     void takeChecksumsOfSound();
     bool isAsLongAs(ZKSoundFile* soundFile) const;
     bool hasOtherSampleRate(ZKSoundFile* soundFile) const;

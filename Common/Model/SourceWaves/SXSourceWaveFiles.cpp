@@ -248,6 +248,12 @@ uint32_t SXSourceWave::findOtherSoundChecksum() {
     return hasOtherContent || !isAsLongAs(soundFile) || !_soundContent.isThatOf(soundFile) ? checksum : 0;
 }
 
+uint32_t SXSourceWave::findSoundOfKeptNotes() const {
+    const bool areKept = std::ranges::any_of(_formerSoundsOfNotes, [](uint32_t checksum) { return checksum != 0; });
+    const uint32_t checksum = areKept && _soundFile && isAsLongAs(_soundFile) ? SXCalcSoundChecksum(_soundFile) : 0;
+    return checksum != _soundChecksum && contains(_formerSoundsOfNotes, checksum) ? checksum : 0;
+}
+
 bool SXSourceWave::hasOtherSoundFile() {
     const uint32_t checksum = findOtherSoundChecksum();
     return checksum != 0 && checksum != _refusedSoundChecksum;

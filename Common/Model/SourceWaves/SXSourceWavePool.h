@@ -270,6 +270,7 @@ private:
     bool takeAnalysisOfFile(SXSourceWave* present, ZKFilePath* sxdFilePath);
     void takeCorrectedAnalysis(SXSourceWave* present);
     void checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictionary* documentInfo);
+    void checkKeptNotes(SXSourceWave* sourceWave, ZKString* path, ZKDictionary* documentInfo);
     void askForNewNotes(SXSourceWave* sourceWave, ZKString* path, ZKDictionary* documentInfo);
     void useOtherFile(ZKFilePath* soundFilePath, ZKString* place);
     static bool containsFile(ZKList* files, ZKFilePath* file);

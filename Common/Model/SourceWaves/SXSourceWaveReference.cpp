@@ -264,9 +264,11 @@ SXSourceWaveReference SXSourceWavePool::findSourceWaveOnDisk(ZKCoder* coder, ZKS
         return {held};
     }
     const bool hasAnalysis = SXIsAnalysisThere(getSXDFilePath(soundFilePath));
-    SXSourceWave* sourceWave = openSourceWave(nullptr, nullptr, soundFilePath);
+    SXSourceWave* sourceWave = findOrMakeSourceWave(nullptr, nullptr, soundFilePath);
     if (!sourceWave)
         return dropUnreadableSound(coder, soundFilePath);
+    if (!_readingQuestions.isReading() || sourceWave->findSoundOfKeptNotes() == 0) // or the document may tell
+        askIfSoundHasChanged(sourceWave, nullptr);
     if (!hasAnalysis) { // otherwise the user has wanted a new one
         addToUserInfo(coder, "MissingSourceWaves"_zk, soundFilePath);
         _firstDetectedFiles->addObjectIfAbsent(soundFilePath);

@@ -1150,6 +1150,52 @@ TEST_F(SXMissingSoundsTest, DoNotGetNotesBackThatWereOnlyKeptForThem) {
     }
 }
 
+// Somebody else has kept the notes for a recording of his, and a program that keeps folders alike has brought them
+// back.
+TEST_F(SXMissingSoundsTest, HaveNotChangedForASongWhoseNotesWereOnlyKeptForOthers) {
+    constexpr int32_t keepNotes = 0;
+    const auto isQuestion = ElementsAre(StartsWith("Sound File Bass.wav has changed since its notes were detected."));
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));
+    correctByAnOctave(document);
+    for (const char* song : {"Song.sar", "Other.sar"})
+        ASSERT_TRUE(document->writeToFile(pathOf(song)));
+    const std::string before = notes();
+    closeSong();
+    const std::string recording = folder.read("Bass.wav");
+    const auto written = std::filesystem::last_write_time(folder / "Bass.wav");
+    const auto bringBack = [&] {
+        folder.write("Bass.wav", recording);
+        std::filesystem::last_write_time(folder / "Bass.wav", written);
+    };
+    writeMelody("Bass.wav", ZKSoundFileWAVE, {{0, 1, 50}, {1, 2, 53}});
+    EXPECT_THAT(open("Song.sar", {keepNotes}), isQuestion);
+    closeSong();
+    bringBack();
+    for (int32_t time = 0; time < 2; ++time) {
+        EXPECT_THAT(open("Song.sar", {}), IsEmpty());
+        EXPECT_EQ(notes(), before);
+        EXPECT_FALSE(getSourceWave()->hasOtherSoundFile()) << "or an export would ask";
+        EXPECT_FALSE(document->isDocumentEdited());
+        closeSong();
+    }
+
+    std::filesystem::last_write_time(folder / "Bass.wav", written + std::chrono::hours(1));
+    EXPECT_THAT(open("Song.sar", {keepNotes}), isQuestion) << "a single note may be new";
+    closeSong();
+    writeMelody("Bass.wav", ZKSoundFileWAVE, {{0, 1, 50}, {1, 2, 53}});
+    EXPECT_THAT(open("Song.sar", {keepNotes}), isQuestion);
+    correctByAnOctave(document, 1);
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    closeSong();
+    bringBack();
+    for (const char* song : {"Song.sar", "Other.sar"}) {
+        const std::string analysis = folder.read("Bass.wav.sxd");
+        EXPECT_THAT(open(song, {keepNotes}), isQuestion) << "the notes were corrected for the other one";
+        closeSong();
+        folder.write("Bass.wav.sxd", analysis);
+    }
+}
+
 // Two people have corrected one recording, and each keeps his notes.
 TEST_F(SXMissingSoundsTest, KeepTheNotesOfASongThatWasSavedWhileTheyWereAway) {
     constexpr int32_t keepTheirs = 0;
