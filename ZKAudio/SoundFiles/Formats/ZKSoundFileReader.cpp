@@ -38,8 +38,11 @@ ZKSoundFileReader* ZKSoundFileReader::readerForPath(ZKFilePath* path) {
 }
 
 bool ZKSoundFileReader::isDeleted() const {
-    return ZKCast<ZKLastingFile>(_file.get()) &&
-           (platform::isNameless(_file->getFileHandle()) || platform::isInTrash(_file->getFileHandle()));
+    if (!ZKCast<ZKLastingFile>(_file.get()))
+        return false;
+    const int handle = _file->getFileHandle();
+    return platform::isNameless(handle) || platform::isInTrash(handle) ||
+           platform::isMovedFrom(handle, _file->getFilePath()->getPosixPath()->getUTF8String());
 }
 
 ZKFile* ZKSoundFileReader::openFile(ZKFilePath* path) {
