@@ -152,6 +152,24 @@ void SXArrangementDocument::chooseMelodies() {
 
 namespace {
 
+/// Their notes were made for the former one, too.
+void tellOtherSongs(SXSourceWave* sound, const ZKUndoManager* undoManager) {
+    for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(sound->getWaveSegments()))
+        if (segment->getUndoManager() && segment->getUndoManager() != undoManager)
+            segment->setNewsOfSound();
+}
+
+/// Another song has wanted the notes of a new sound, while those of this one were made for the former.
+bool wantsNewNotesOfOtherSong(SXArrangement* arrangement, SXSourceWave* sound) {
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    if (!pool->isInteractive() || sound->getEditedWaveSegment())
+        return false;
+    bool isNew = false;
+    for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(arrangement->getWaveSegmentsOfMelodiesWithNotes()))
+        isNew = (segment->getSourceWave() == sound && segment->takeNewsOfSound()) || isNew;
+    return isNew && pool->wantsNewNotesOfOtherSong(sound);
+}
+
 /// Another program may have written recordings anew while the song was open. With the notes of the former ones they
 /// would sound wrong. Answers whether there are new ones.
 bool askForNotesOfChangedSounds(SXArrangement* arrangement, ZKList* sounds, bool isForFirstFile) {
@@ -161,9 +179,13 @@ bool askForNotesOfChangedSounds(SXArrangement* arrangement, ZKList* sounds, bool
         if (isForFirstFile && SXSourceWavePool::getSharedPool()->isSoundFileOfOthers(sound))
             continue; // a take of another song has its name now
         const ZKRef<SXKeptAnalysis> former = sound->hasOtherSoundFile() ? ZKNew<SXKeptAnalysis>(sound) : nullptr;
-        if (!former || !SXSourceWavePool::getSharedPool()->wantsNewNotesOfChangedSound(sound))
+        if (!(former ? SXSourceWavePool::getSharedPool()->wantsNewNotesOfChangedSound(sound)
+                     : wantsNewNotesOfOtherSong(arrangement, sound)))
             continue;
-        sound->registerAnalysisUndo(former);
+        if (former) {
+            sound->registerAnalysisUndo(former);
+            tellOtherSongs(sound, arrangement->getUndoManager());
+        }
         for (SXMelody* melody : ZKEach<SXMelody>(melodies))
             sound->updateWaveSegmentTables(melody, true);
         hasNewNotes = true;

@@ -82,6 +82,8 @@ public:
     /// For the sound of an open song, which another program may have written anew meanwhile. The user is asked once for
     /// each change. Answers whether the sound was detected once more, and the song is to take its new notes.
     bool wantsNewNotesOfChangedSound(SXSourceWave* sourceWave);
+    /// The same where another song has wanted them already.
+    bool wantsNewNotesOfOtherSong(SXSourceWave* sourceWave);
     /// Why the sound can't be read, in the system's words; null when it can.
     ZKString* getReadingProblem(ZKFilePath* soundFilePath);
     /// Whether the sound and, where there is one, its analysis can be read. Reads both. The analysis may be one of a

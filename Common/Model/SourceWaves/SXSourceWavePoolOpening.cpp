@@ -171,6 +171,16 @@ bool SXSourceWavePool::wantsNewNotesOfChangedSound(SXSourceWave* sourceWave) {
     return askIfSoundHasChanged(sourceWave, nullptr, true);
 }
 
+bool SXSourceWavePool::wantsNewNotesOfOtherSong(SXSourceWave* sourceWave) {
+    ZKString* message = ZKString::createWithFormatString(
+        ZKLocalizedString("Sound File %@ has changed since the notes of this arrangement were detected.", "SourceWave"),
+        sourceWave->getSoundFilePath()->getLastPathComponent());
+    ZKList* buttons = ZKList::createWithObjects(ZKLocalizedString("Keep Notes", "SourceWave"),
+                                                ZKLocalizedString("Take New Notes", "SourceWave"));
+    return SXModelServices::get()->ask(ZKLocalizedString("Open Sound File", "SourceWave"),
+                                       tellWhatNewNotesLose(message), buttons) == 1;
+}
+
 /// Another program may have written the sound anew since its notes were detected. Answers whether the user wants
 /// others.
 bool SXSourceWavePool::askIfSoundHasChanged(SXSourceWave* sourceWave, SXDetectSoundfileParameters* parameters,

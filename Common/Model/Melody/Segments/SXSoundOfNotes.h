@@ -6,4 +6,5 @@
 struct SXSoundOfNotes {
     uint32_t checksum = 0; ///< 0 where it is the present one
     int32_t sampleCount = 0;
+    bool isNews = false; ///< as another document has wanted the notes of the present one
 };

@@ -79,6 +79,11 @@ void SXWaveSegment::_setSourceWave(SXSourceWave* sourceWave) {
     didChangeWithKind(getChangeKind());
 }
 
+bool SXWaveSegment::takeNewsOfSound() {
+    return std::exchange(_soundOfNotes.isNews, false) && _soundOfNotes.checksum != 0 &&
+           _soundOfNotes.checksum != _sourceWave->getSoundChecksum();
+}
+
 void SXWaveSegment::_setSoundOfNotes(uint32_t checksum, int32_t sampleCount) {
     if (_soundOfNotes.checksum == checksum)
         return;

@@ -401,6 +401,52 @@ TEST_F(SXChangedSoundsTest, GetNotesOfTheirOwnAlsoWhereTheyHadThoseOfFormerOnes)
     }
 }
 
+// What the user has changed in single notes would be heard in others.
+TEST_F(SXChangedSoundsTest, AreAskedAboutOnceInEachSongThatPlaysThem) {
+    chooser.answer = {folder / "Song.sar"};
+    ASSERT_TRUE(document->save());
+    const ZKRef<SXArrangementDocument> first = document;
+    std::filesystem::copy(folder / "Song.sar", folder / "Other.sar");
+    program->open({folder / "Other.sar"});
+    const ZKRef<SXArrangementDocument> other =
+        program->getApplication()->getDocuments()->getLastObject<SXArrangementDocument>();
+    ASSERT_NE(other, first);
+    const auto countNotes = [&] {
+        return phrase()->getMelodiesWithNotes()->getFirstObject<SXMelody>()->getMelodyNotes()->getCount();
+    };
+    const auto goTo = [this](const ZKRef<SXArrangementDocument>& song) {
+        document = song;
+        editDocument();
+        document->getUndoManager()->closeCurrentFrame();
+    };
+    const auto takeBack = [this] {
+        document->getUndoManager()->closeCurrentFrame();
+        document->undo();
+    };
+    const auto isQuestion = HasSubstr("Lead.wav has changed since the notes of this arrangement were detected. With");
+    for (const double key : {50, 53}) {
+        SCOPED_TRACE(key);
+        replace(key, 2.1);
+        goTo(first);
+        EXPECT_THAT(exportWith("Redetect Sound File"), question);
+        takeBack();
+        EXPECT_EQ(countNotes(), key == 50 ? 4 : 1);
+        exportByCommand("Song.wav"); // he knows that the notes are the former ones
+        document->redo();
+        goTo(other);
+        EXPECT_EQ(countNotes(), 4);
+        EXPECT_THAT(exportWith(key == 50 ? "Keep Notes" : "Take New Notes"), isQuestion);
+        exportByCommand("Song.wav");
+        EXPECT_EQ(countNotes(), key == 50 ? 4 : 1);
+    }
+    takeBack();
+    EXPECT_EQ(countNotes(), 4);
+    exportByCommand("Song.wav");
+    goTo(first);
+    exportByCommand("Song.wav");
+    EXPECT_EQ(countNotes(), 1);
+}
+
 // Nobody can be asked for their notes.
 TEST_F(SXChangedSoundsTest, AreNeitherExportedNorOpenedWhileTheirDefinitionIsCorrected) {
     program->getApplication()->openDefinitionEditor(pathOf("Lead.wav"));
