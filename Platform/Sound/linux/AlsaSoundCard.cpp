@@ -178,11 +178,11 @@ int AlsaSoundCard::play(int half) {
 // kept for that time. Hitches need no such delay, even if a busy machine has some of them in turn.
 void AlsaSoundCard::spareInput() {
     constexpr int chanceCount = 3;
-    constexpr double soon = 0.25;         // seconds
-    constexpr double longestSpared = 0.1; // seconds
-    const bool wasSoon = _bufferCount * _frameCount < soon * _sampleRate;
+    const double soon = std::max(0.25 * _sampleRate, 12.0 * _frameCount);
+    const double longestSpared = std::max(0.1 * _sampleRate, 2.0 * _frameCount);
+    const bool wasSoon = _bufferCount * _frameCount < soon;
     _shortRunCount = wasSoon && _waitsForInput ? _shortRunCount + 1 : 0;
-    if (_shortRunCount > chanceCount && _sparedFrames < longestSpared * _sampleRate)
+    if (_shortRunCount > chanceCount && _sparedFrames < longestSpared)
         _sparedFrames += _frameCount;
 }
 

@@ -44,7 +44,7 @@ struct Blocks {
             now = (now / length + 1) * length;
     }
     int play(int count) {
-        constexpr int capacity = 2 * frameCount;
+        const int capacity = 2 * bufferLength;
         if (now > playedUntil) {
             ++gapCount;
             return -EPIPE;
@@ -55,7 +55,8 @@ struct Blocks {
     }
     int way() const { return playedUntil - readCount; }
 
-    int length;
+    int bufferLength;
+    int length = 4 * bufferLength;
     int now = 0;
     int readCount = 0;
     int playedUntil = 0;
@@ -75,7 +76,7 @@ extern "C" int snd_pcm_wait(snd_pcm_t* pcm, int timeout) {
         return 0;
     if (!blocks)
         return libraryFunction("snd_pcm_wait", &snd_pcm_wait)(pcm, timeout);
-    blocks->waitFor(frameCount);
+    blocks->waitFor(blocks->bufferLength);
     return 1;
 }
 
@@ -196,8 +197,8 @@ protected:
         return card;
     }
     /// Ends the card after that many buffers.
-    static void play(std::unique_ptr<SoundCard> card, Cable& cable, int count) {
-        ASSERT_TRUE(card->createBuffers(2, 2, frameCount, cable));
+    static void play(std::unique_ptr<SoundCard> card, Cable& cable, int count, int bufferLength = frameCount) {
+        ASSERT_TRUE(card->createBuffers(2, 2, bufferLength, cable));
         ASSERT_TRUE(card->start());
         const double latest = monotonicSeconds() + 20;
         while (cable.count < count && !cable.isResetRequested && monotonicSeconds() < latest)
@@ -275,18 +276,21 @@ TEST_F(AlsaSoundCardTest, GoesOnAfterTheProgramWasHeldUpForLong) {
 
 // The desktop's own sound comes so, for instance.
 TEST_F(AlsaSoundCardTest, PlaysOnWithoutGapsWhereTheInputComesInLongBlocks) {
-    std::unique_ptr<SoundCard> card = openCard();
-    ASSERT_TRUE(card);
-    card->setSampleRate(48000);
-    Cable cable(*card);
-    Blocks microphone{.length = 4 * frameCount};
-    blocks = &microphone;
-    cable.lateAfter = {500, 5000};
-    play(std::move(card), cable, 1000);
-    blocks = nullptr;
-    constexpr int learningCount = 5;
-    EXPECT_EQ(microphone.gapCount, learningCount + 1) << "a hitch makes one";
-    EXPECT_EQ(microphone.way(), microphone.length) << "no longer than it must be";
+    for (const int bufferLength : {static_cast<int>(frameCount), 8192}) {
+        SCOPED_TRACE(bufferLength);
+        std::unique_ptr<SoundCard> card = openCard();
+        ASSERT_TRUE(card);
+        card->setSampleRate(48000);
+        Cable cable(*card);
+        Blocks microphone{.bufferLength = bufferLength};
+        blocks = &microphone;
+        cable.lateAfter = {500, 20 * bufferLength};
+        play(std::move(card), cable, 1000, bufferLength);
+        blocks = nullptr;
+        constexpr int learningCount = 5;
+        EXPECT_EQ(microphone.gapCount, learningCount + 1) << "a hitch makes one";
+        EXPECT_EQ(microphone.way(), microphone.length) << "no longer than it must be";
+    }
 }
 
 TEST_F(AlsaSoundCardTest, TellsTheSameWayAfterAHitchAndFollowsAChange) {
