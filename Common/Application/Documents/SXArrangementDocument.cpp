@@ -73,7 +73,9 @@ bool SXArrangementDocument::shouldCloseDocument(ZKViewController* windowControll
     return (!isLastWindow || SXEndRunningRecording(_arrangement)) && Inherited::shouldCloseDocument(windowController);
 }
 
-bool SXArrangementDocument::revert() { return SXEndRunningRecording(_arrangement) && Inherited::revert(); }
+bool SXArrangementDocument::revert() {
+    return SXEndRunningRecording(_arrangement) && SXWorkBesideMachine([this] { return Inherited::revert(); });
+}
 
 void SXArrangementDocument::closeDocument() {
     if (_arrangement) {

@@ -1,6 +1,7 @@
 #include "Common/Application/Documents/SXRunningRecording.h"
 
 #include "Common/Application/Application/SXCurrentWork.h"
+#include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Transport/SXSongTransport.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Platform/CrashedThreads.h"
@@ -58,12 +59,12 @@ bool SXEndRecordingAlongMachine() {
 }
 
 bool SXWorkBesideMachine(const std::function<bool()>& work) {
-    const ZKRef<SXArrangement> song =
-        isLedByMachine() && canFollowClock() ? SXCurrentWork::get()->getCurrentArrangement() : nullptr;
+    const ZKRef<SXArrangementDocument> song =
+        isLedByMachine() && canFollowClock() ? SXCurrentWork::get()->getCurrentDocument() : nullptr;
     if (!SXEndRecordingAlongMachine())
         return false;
     const ZKScopeExit end([&] {
-        if (song && song == SXCurrentWork::get()->getCurrentArrangement() && canFollowClock())
+        if (song && song == SXCurrentWork::get()->getCurrentDocument() && canFollowClock())
             ZKCallWithoutRaising([] { SXSongTransport::get()->goOnAlongMachine(); });
     });
     return work();

@@ -464,7 +464,7 @@ TEST_F(SXSongRecorderMachines, KeepTheSongWhenItStopsForAMoment) {
     }
 }
 
-TEST_F(SXSongRecorderMachines, KeepTheSongWhenItIsSaved) {
+TEST_F(SXSongRecorderMachines, KeepTheSongWhenItIsSavedOrReverted) {
     chooser.answer = {folder / "Song.sar"};
     send("Drums", {0xFA});
     const double start = device->now;
@@ -476,6 +476,11 @@ TEST_F(SXSongRecorderMachines, KeepTheSongWhenItIsSaved) {
         const double beats = (device->now - start) * 100 / 24; // as `run` sends its clocks
         EXPECT_NEAR(application->getPlayingSongTime(), phrase->getTimeTrack()->getTimeForQuarterNotes(beats), 0.1);
     }
+    phrase->addNewTrack();
+    desktop.later([this] { pressButton(desktop, "Revert"); });
+    EXPECT_TRUE(document->revert());
+    run(0.2, false, true);
+    EXPECT_TRUE(timeManager->isPlaying()) << "also as it was saved";
     send("Drums", {0xFC});
     perform("SXStartPlayingAction");
     EXPECT_TRUE(document->save());
