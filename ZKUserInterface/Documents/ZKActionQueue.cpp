@@ -269,6 +269,11 @@ void ZKActionQueue::endScriptOfAction(ZKString* reason) {
         queue->fail(reason);
 }
 
+void ZKActionQueue::leaveOutDocumentOfAction() {
+    for (ZKActionQueue* queue = getActingQueue(); queue; queue = queue->_caller)
+        queue->_documents.leaveOut();
+}
+
 void ZKActionQueue::endAll() {
     while (const ZKRef<ZKActionQueue> queue = getRunningQueue()) {
         if (queue->hasWorkLeft())

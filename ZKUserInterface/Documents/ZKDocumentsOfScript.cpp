@@ -39,8 +39,15 @@ void ZKDocumentsOfScript::followActions() {
     _lastWindow = window;
     _isLost = false;
     std::erase_if(_places, [=](const Place& place) { return place.window == window || !findWindow(place); });
-    if (window && !isForUser(getDocument(window)))
-        _places.push_back({.window = window, .document = getDocument(window)});
+    if (!window || isForUser(getDocument(window)))
+        return;
+    _places.push_back({.window = window, .document = getDocument(window)});
+    _isLeftOut = false;
+}
+
+void ZKDocumentsOfScript::leaveOut() {
+    _places.clear();
+    _isLeftOut = true;
 }
 
 void ZKDocumentsOfScript::comeBack() {
@@ -49,6 +56,7 @@ void ZKDocumentsOfScript::comeBack() {
         window->makeKeyAndOrderFront();
     _lastWindow = ZKApplication::getApplication()->findDocumentWindow();
     _isLost = !window && (_lastWindow || !_places.empty());
+    _isLeftOut = _isLeftOut && !window;
 }
 
 void ZKDocumentsOfScript::takeOver(const ZKDocumentsOfScript& others) {

@@ -15,8 +15,12 @@ public:
     void comeBack();
     /// Of a script that this one has run and waited for. What this one has opened meanwhile remains the last.
     void takeOver(const ZKDocumentsOfScript& others);
-    /// Whether the user has closed the last one: what is in front is his.
-    bool isLost() const { return _isLost; }
+    /// To be called in place of an action that would bring another one to the front: the next ones are meant for that.
+    void leaveOut();
+    /// Whether the last one was left out, and none has come to the front since.
+    bool isLeftOut() const { return _isLeftOut; }
+    /// Whether the user has closed the last one, or it was left out: what is in front is his.
+    bool isLost() const { return _isLost || _isLeftOut; }
 
 private:
     struct Place {
@@ -28,4 +32,5 @@ private:
     std::vector<Place> _places;  ///< the present one last
     ZKRef<ZKWindow> _lastWindow; ///< that was in front when the script last looked
     bool _isLost = false;
+    bool _isLeftOut = false;
 };

@@ -65,20 +65,24 @@ bool needsDocument(std::string_view name, bool skipsArrangement) {
     return std::ranges::find(others, name) == std::end(others);
 }
 
-bool isOfScriptWithoutDocument(const ZKAction* action) {
-    const ZKActionQueue* queue = ZKActionQueue::getActingQueue();
-    return queue && queue->getCurrentAction() == action && queue->hasLostDocument();
+/// Null where the action is not of a script, or has a document.
+ZKActionQueue* findScriptWithoutDocument(const ZKAction* action) {
+    ZKActionQueue* queue = ZKActionQueue::getActingQueue();
+    return queue && queue->getCurrentAction() == action && queue->hasLostDocument() ? queue : nullptr;
 }
 
 } // namespace
 
 // Commands are for the current song and its note view, whichever window has the keyboard. Where the user has closed the
-// song of a script, the current one is another.
+// song of a script, or the script has left it out, the current one is another.
 
 void SXSonopticApplication::performAction(ZKAction* action) {
-    if (isOfScriptWithoutDocument(action) &&
-        needsDocument(action->getName()->getCStringView(), _scripting.skipsArrangement))
-        return ZKActionQueue::endScriptOfAction(ZKLocalizedString("The document has been closed.", "Application"));
+    const ZKActionQueue* script = findScriptWithoutDocument(action);
+    if (script && needsDocument(action->getName()->getCStringView(), _scripting.skipsArrangement)) {
+        if (!script->hasLeftOutDocument())
+            ZKActionQueue::endScriptOfAction(ZKLocalizedString("The document has been closed.", "Application"));
+        return;
+    }
     if (SXGetApplicationActions().perform(this, action))
         return;
     if (const ZKRef<SXArrangementDocument> document = findDocumentForAction(this, action->getName()))

@@ -398,15 +398,17 @@ void SXSonopticApplication::processSoundfile(ZKAction* action) {
 
 // -- An arrangement of several files
 
-// A folder that is there is done with: what the script adds then belongs to nothing.
+// A folder that is there is done with: what the script adds then belongs to nothing, and nothing else is changed.
 void SXSonopticApplication::newArrangementForProcessing(ZKAction* action) {
     const SXScriptParameters script(action);
     bool skipsIfTargetExists = true;
     script.take("skipIfTargetExists", skipsIfTargetExists);
     const ZKRef<ZKFilePath> folder = getDestinationFolderPath(action, true);
     _scripting.skipsArrangement = skipsIfTargetExists && folder->isDirectory();
-    if (_scripting.skipsArrangement)
+    if (_scripting.skipsArrangement) {
+        ZKActionQueue::leaveOutDocumentOfAction();
         return logExistingTarget(folder);
+    }
     newDocument();
     auto* document = getArrangementDocuments()->getLastObject<SXArrangementDocument>();
     _scripting.arrangement = document;

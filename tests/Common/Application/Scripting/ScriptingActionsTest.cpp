@@ -615,6 +615,33 @@ TEST_F(ScriptingActionsTest, LeaveTheSongAloneToWhichTheUserTurnsMeanwhile) {
     application->getCurrentDocument()->closeWindows();
 }
 
+// The next actions would change, save over and close the song that the user has in front.
+TEST_F(ScriptingActionsTest, LeaveTheSongOfTheUserAloneWhereTheirArrangementWasMadeBefore) {
+    saveSongAndChangeIt();
+    const std::string former = folder.read("Song.sar");
+    const auto getTempo = [this] { return phrase->getTimeTrack()->getFirstBarPosition()->getTempo(); };
+    const double tempo = getTempo();
+    std::filesystem::create_directory(folder / "Mix");
+    writeMelody("Voice.wav");
+    const std::string begin = R"({ action = NewArrangementForProcessing; destinationFolder = "@/Mix"; })";
+    const std::string rest = R"(, { action = AddSoundfileForProcessing; sourceSoundfile = "@/Voice.wav";
+                                    destinationSoundfile = "Solo"; },
+        { action = ProcessSoundfile; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "@/New.wav"; },
+        { action = SXArrTakeHalfTempoAction; }, { action = ZKSaveDocument; }, { action = ZKCloseDocument; })";
+    folder.write("Begin.xml", "{ actions = ({ action = NewArrangementForProcessing; destinationFolder = \"" +
+                                  folder / "Mix" + "\"; }); }");
+    for (const std::string& first : {begin, std::string("{ action = ZKOpenScript; }")}) {
+        chooser.answer = {folder / "Begin.xml"};
+        run(first + rest);
+        EXPECT_TRUE(std::filesystem::remove(folder / "New.wav")) << "it has gone on";
+        EXPECT_EQ(getTempo(), tempo);
+        EXPECT_TRUE(folder.read("Song.sar") == former);
+        ASSERT_TRUE(application->getDocuments()->containsObjectIdenticalTo(document));
+    }
+    run(begin + ", { action = ZKNewDocument; }, { action = ZKCloseDocument; }");
+    EXPECT_EQ(application->getDocuments()->getCount(), 1) << "the new one is theirs";
+}
+
 TEST_F(ScriptingActionsTest, KeepTheirSettingsToThemselves) {
     run("{ action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; }");
     document->getArrangement()->addNewTrack();
