@@ -1,6 +1,7 @@
 #include "Common/Application/Definition/SXDefEditorView.h"
 
 #include "Common/Application/Definition/SXDefEditorViewScopes.h"
+#include "Common/Application/Documents/SXDefArrangementDocument.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
 #include "Common/Model/Melody/SXMelody.h"
@@ -179,6 +180,17 @@ bool SXDefEditorView::writeRecordedNotes(const std::function<bool()>& write) {
 
 // -- The end
 
+// Who has only had a look misses nothing where it can't be written. A script that lets him check it would find it
+// unchecked the next time.
+bool SXDefEditorView::writeCheckedDefinition() const {
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    ZKApplication* application = ZKApplication::getApplication();
+    const ZKDocument* document = application ? SXDefArrangementDocument::findForSourceWave(_sourceWave) : nullptr;
+    const bool isCheckedForScript = document && application->isLeftToUserByScript(document);
+    return isCheckedForScript && !pool->isSXDFileSavedByOthers(_sourceWave) ? saveOrTell()
+                                                                            : pool->writeSXDFile(_sourceWave);
+}
+
 void SXDefEditorView::removeAllRepresentations() {
     if (_sourceWave && getArrangement())
         endDefinition();
@@ -210,7 +222,7 @@ void SXDefEditorView::endDefinition() {
     } else {
         sourceWave->restorePitchValues();
         if (mustBeWritten())
-            writeDefinition([&] { return SXSourceWavePool::getSharedPool()->writeSXDFile(sourceWave); });
+            writeDefinition([&] { return writeCheckedDefinition(); });
     }
     sourceWave->releaseSavedPitchValues();
     sourceWave->setEditedWaveSegment(nullptr);

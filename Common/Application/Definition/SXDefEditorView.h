@@ -102,6 +102,7 @@ private:
     void takeDefinition();
     bool writeRecordedNotes(const std::function<bool()>& write);
     bool saveOrTell() const;
+    bool writeCheckedDefinition() const;
     bool writeDefinition(const std::function<bool()>& write);
     void endDefinition();
 

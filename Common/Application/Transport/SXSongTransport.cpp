@@ -89,7 +89,7 @@ void SXSongTransport::setPlaying(bool plays) {
     if (!getArrangement())
         return;
     if (plays)
-        startPlaying();
+        startPlayingOnScreen();
     else if (getTimeManager()->isPlaying() && getTimeManager()->isIdle())
         getTimeManager()->stop();
 }

@@ -33,6 +33,7 @@ public:
     void startTransport();
     /// A sync mode of the time manager.
     void startPlayingWithMode(int32_t mode);
+    /// As the user wants it who follows a link.
     void setPlaying(bool plays);
     /// Where it stands already, it goes to the beginning of the play range, and then of the notes.
     void stopPlaying() override;

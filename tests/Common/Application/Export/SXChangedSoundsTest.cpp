@@ -1,4 +1,5 @@
 #include "Common/Application/Export/SXAudioExport.h"
+#include "Common/Application/Help/SXOnlineHelp.h"
 #include "Common/Application/Surfaces/SXRemoteMixerLogic.h"
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
@@ -60,12 +61,22 @@ protected:
     }
     /// What he is asked when he wants to hear the song.
     std::string playWith(const char* button, const char* command = "SXTogglePlayingAction") {
+        return playWith(button, [=, this] {
+            program->getApplication()->sendAction(ZKAction::actionWithName(ZKString::createWithCString(command)));
+        });
+    }
+    std::string playByLinkWith(const char* button) {
+        ZKAction* link = ZKAction::actionWithName("SXNullAction"_zk);
+        link->getUserInfo()->setObjectForKey("1"_zk, "play"_zk);
+        return playWith(button, [=] { ZKNew<SXOnlineHelp>()->performLinkAction(link); });
+    }
+    std::string playWith(const char* button, const std::function<void()>& play) {
         std::string text;
         desktop.whenWaitedFor([&] {
             text = findText(ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->getRootView());
             pressButton(desktop, button);
         });
-        program->getApplication()->sendAction(ZKAction::actionWithName(ZKString::createWithCString(command)));
+        play();
         desktop.whenWaitedFor(nullptr);
         EXPECT_TRUE(program->getApplication()->isPlaying());
         desktop.pressKey(platform::Key::Space, u" ");
@@ -180,6 +191,8 @@ TEST_F(SXChangedSoundsTest, AreAskedAboutBeforeTheyArePlayedInAnotherForm) {
         EXPECT_GT(getLevelOfNotes(), 0.05);
         EXPECT_EQ(playWith("Keep Notes"), "");
     }
+    convert(ZKAudioStereo, 48000, 2.1);
+    EXPECT_THAT(playByLinkWith("Keep Notes"), question);
     convert(ZKAudioMono, 48000, 1.1);
     startByFunctionKey();
     EXPECT_THAT(playWith("Keep Notes"), question) << "half of the notes would be silent";

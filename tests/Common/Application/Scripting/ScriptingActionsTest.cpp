@@ -581,6 +581,28 @@ TEST_F(ScriptingActionsTest, LetTheUserCheckEachAnalysis) {
     EXPECT_EQ(ZKActionQueue::getRunningQueue(), nullptr);
 }
 
+// The next script would find it unchecked, and nobody knew why.
+TEST_F(ScriptingActionsTest, TellWhereItCannotBeStoredThatAnAnalysisWasChecked) {
+    std::filesystem::create_directory(folder / "Voice.wav.sxd");
+    writeMelody("Voice.wav");
+    const auto openDefinition = [this] {
+        EXPECT_TRUE(application->openDefinitionEditorWithMelody(pathOf("Voice.wav"), nullptr));
+    };
+    const auto closeDefinition = [this] {
+        application->getDocuments()->getLastObject<ZKDocument>()->closeWindows();
+        return takeQuestions();
+    };
+    run(R"({ action = DetectSoundfile; sourceSoundfile = "@/Voice.wav"; needsChecking = 1; })");
+    openDefinition();
+    EXPECT_THAT(closeDefinition(), IsEmpty()) << "he has only had a look";
+    run(R"({ action = RunDefinitionEditorForAllSoundfiles; shouldShowPanel = 0; sourceSoundfile = "@/Voice.wav"; })");
+    answer("OK");
+    answer("OK");
+    EXPECT_THAT(closeDefinition(), ElementsAre(HasSubstr("Saving melody definition of Voice.wav failed."),
+                                               "All Melody Definitions have been checked!"));
+    ZKTask::getCurrentTask()->setTerminationStatus(EXIT_SUCCESS);
+}
+
 TEST_F(ScriptingActionsTest, ArrangeFilesForTheUser) {
     writeMelody("Voice.wav");
     run(R"({ action = NewArrangementForProcessing; destinationFolder = "@/Mix"; tempo = 90; },
