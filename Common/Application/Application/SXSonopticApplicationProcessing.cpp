@@ -26,6 +26,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Documents/ZKActionQueue.h"
+#include "ZKUserInterface/Monitors/ZKProgressPanel.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
 #include <cmath>
@@ -208,6 +209,18 @@ bool hasUsableAnalysis(ZKFilePath* path, ZKString* text) {
            pool->canOpenSourceWave(path);
 }
 
+/// While it shows the detection, the program also hears that the user has gone to another one.
+[[nodiscard]] auto showDetection(ZKFilePath* path) {
+    ZKProgressPanel* progress = ZKProgressPanel::getSharedProgressPanel();
+    progress->setProgress(0);
+    progress->setCancelable(false);
+    progress->setTitle(ZKLocalizedString("Batch Detect Sound Files", "TuneDepot"));
+    progress->setMessage(
+        ZKString::createWithFormatString(ZKLocalizedString("Detecting %s", "TuneDepot"), path->getLastPathComponent()));
+    progress->begin();
+    return ZKScopeExit([progress] { ZKCallWithoutRaising([progress] { progress->endAfterDelay(1); }); });
+}
+
 void logDetected(ZKString* text) { ZKActionQueue::logForScript("Sound File %@ has already been detected.", text); }
 
 /// Where it can't be stored, as on a disk that is read-only, the analysis is still there for the rest of the script.
@@ -238,7 +251,9 @@ void SXSonopticApplication::detectSoundfile(ZKAction* action) {
         return logDetected(text);
     const ZKRef<SXMelody> melody = ZKNew<SXMelody>();
     const ZKScopeExit end([&] { ZKCallWithoutRaising([&] { melody->removeAllWaveSegments(); }); });
-    if (!melody->takeNotesFromSoundFile(nullptr, path, readDetectionParameters(script), nullptr, nullptr, nullptr))
+    const ZKRef<SXDetectSoundfileParameters> parameters = readDetectionParameters(script);
+    const auto endOfDetection = showDetection(path);
+    if (!melody->takeNotesFromSoundFile(nullptr, path, parameters, nullptr, nullptr, nullptr))
         refuseSound(detectCommand, path);
     SXSourceWave* sourceWave = melody->getWaveSegmentOfFirstNote()->getSourceWave();
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();

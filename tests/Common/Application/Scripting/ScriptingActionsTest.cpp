@@ -1,6 +1,7 @@
 #include "Common/Application/Help/SXOnlineHelp.h"
 #include "Common/Model/Midi/SXMidiFile.h"
 #include "ZKUserInterface/Documents/ZKActionQueue.h"
+#include "ZKUserInterface/Monitors/ZKProgressPanel.h"
 #include "tests/Common/Application/Application/SampleStudio.h"
 #include "tests/Platform/Child.h"
 #include "tests/ZKAudio/SoundFiles/MonoSound.h"
@@ -57,6 +58,16 @@ TEST_F(ScriptingActionsTest, AnalyseSoundFiles) {
     EXPECT_THAT(folder.read("Voice.wav.sxd"), HasSubstr("AUTO")) << "nobody has corrected it";
     EXPECT_EQ(run(R"({ action = DetectSoundfile; sourceSoundfile = "@/Voice.wav"; })"),
               "Sound File " + folder / "Voice.wav" + " has already been detected.\n");
+}
+
+// Where the user is in another program by the end, a question must not take his next key for an answer.
+TEST_F(ScriptingActionsTest, HearWhereTheUserGoesWhileTheyAnalyse) {
+    writeMelody("Voice.wav");
+    bool isHeard = false;
+    desktop.later([&] { isHeard = !pathOf("Voice.wav.sxd")->isFile(); });
+    run(R"({ action = DetectSoundfile; sourceSoundfile = "@/Voice.wav"; })");
+    EXPECT_TRUE(isHeard);
+    EXPECT_FALSE(ZKProgressPanel::getSharedProgressPanel()->isVisible());
 }
 
 TEST_F(ScriptingActionsTest, CloseSoundFilesOnceTheyAreAnalysed) {
