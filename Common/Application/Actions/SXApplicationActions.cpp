@@ -65,6 +65,12 @@ bool needsDocument(std::string_view name, bool skipsArrangement) {
     return std::ranges::find(others, name) == std::end(others);
 }
 
+/// Nothing is left to do where it has been closed already.
+bool closesDocument(ZKAction* action) {
+    const std::string_view name = action->getName()->getCStringView();
+    return name == "ZKCloseDocument" || name == "ZKCloseDocumentWindow";
+}
+
 /// Null where the action is not of a script, or has a document.
 ZKActionQueue* findScriptWithoutDocument(const ZKAction* action) {
     ZKActionQueue* queue = ZKActionQueue::getActingQueue();
@@ -79,7 +85,7 @@ ZKActionQueue* findScriptWithoutDocument(const ZKAction* action) {
 void SXSonopticApplication::performAction(ZKAction* action) {
     const ZKActionQueue* script = findScriptWithoutDocument(action);
     if (script && needsDocument(action->getName()->getCStringView(), _scripting.skipsArrangement)) {
-        if (!script->hasLeftOutDocument())
+        if (!script->hasLeftOutDocument() && !closesDocument(action))
             ZKActionQueue::endScriptOfAction(ZKLocalizedString("The document has been closed.", "Application"));
         return;
     }

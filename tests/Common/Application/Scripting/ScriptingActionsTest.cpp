@@ -246,8 +246,8 @@ TEST_F(ScriptingActionsBesideASongTest, HaveNothingLeftToCloseOnceTheUserHasClos
             showSong(song);
         answer("OK");
         result->closeWindows();
-        EXPECT_EQ(folder.read("Batch.log"), hasSong ? "The document has been closed.\n" : "");
-        EXPECT_EQ(std::filesystem::remove(folder / "Done"), !hasSong);
+        EXPECT_EQ(folder.read("Batch.log"), "");
+        EXPECT_TRUE(std::filesystem::remove(folder / "Done")) << "it has gone on";
         EXPECT_EQ(application->getDocuments()->containsObjectIdenticalTo(song), hasSong);
     }
 }
