@@ -41,12 +41,14 @@ void ZKDocumentsOfScript::followActions() {
     std::erase_if(_places, [=](const Place& place) { return place.window == window || !findWindow(place); });
     if (!window || isForUser(getDocument(window)))
         return;
-    _places.push_back({.window = window, .document = getDocument(window)});
-    _isLeftOut = false;
+    _isLeftOut = _windowsBeside && _windowsBeside->containsObjectIdenticalTo(window);
+    if (!_isLeftOut)
+        _places.push_back({.window = window, .document = getDocument(window)});
 }
 
 void ZKDocumentsOfScript::leaveOut() {
     _places.clear();
+    _windowsBeside = ZKList::createWithList(ZKWindow::getOpenWindows());
     _isLeftOut = true;
 }
 

@@ -17,7 +17,7 @@ public:
     void takeOver(const ZKDocumentsOfScript& others);
     /// To be called in place of an action that would bring another one to the front: the next ones are meant for that.
     void leaveOut();
-    /// Whether the last one was left out, and none has come to the front since.
+    /// Whether the last one was left out, and in front is what was open then.
     bool isLeftOut() const { return _isLeftOut; }
     /// Whether the user has closed the last one, or it was left out: what is in front is his.
     bool isLost() const { return _isLost || _isLeftOut; }
@@ -33,4 +33,5 @@ private:
     ZKRef<ZKWindow> _lastWindow; ///< that was in front when the script last looked
     bool _isLost = false;
     bool _isLeftOut = false;
+    ZKRef<ZKList> _windowsBeside; ///< that were open when one was left out
 };

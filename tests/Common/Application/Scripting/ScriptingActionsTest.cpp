@@ -671,8 +671,9 @@ TEST_F(ScriptingActionsTest, LeaveTheSongOfTheUserAloneWhereTheirArrangementWasM
         EXPECT_TRUE(folder.read("Song.sar") == former);
         ASSERT_TRUE(application->getDocuments()->containsObjectIdenticalTo(document));
     }
-    run(begin + ", { action = ZKNewDocument; }, { action = ZKCloseDocument; }");
+    run(begin + ", { action = ZKNewDocument; }, { action = ZKCloseDocument; }, { action = ZKSaveDocument; }");
     EXPECT_EQ(application->getDocuments()->getCount(), 1) << "the new one is theirs";
+    EXPECT_TRUE(folder.read("Song.sar") == former);
 }
 
 TEST_F(ScriptingActionsTest, KeepTheirSettingsToThemselves) {
