@@ -12,10 +12,6 @@ bool isOpenElsewhere(const std::string& path);
 /// it.
 bool isNameless(int handle);
 
-/// Whether nothing lies any more where an open file was, while its folder is still there: somebody has deleted, renamed
-/// or moved it. False where only its disk is missing. By the system's number for it.
-bool isMovedFrom(int handle, const std::string& path);
-
 /// Copies an open file to a path as `copyFile` does, also when none leads to it any more. By the system's number for
 /// it.
 bool copyOpenFile(int handle, const std::string& to);

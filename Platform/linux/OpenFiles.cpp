@@ -143,15 +143,6 @@ bool isNameless(int handle) {
     return fstat(handle, &status) == 0 && status.st_nlink == 0;
 }
 
-bool isMovedFrom(int handle, const std::string& path) {
-    const std::string place = toSystemPath(path);
-    const std::string folder = place.substr(0, place.rfind('/') + 1);
-    struct stat file;
-    struct stat present;
-    return fstat(handle, &file) == 0 && stat(place.c_str(), &present) != 0 && errno == ENOENT &&
-           stat(folder.c_str(), &present) == 0 && present.st_dev == file.st_dev;
-}
-
 bool copyOpenFile(int handle, const std::string& to) { return copyFile("/proc/self/fd/" + std::to_string(handle), to); }
 
 bool isOpenElsewhere(const std::string& path) {

@@ -116,8 +116,8 @@ public:
     double getDuration() const;
     /// Whether it was read from a file that lacks its end.
     bool isCutOff() const;
-    /// Whether somebody has deleted, thrown away or renamed a file from which it is read, and put no other one there. A
-    /// copy can still be made of the sound. False where only its disk is missing.
+    /// Whether somebody has deleted or thrown away a file from which it is read, and put no other one there. A copy can
+    /// still be made of the sound. False where only its disk is missing.
     bool isDeleted() const;
     /// The same, but another file lies there now.
     bool isReplaced() const;

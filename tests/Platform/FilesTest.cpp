@@ -69,23 +69,6 @@ TEST(Files, AreNamelessOnceAnotherOneHasTakenTheirPlace) {
     EXPECT_TRUE(isNameless(file.handle()));
 }
 
-TEST(Files, AreMovedFromTheirPathWhileTheirFolderIsThere) {
-    const TestFolder folder;
-    std::filesystem::create_directory(folder / "Takes");
-    const std::string path = folder.write("Takes/file", "x");
-    const File file = File::open(path);
-    const auto isMoved = [&] { return isMovedFrom(file.handle(), path); };
-    EXPECT_FALSE(isMoved());
-    std::filesystem::rename(folder / "Takes", folder / "Away");
-    EXPECT_FALSE(isMoved()) << "a disk may be missing";
-    std::filesystem::rename(folder / "Away", folder / "Takes");
-    std::filesystem::rename(path, folder / "Takes/renamed");
-    EXPECT_TRUE(isMoved());
-    folder.write("Takes/file", "y");
-    EXPECT_FALSE(isMoved()) << "another one is there";
-    EXPECT_FALSE(isMovedFrom(file.handle(), "/proc/missing")) << "on another disk";
-}
-
 TEST(Files, CreationDecidesAboutWhatExists) {
     const struct {
         Creation creation;

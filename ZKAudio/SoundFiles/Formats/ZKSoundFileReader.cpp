@@ -38,11 +38,8 @@ ZKSoundFileReader* ZKSoundFileReader::readerForPath(ZKFilePath* path) {
 }
 
 bool ZKSoundFileReader::isDeleted() const {
-    if (!ZKCast<ZKLastingFile>(_file.get()))
-        return false;
-    const int handle = _file->getFileHandle();
-    return platform::isNameless(handle) || platform::isInTrash(handle) ||
-           platform::isMovedFrom(handle, _file->getFilePath()->getPosixPath()->getUTF8String());
+    return ZKCast<ZKLastingFile>(_file.get()) &&
+           (platform::isNameless(_file->getFileHandle()) || platform::isInTrash(_file->getFileHandle()));
 }
 
 ZKFile* ZKSoundFileReader::openFile(ZKFilePath* path) {

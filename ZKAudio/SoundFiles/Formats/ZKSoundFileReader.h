@@ -26,8 +26,7 @@ public:
     virtual int32_t getSampleCount();
     /// Whether the header tells of more sound than there is, as after a copy that has broken off.
     bool isCutOff() const { return _isCutOff; }
-    /// Whether the file is only there for as long as it is open, or until somebody empties the trash, or has another
-    /// name now.
+    /// Whether the file is only there for as long as it is open, or until somebody empties the trash.
     bool isDeleted() const;
     /// What the file tells beside its sound, or null.
     virtual ZKDictionary* getChunkDictionary();

@@ -158,25 +158,6 @@ TEST_F(SXAudioFolderPanelTest, DeletesWhatNobodyUses) {
     EXPECT_THAT(names(inFolder()->getDisplayedObjects()), ElementsAre("Bass.wav", "Other.wav", "Take 2.wav"));
 }
 
-// The song plays it, and looks for its former name when it is opened again.
-TEST_F(SXAudioFolderPanelTest, DeletesARenamedSoundOnlyOnceItsSongHasACopy) {
-    document->importSoundFile(writeMelody("Song.sar Audio/Take.wav"));
-    document->writeToFile(pathOf("Song.sar"));
-    document->forgetSteps();
-    const std::string take = folder.read("Song.sar Audio/Take.wav");
-    std::filesystem::rename(folder / "Song.sar Audio/Take.wav", folder / "Song.sar Audio/Best Take.wav");
-    platform::sleepFor(platform::Milliseconds(1100)); // until the song looks at its sounds again
-    show();
-    select(inFolder(), {0});
-    press("Delete Unused Files", {"OK", "Cancel"});
-    EXPECT_TRUE(exists("Song.sar Audio/Best Take.wav"));
-    EXPECT_THAT(press("Delete Unused Files", {"OK", "Save"}),
-                ElementsAre(HasSubstr("delete the unused soundfiles"), HasSubstr("save it before they are deleted")));
-    EXPECT_TRUE(isInTrash("Best Take.wav"));
-    EXPECT_TRUE(folder.read("Song.sar Audio/Take.wav") == take);
-    EXPECT_THAT(names(document->getSoundFilePaths()), Contains("Take.wav"));
-}
-
 // The pool keeps what is on the pasteboard, and tells of nothing.
 TEST_F(SXAudioFolderPanelTest, ShowsThatAFileIsNoLongerUsedWhenTheUserComesBack) {
     document->importSoundFile(writeMelody("Song.sar Audio/Take.wav"));

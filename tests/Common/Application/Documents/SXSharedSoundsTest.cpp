@@ -229,12 +229,7 @@ TEST_F(SXSharedSoundsTest, AreReasonEnoughToSaveASongOnceTheirFileIsGone) {
         std::filesystem::rename(folder / "New.wav", folder / "Gig.sar Audio/Loop.wav");
         getFirstNote(songs[0])->getSourceWave()->takeOtherSoundFile();
     };
-    const auto renameIt = [&] { // in a file manager: the song would look for the former name
-        std::filesystem::rename(folder / readSounds("Gig.sar")[0], folder / "Gig.sar Audio/Renamed.wav");
-    };
-    const auto moveIt = [&] { std::filesystem::rename(folder / readSounds("Gig.sar")[0], folder / "Moved.wav"); };
-    for (const std::function<void()>& lose : {std::function<void()>(deleteIt), std::function<void()>(replaceIt),
-                                              std::function<void()>(renameIt), std::function<void()>(moveIt)}) {
+    for (const std::function<void()>& lose : {std::function<void()>(deleteIt), std::function<void()>(replaceIt)}) {
         EXPECT_FALSE(songs[0]->isDocumentEdited());
         lose();
         platform::sleepFor(platform::Milliseconds(1100)); // until it looks at them again
