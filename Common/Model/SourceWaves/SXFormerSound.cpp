@@ -1,5 +1,6 @@
 #include "Common/Model/SourceWaves/SXFormerSound.h"
 
+#include "Common/Model/SourceWaves/SXSoundChecksum.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
@@ -90,16 +91,6 @@ void SXBringAnalysisOfFormerSound(ZKFilePath* place, uint32_t checksum) {
     const auto best = std::ranges::max_element(analyses, {}, getValue);
     if (best != analyses.end())
         (*best)->copyToPath(place);
-}
-
-ZKFilePath* SXFindCorrectedAnalysis(ZKFilePath* place, SXSoundIdentity sound) {
-    std::vector<ZKFilePath*> analyses = findAnalyses(place, sound.checksum);
-    std::erase_if(analyses, [&](ZKFilePath* file) {
-        return file->isEqual(place) || !mayBeCorrected(file) || !SXReadFormerSoundsOfNotes(file).empty() ||
-               !SXReadSoundIdentity(file).mayBe(sound);
-    });
-    const auto last = std::ranges::max_element(analyses, {}, getValue);
-    return last == analyses.end() ? nullptr : *last;
 }
 
 namespace {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "Common/Model/Melody/Segments/SXSoundOfNotes.h"
-#include "Common/Model/SourceWaves/SXSoundChecksum.h"
 
 class ZKFilePath;
 class SXSourceWave;
@@ -23,10 +22,6 @@ ZKFilePath* SXFindFormerSound(ZKFilePath* present, SXSoundOfNotes sound);
 
 /// Its analysis may have got another name than the sound. It is copied to where it is looked for, unless one is there.
 void SXBringAnalysisOfFormerSound(ZKFilePath* place, uint32_t checksum);
-
-/// The last of those beside this place in which somebody has corrected the notes of this very sound, and not notes that
-/// he has kept for it. Null where there is none.
-ZKFilePath* SXFindCorrectedAnalysis(ZKFilePath* place, SXSoundIdentity sound);
 
 /// Before an analysis is written to this place. One of another take may lie there, with what somebody has corrected: it
 /// gets a copy beside it, which the above finds, unless the folder has the same already. False where that fails.

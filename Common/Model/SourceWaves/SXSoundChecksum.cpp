@@ -107,11 +107,6 @@ uint32_t SXReadSoundChecksum(ZKFilePath* sxdFilePath) {
     return checksums.size() == 1 ? checksums.front() : 0;
 }
 
-SXSoundIdentity SXReadSoundIdentity(ZKFilePath* sxdFilePath) {
-    const std::vector<uint32_t> content = readNumbers(sxdFilePath, "WSUM"_zk);
-    return {.checksum = SXReadSoundChecksum(sxdFilePath), .contentChecksum = content.empty() ? 0 : content.front()};
-}
-
 bool SXIsAnalysisOfOtherSound(ZKFilePath* sxdFilePath, ZKFilePath* soundFilePath) {
     const uint32_t checksum = SXReadSoundChecksum(sxdFilePath);
     const ZKRef<ZKSoundFile> soundFile = checksum != 0 ? ZKSoundFile::soundFileWithPath(soundFilePath) : nullptr;

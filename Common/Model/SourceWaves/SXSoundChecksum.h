@@ -42,9 +42,6 @@ struct SXSoundIdentity {
     }
 };
 
-/// That of the sound for which an analysis file was written.
-SXSoundIdentity SXReadSoundIdentity(ZKFilePath* sxdFilePath);
-
 /// Whether another sound lies there now.
 bool SXIsAnalysisOfOtherSound(ZKFilePath* sxdFilePath, ZKFilePath* soundFilePath);
 

@@ -202,7 +202,7 @@ void SXSourceWavePool::takeLaterAnalyses(ZKList* sourceWaves) {
     _readingQuestions.ask("later analyses", [this, waves = ZKRef<ZKList>(sourceWaves)] {
         for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(waves))
             if (_sourceWaves->containsObjectIdenticalTo(sourceWave)) // otherwise its file is read anyway
-                takeAnalysisOfFile(sourceWave, getSXDFilePath(sourceWave->getSoundFilePath()));
+                takeAnalysisOfFile(sourceWave);
         return 0;
     });
 }
@@ -314,13 +314,8 @@ NotesOfOtherSound askForNotesOfOtherSound(ZKString* message, ZKFilePath* present
 /// document was open, or was brought here with its analysis. For a missing one, the user may choose its next version.
 /// All may be as long as before.
 void SXSourceWavePool::askForNewNotes(SXSourceWave* sourceWave, ZKString* path, ZKDictionary* documentInfo) {
-    if (!isInteractive() || !sourceWave)
+    if (!isInteractive() || !sourceWave || isDetectedAnew(sourceWave))
         return;
-    if (isDetectedAnew(sourceWave)) {
-        if (isSavedWithPitches(sourceWave, sourceWave->getSoundChecksum(), path, documentInfo))
-            _newSoundFiles->removeObject(sourceWave->getSoundFilePath()); // the document's notes are those of it
-        return;
-    }
     const bool isChosen = _locatedFiles->containsKey(path) && _chosenSoundFilePaths->containsObject(path);
     const uint32_t checksum = getChecksum(documentInfo, path);
     ZKFilePath* soundFilePath = sourceWave->getSoundFilePath(); // by which another song may have opened it

@@ -269,8 +269,7 @@ private:
     void takeAnalysis(const AnalysisOfDocument& analysis);
     bool hasLaterAnalysis(SXSourceWave* sourceWave, int32_t saveCount);
     void takeLaterAnalyses(ZKList* sourceWaves);
-    bool takeAnalysisOfFile(SXSourceWave* present, ZKFilePath* sxdFilePath);
-    void takeCorrectedAnalysis(SXSourceWave* present);
+    void takeAnalysisOfFile(SXSourceWave* present);
     void checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictionary* documentInfo);
     void checkKeptNotes(SXSourceWave* sourceWave, ZKString* path, ZKDictionary* documentInfo);
     void askForNewNotes(SXSourceWave* sourceWave, ZKString* path, ZKDictionary* documentInfo);

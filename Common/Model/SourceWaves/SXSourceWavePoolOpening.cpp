@@ -162,8 +162,6 @@ SXSourceWave* SXSourceWavePool::findOrMakeSourceWave(SXDetectSoundfileParameters
         }
         takeBackSourceWave(sourceWave);
     }
-    if (sourceWave && hasAnalysis)
-        takeCorrectedAnalysis(sourceWave);
     return sourceWave;
 }
 
@@ -207,12 +205,11 @@ bool SXSourceWavePool::askIfSoundHasChanged(SXSourceWave* sourceWave, SXDetectSo
             // Who plays the sound already did nothing that he could take back.
             const ZKUndoPause pause(isInOpenSong ? nullptr : wave->getUndoManager());
             wave->detectAgain(chooseParameters(parameters));
-            takeCorrectedAnalysis(wave);
             _newSoundFiles->addObject(wave->getSoundFilePath());
         } else {
             wave->takeOtherSoundFile();
-            if (isOnlyForNewNotes) // none but the present one, whose own they are not, either
-                wave->_formerSoundsOfNotes = {wave->getSoundChecksum()};
+            if (isOnlyForNewNotes)
+                wave->_formerSoundsOfNotes.clear();
             writeSXDFile(wave); // which asks no more
         }
         return answer;

@@ -430,39 +430,22 @@ void SXSourceWavePool::takeAnalysis(const AnalysisOfDocument& analysis) {
     SXModelServices::get()->analysisOfDocumentsDidChange(sourceWave, nullptr);
 }
 
-/// The sound may have been replaced, too: then that analysis is of no use for the one that is open. Answers whether it
-/// was taken.
-bool SXSourceWavePool::takeAnalysisOfFile(SXSourceWave* present, ZKFilePath* sxdFilePath) {
-    bool isTaken = false;
-    const auto read = [&] { return readSXDFile(nullptr, sxdFilePath, present->getSoundFilePath()); };
-    const auto takeIfFitting = [present, &isTaken](SXSourceWave* stored) {
+/// The sound may have been replaced, too: then that analysis is of no use for the one that is open.
+void SXSourceWavePool::takeAnalysisOfFile(SXSourceWave* present) {
+    ZKFilePath* soundFilePath = present->getSoundFilePath();
+    const auto read = [&] { return readSXDFile(nullptr, getSXDFilePath(soundFilePath), soundFilePath); };
+    const auto takeIfFitting = [present](SXSourceWave* stored) {
         if (!stored->getSoundIdentity().mayBe(present->getSoundIdentity()))
             return;
         present->takeAnalysisOf(stored);
         present->_sxdFileVersion = stored->_sxdFileVersion;
         present->_needsSXDWrite = false;
-        isTaken = true;
     };
     try {
         readAnalysisBeside(present, read, takeIfFitting);
     } catch (ZKException* exception) {
         exception->log(); // the user doesn't want to read it
     }
-    return isTaken;
-}
-
-/// For a sound that was detected since another one had lain there: its own notes may have been corrected before, and
-/// are kept beside it.
-void SXSourceWavePool::takeCorrectedAnalysis(SXSourceWave* present) {
-    const ZKRef<ZKFilePath> place = getSXDFilePath(present->getSoundFilePath());
-    const ZKRef<ZKFilePath> corrected = SXFindCorrectedAnalysis(place, present->getSoundIdentity());
-    if (!corrected || isSXDFileSavedByOthers(present) || !takeAnalysisOfFile(present, corrected))
-        return;
-    takeSXDFileVersion(present);
-    if (SXKeepAnalysisOfOtherSound(place, present) && corrected->copyToPath(place))
-        return takeSXDFile(present);
-    present->_needsSXDWrite = true;
-    writeSXDFile(present);
 }
 
 SXSourceWave* SXSourceWavePool::decodeSXDFile(ZKFilePath* sxdFilePath) {

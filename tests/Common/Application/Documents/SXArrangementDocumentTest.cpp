@@ -1101,55 +1101,6 @@ TEST_F(SXMissingSoundsTest, LeaveCorrectedNotesBesideThoseThatAreDetectedAnew) {
     }
 }
 
-// Their new recording arrives later than its notes. Meanwhile the former one has got notes of its own.
-TEST_F(SXMissingSoundsTest, GetTheNotesBackThatWereCorrectedForThem) {
-    struct Case {
-        double duration;
-        int32_t redetect;
-    };
-    for (const auto& [duration, redetect] : {Case{2, 1}, {3, 0}}) { // of another length, no notes can be kept
-        SCOPED_TRACE(duration);
-        document = ZKNew<SXArrangementDocument>();
-        ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));
-        correctByAnOctave(document);
-        const float center = getCenter(document);
-        getNote(document, 1)->setPitch(getNote(document, 1)->getPitch() + 300, true, nullptr);
-        ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
-        const std::string before = notes();
-        closeSong();
-        const std::string analysis = folder.read("Bass.wav.sxd");
-        const std::string recording = folder.read("Bass.wav");
-        writeMelody("Bass.wav", ZKSoundFileWAVE, {{0, 1, 50}, {1, duration, 53}});
-        EXPECT_THAT(open("Song.sar", {redetect, 1}), Not(IsEmpty()));
-        EXPECT_EQ(countNotes(document), 2);
-        closeSong();
-        folder.write("Bass.wav", recording);
-        EXPECT_THAT(open("Song.sar", {redetect}), SizeIs(1));
-        EXPECT_NEAR(getCenter(document), center, 0.1);
-        EXPECT_EQ(notes(), before);
-        closeSong();
-        EXPECT_TRUE(folder.read("Bass.wav.sxd") == analysis) << "or the other one would be asked";
-        EXPECT_THAT(open("Song.sar", {}), IsEmpty());
-        closeSong();
-        std::filesystem::remove(folder / "Bass.wav.sxd");
-    }
-}
-
-// The user wants others now.
-TEST_F(SXMissingSoundsTest, DoNotGetNotesBackThatWereOnlyKeptForThem) {
-    enum AnswerForOtherSound { KeepNotes, Redetect };
-    ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));
-    correctByAnOctave(document);
-    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
-    closeSong();
-    for (const auto& [pitch, answer] : {std::pair{50.0, KeepNotes}, {60.0, Redetect}, {50.0, Redetect}}) {
-        writeMelody("Bass.wav", ZKSoundFileWAVE, {{0, 1, pitch}, {1, 2, pitch + 3}});
-        EXPECT_THAT(open("Song.sar", {answer}), SizeIs(1));
-        EXPECT_EQ(countNotes(document), answer == KeepNotes ? 4 : 2);
-        closeSong();
-    }
-}
-
 // Somebody else has kept the notes for a recording of his, and a program that keeps folders alike has brought them
 // back.
 TEST_F(SXMissingSoundsTest, HaveNotChangedForASongWhoseNotesWereOnlyKeptForOthers) {

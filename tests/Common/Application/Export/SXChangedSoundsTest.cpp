@@ -397,23 +397,6 @@ TEST_F(SXChangedSoundsTest, AreOfferedToTheirSongAlsoOnceNewTakesHaveTheirNotes)
     }
 }
 
-// The former sound is played beside the new take, which has got its notes only for a try.
-TEST_F(SXChangedSoundsTest, GetNotesOfTheirOwnAlsoWhereTheyHadThoseOfFormerOnes) {
-    chooser.answer = {folder / "Song.sar"};
-    ASSERT_TRUE(document->save());
-    replace(50, 2.1);
-    answerNextAlerts({"Keep Notes"});
-    ASSERT_TRUE(document->importSoundFile(pathOf("Lead.wav")));
-    const ZKRef<SXMelody> take = phrase()->getMelodiesWithNotes()->getLastObject<SXMelody>();
-    ASSERT_EQ(take->getMelodyNotes()->getCount(), 4);
-    for (const double key : {53, 50}) {
-        replace(key, 2.1);
-        EXPECT_THAT(exportWith("Redetect Sound File"), question);
-        EXPECT_EQ(take->getMelodyNotes()->getCount(), 1);
-        EXPECT_NEAR(take->getFirstNote()->getPitch(), 100 * key, 20);
-    }
-}
-
 // What the user has changed in single notes would be heard in others.
 TEST_F(SXChangedSoundsTest, AreAskedAboutOnceInEachSongThatPlaysThem) {
     chooser.answer = {folder / "Song.sar"};
@@ -519,34 +502,6 @@ TEST_F(SXChangedSoundsTest, GetTheirFormerNotesBackAlsoWhereTheirDefinitionWasOp
     program->getApplication()->getCurrentController()->getWindow()->close();
     document->undo();
     EXPECT_EQ(melody->getMelodyNotes()->getCount(), 4);
-}
-
-// The user tries something in a wave editor, and takes it back there.
-TEST_F(SXChangedSoundsTest, GetTheirCorrectedNotesBackOnceTheyAreAsBefore) {
-    constexpr float octave = 1200;
-    const auto getPitch = [this] {
-        return melody->getMelodyNotes()->getObjectAtIndex<SXMelodyNote>(2)->getOrigPitchCenter();
-    };
-    SXMelodyNote* note = melody->getMelodyNotes()->getObjectAtIndex<SXMelodyNote>(2);
-    const float formerPitch = getPitch();
-    note->_setPitchDetectCorrection(octave);
-    note->getSourceWave()->redetectNotePitches(ZKList::createWithObjects(note), false, false, true);
-    SXSourceWavePool::getSharedPool()->writeEditedSXDFile(note->getSourceWave());
-    document->getUndoManager()->closeCurrentFrame();
-    const std::string recording = folder.read("Lead.wav");
-    const std::string analysis = folder.read("Lead.wav.sxd");
-    writeOver(50, 2.1);
-    EXPECT_THAT(exportWith("Redetect Sound File"), question);
-    EXPECT_EQ(melody->getMelodyNotes()->getCount(), 1);
-    folder.write("Lead.wav", recording);
-    EXPECT_THAT(exportWith("Redetect Sound File"), question);
-    ASSERT_EQ(melody->getMelodyNotes()->getCount(), 4);
-    EXPECT_NEAR(getPitch(), formerPitch + octave, 1);
-    EXPECT_TRUE(folder.read("Lead.wav.sxd") == analysis);
-    document->undo();
-    document->redo();
-    ASSERT_EQ(melody->getMelodyNotes()->getCount(), 4);
-    EXPECT_NEAR(getPitch(), formerPitch + octave, 1);
 }
 
 TEST_F(SXChangedSoundsTest, AreAskedAboutAlsoWhereOnlyOneNoteWasSungAnew) {
