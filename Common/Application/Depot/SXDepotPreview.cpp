@@ -115,9 +115,8 @@ void SXDepotPreview::playSound(SXArrangementPlayer* player, ZKSoundFile* sound, 
 }
 
 /// In seconds: what the user has selected, or else from the first note on, where notes are shown.
-SXSoundFileOverView::Range SXDepotPreview::getRangeToPlay(ZKSoundFile* sound, ZKFilePath* path) {
-    const bool isSelected = path->isEqual(_depot.getSingleSelectedPath());
-    if (isSelected && _selectedRange.time.location >= 0)
+SXSoundFileOverView::Range SXDepotPreview::getRangeToPlay(ZKSoundFile* sound, ZKFilePath* path) const {
+    if (_selectedRange.time.location >= 0 && path->isEqual(_depot.getSingleSelectedPath()))
         return _selectedRange.time;
     const auto duration = static_cast<float>(sound->getDuration());
     float start = 0;
@@ -125,10 +124,7 @@ SXSoundFileOverView::Range SXDepotPreview::getRangeToPlay(ZKSoundFile* sound, ZK
         ZKDictionary* analysis = SXMidiFileFromSxdReader::getSharedReader()->getSxdInfo(path);
         start = std::clamp(static_cast<float>(SXMidiFileFromSxdReader::getTimeOffset(analysis)), 0.0F, duration);
     }
-    const SXSoundFileOverView::Range range{start, duration - start};
-    if (isSelected)
-        _selectedRange.time = range;
-    return range;
+    return {start, duration - start};
 }
 
 // -- While it plays

@@ -50,7 +50,7 @@ public:
 private:
     void playArrangement(SXArrangementPlayer* player, ZKFilePath* path, ZKObject* sender);
     void playSound(SXArrangementPlayer* player, ZKSoundFile* sound, ZKFilePath* path);
-    SXSoundFileOverView::Range getRangeToPlay(ZKSoundFile* sound, ZKFilePath* path);
+    SXSoundFileOverView::Range getRangeToPlay(ZKSoundFile* sound, ZKFilePath* path) const;
     ZKList* getSequenceForSelection();
     void startPlayTimer();
     void playTimerFired();

@@ -126,12 +126,26 @@ TEST_F(SXDepotPreviewTest, BeginsWithTheNotesWhereTheyAreShown) {
     openDepot();
     pressPlayButton("Late.wav");
     EXPECT_GE(player->getPosition(), 1.5 * SampleSound::sampleRate);
+    EXPECT_LT(depot->getPreview().getSelectedRange().time.location, 0) << "or only a part of it would be dropped";
     keepPicture("depot-notes");
     EXPECT_TRUE(showsColor(0x415445)) << "the sound, behind its notes";
     pressPlayButton("Late.wav");
     useControl("SXFileBrowserChooseDisplayModeAction", 1); // the plain sound
     pressPlayButton("Late.wav");
     EXPECT_LT(player->getPosition(), 1.5 * SampleSound::sampleRate);
+}
+
+TEST_F(SXDepotPreviewTest, EndsWhenTheSoundCardGoes) {
+    writeSound("Sounds/A.wav", longTone);
+    openDepot();
+    pressPlayButton("A.wav");
+    EXPECT_EQ(getPlayedName(), "A.wav");
+    ZKAudioDevice* card = ZKAudioDevice::getDefaultDevice();
+    card->stop();
+    card->close();
+    ZKNotificationCenter::getDefaultCenter()->postNotification("ZKAudioDeviceDidChangeConfigurationNotification"_zk,
+                                                               card);
+    EXPECT_EQ(getPlayedName(), "(nothing)");
 }
 
 TEST_F(SXDepotPreviewTest, IsSilentWhenTheFileIsGone) {
