@@ -186,7 +186,7 @@ void ZKMidiControllerDevice::processQueuedEvents() {
 }
 
 void ZKMidiControllerDevice::processEvent(ZKMidiEvent* event, double time) {
-    if (_delegate)
+    if (_delegate && !findReleasedMapping(event))
         event = _delegate->midiControllerDeviceDidReceiveEvent(this, event);
     ZKAction* action = event ? createActionForEvent(event) : nullptr;
     if (!action)
@@ -219,10 +219,16 @@ void ZKMidiControllerDevice::releaseHeldKeys() {
 }
 
 // Some pads never tell when they are let go: pressed once more, they do what they do in the bank of now.
-ZKMidiControllerMapping* ZKMidiControllerDevice::findMapping(const ZKMidiEvent* event) const {
+ZKMidiControllerMapping* ZKMidiControllerDevice::findReleasedMapping(const ZKMidiEvent* event) const {
     for (ZKMidiControllerMapping* mapping : _heldMappings)
         if (ZKMidiControllerMapping::isRelease(event) && mapping->matchesEvent(event))
             return mapping;
+    return nullptr;
+}
+
+ZKMidiControllerMapping* ZKMidiControllerDevice::findMapping(const ZKMidiEvent* event) const {
+    if (ZKMidiControllerMapping* released = findReleasedMapping(event))
+        return released;
     for (ZKMidiControllerMapping* mapping : getCurrentBank()->getMappings())
         if (mapping->matchesEvent(event))
             return mapping;
@@ -287,8 +293,12 @@ void ZKMidiControllerDevice::awakeFromCoder(ZKCoder* coder) {
     completeBanks();
 }
 
-// Files may lack banks, or some of their rows.
+// Files may lack banks, or some of their rows, and damaged ones have a bank twice.
 void ZKMidiControllerDevice::completeBanks() {
+    const ZKRef<ZKList> banks = ZKNew<ZKList>();
+    for (ZKMidiControllerBank* bank : _banks)
+        banks->addObjectIfAbsent(bank);
+    _banks = banks;
     if (_banks.isEmpty())
         addBank(ZKNew<ZKMidiControllerBank>());
     int32_t rowCount = 0;

@@ -83,6 +83,8 @@ private:
     void completeBanks();
     template <class Change>
     void changeRow(int32_t row, Change&& change);
+    /// Null where the event lets no held key go.
+    ZKMidiControllerMapping* findReleasedMapping(const ZKMidiEvent* event) const;
     ZKMidiControllerMapping* findMapping(const ZKMidiEvent* event) const;
     void disconnect();
     void reopenPorts();

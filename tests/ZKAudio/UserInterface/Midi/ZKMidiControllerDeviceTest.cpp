@@ -92,6 +92,17 @@ TEST_F(ZKMidiControllerDeviceTest, TellsActionsThatWantToKnowOfReleasedKeys) {
         << "a pedal";
 
     const std::string released = "SampleKeyAction keyPressed=NO channel=0 index=0\n";
+    struct Learner : ZKMidiControllerDeviceDelegate {
+        bool midiControllerDeviceIsLearning(ZKMidiControllerDevice*) override { return true; }
+        ZKMidiEvent* midiControllerDeviceDidReceiveEvent(ZKMidiControllerDevice*, ZKMidiEvent*) override {
+            return nullptr;
+        }
+    } learner;
+    play({0x90, 60, 100});
+    device->setDelegate(&learner);
+    EXPECT_EQ(play({0x90, 60, 0, 60, 100, 60, 0}), released) << "though somebody learns what is pressed now";
+    device->setDelegate(nullptr);
+
     device->addNewBank();
     device->getBanks().getLast()->getMappings()->removeAllObjects();
     device->addMappingRow();
@@ -274,6 +285,7 @@ TEST_F(ZKMidiControllerDeviceTest, CompletesWhatFilesLack) {
     mapping->setMidiChannel(77);
     const ZKRef<ZKMidiControllerBank> empty = ZKNew<ZKMidiControllerBank>();
     empty->setTitle("Empty"_zk);
+    device->addBank(empty);
     device->addBank(empty);
     device->setTitle("Desk"_zk);
     ZKData* data = ZKNew<ZKArchiver>()->getDataForRootObject(device);
