@@ -80,4 +80,38 @@ std::vector<bool> doDisksAnswer(const std::vector<std::string>& folders, Millise
     return answers;
 }
 
+namespace {
+
+/// The folder itself comes first.
+std::vector<std::string> getWayUpFrom(const std::string& folder) {
+    std::vector<std::string> way;
+    for (size_t end = folder.size(); end != folder.npos && end > 0; end = folder.rfind('/', end - 1))
+        way.push_back(folder.substr(0, end));
+    return way;
+}
+
+} // namespace
+
+bool canLookInto(const std::string& folder) {
+    constexpr Milliseconds usualWait(100);
+    constexpr Milliseconds longestWait(1000);
+    constexpr std::chrono::seconds trust(1);
+    static std::map<std::string, std::chrono::steady_clock::time_point> answers;
+
+    const std::vector<std::string> way = getWayUpFrom(folder);
+    if (!std::ranges::all_of(way, [](const std::string& path) { return hasAnswered(path, longestWait); }))
+        return false;
+    const auto now = std::chrono::steady_clock::now();
+    if (const auto answer = answers.find(folder); answer != answers.end() && now - answer->second < trust)
+        return true;
+    if (!doesDiskAnswer(folder, usualWait)) {
+        for (const std::string& path : way) // the next one to be asked may lie elsewhere on that disk
+            ask(path);
+        if (!hasAnswered(folder, longestWait))
+            return false;
+    }
+    answers[folder] = now;
+    return true;
+}
+
 } // namespace platform

@@ -1,6 +1,6 @@
 // The items of the main menu that follow what the user does: undo, windows, recent documents.
 
-#include "Platform/Storing.h"
+#include "ZKFoundation/Files/ZKLostDisk.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Actions/ZKShortCutHandler.h"
 #include "ZKUserInterface/Application/ZKAccelerators.h"
@@ -157,10 +157,7 @@ namespace {
 
 /// On a lost server's disk it may be back by the time that the user wants it, and asking for it would hold him up.
 bool mayBeThere(ZKFilePath* path) {
-    constexpr platform::Milliseconds longestWait(200);
-    ZKFilePath* folder = path->getDirectory();
-    const bool answers = !folder || platform::doesDiskAnswer(folder->getPosixPath()->getUTF8String(), longestWait);
-    return !answers || path->isFile() || path->isDirectory();
+    return !ZKCanLookInto(path->getDirectory()) || path->isFile() || path->isDirectory();
 }
 
 } // namespace

@@ -4,6 +4,7 @@
 #include "Platform/SharedObjects.h"
 #include "Platform/Shell.h"
 #include "ZKFoundation/Collections/ZKEquality.h"
+#include "ZKFoundation/Files/ZKLostDisk.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 
@@ -29,7 +30,7 @@ ZKString* findSentence(ZKString* stored) {
         return stored;
     const ZKRef<ZKFilePath> copy =
         ZKFilePath::createWithPosixPath(ZKString::createWithFormat("/%@", lines->getObjectAtIndex<ZKString>(1)));
-    const bool isTakenBack = !copy->isFile() && ZKIsFolderOfCopyThere(copy);
+    const bool isTakenBack = ZKCanLookInto(copy->getDirectory()) && !copy->isFile() && ZKIsFolderOfCopyThere(copy);
     return isTakenBack ? nullptr : lines->getObjectAtIndex<ZKString>(0);
 }
 

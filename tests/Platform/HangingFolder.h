@@ -10,20 +10,22 @@
 #include <ucontext.h>
 #include <unistd.h>
 
+constexpr uint32_t passedHangingFolder = 0x50415353; // in a register that the calls don't use
+
 /// From now on whoever makes a file in that folder of this process sleeps for good, as where a disk doesn't answer.
 inline bool hangFolder(const std::string& path) {
     static std::string folder;
     folder = path + '/';
-    constexpr uint32_t passed = 0x50415353; // in a register that the call doesn't use
+    constexpr uint32_t passed = passedHangingFolder;
     struct sigaction action = {};
     action.sa_flags = SA_SIGINFO;
-    action.sa_sigaction = [](int, siginfo_t*, void* context) {
+    action.sa_sigaction = [](int, siginfo_t* call, void* context) {
         greg_t* registers = static_cast<ucontext_t*>(context)->uc_mcontext.gregs;
-        const auto* file = reinterpret_cast<const char*>(registers[REG_RSI]);
-        while ((file + std::string("/")).starts_with(folder))
+        const greg_t file = registers[call->si_syscall == SYS_readlink ? REG_RDI : REG_RSI];
+        while ((reinterpret_cast<const char*>(file) + std::string("/")).starts_with(folder))
             pause();
-        const long result =
-            syscall(SYS_openat, registers[REG_RDI], file, registers[REG_RDX], registers[REG_R10], 0, passed);
+        const long result = syscall(call->si_syscall, registers[REG_RDI], registers[REG_RSI], registers[REG_RDX],
+                                    registers[REG_R10], registers[REG_R8], passed);
         registers[REG_RAX] = result < 0 ? -errno : result;
     };
     sigaction(SIGSYS, &action, nullptr);
@@ -39,4 +41,22 @@ inline bool hangFolder(const std::string& path) {
         BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW),
     };
     return filterSystemCalls(rules);
+}
+
+/// The same for whoever looks at a file there. The process ends by an alarm if it goes on for too long.
+inline bool hangFolderWithItsFiles(const std::string& path) {
+    constexpr unsigned longestTime = 30;
+    alarm(longestTime);
+    sock_filter rules[] = {
+        BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_openat, 3, 0),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_newfstatat, 2, 0),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_statx, 1, 0),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_readlink, 0, 3),
+        BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, args[5])),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, passedHangingFolder, 1, 0),
+        BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_TRAP),
+        BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW),
+    };
+    return hangFolder(path) && filterSystemCalls(rules);
 }

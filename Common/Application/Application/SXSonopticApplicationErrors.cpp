@@ -5,6 +5,7 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/Files/ZKLostDisk.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 namespace {
@@ -114,7 +115,7 @@ void describeFiles(ZKList* paths, ZKString* report) {
     report->appendCString("\nRecenty opened files:\n");
     for (ZKFilePath* path : ZKEach<ZKFilePath>(paths)) {
         report->appendFormat("\n    %@:\n", path->getPosixPath());
-        if (path->isFile())
+        if (ZKCanLookInto(path->getDirectory()) && path->isFile())
             report->appendFormat("    Size: %i bytes\n", ZKSaturate<int32_t>(path->getFileSize()));
     }
 }

@@ -8,6 +8,7 @@
 #include "Common/Application/SoundLibrary/SXSoundbankController.h"
 #include "Common/Model/SourceWaves/SXMidiFileFromSxdReader.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "ZKFoundation/Files/ZKLostDisk.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
@@ -44,14 +45,15 @@ void SXFileBrowserController::chooseInitialRoot() {
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     ZKFilePath* root = SXDepotPlaces::getPath(preferences->getObjectForKey("SXFileBrowserRootPath"_zk));
     ZKList* roots = _places->getAllRootPaths();
-    const int32_t index = root && root->isDirectory() ? roots->getIndexOfObject(root) : -1;
+    const int32_t index = root && ZKCanLookInto(root) && root->isDirectory() ? roots->getIndexOfObject(root) : -1;
     ZKAssert(_places->getVolumeCount() > 0);
     const int32_t row = std::max(0, index);
     _rootPath = roots->getObjectAtIndex<ZKFilePath>(row);
     _rootTableView->selectRow(row);
     reloadBrowser();
     ZKFilePath* selected = SXDepotPlaces::getPath(preferences->getObjectForKey("SXFileBrowserSelectedPath"_zk));
-    if (exists(selected) && SXFolderContents::liesIn(selected, _rootPath))
+    if (selected && ZKCanLookInto(selected->getDirectory()) && exists(selected) &&
+        SXFolderContents::liesIn(selected, _rootPath))
         selectPath(selected);
 }
 

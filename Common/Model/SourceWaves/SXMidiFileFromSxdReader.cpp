@@ -10,6 +10,7 @@
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Files/ZKLostDisk.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKMemory.h"
 #include "ZKFoundation/System/ZKNotification.h"
@@ -122,6 +123,8 @@ ZKDictionary* SXMidiFileFromSxdReader::createSxdInfo(ZKFilePath* soundFilePath, 
 
 ZKData* SXMidiFileFromSxdReader::getMidiData(ZKFilePath* soundFilePath, ZKString* fileArchiveIdentifier,
                                              double* timeOffset) {
+    if (!ZKCanLookInto(soundFilePath->getDirectory()))
+        return nullptr;
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
     if (pool->hasUnwrittenAnalysis(soundFilePath))
         return pool->createMIDIFileData(fileArchiveIdentifier, soundFilePath, timeOffset);

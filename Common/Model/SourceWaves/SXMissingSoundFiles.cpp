@@ -9,6 +9,7 @@
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Files/ZKFindFile.h"
+#include "ZKFoundation/Files/ZKLostDisk.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Text/ZKString.h"
 
@@ -66,7 +67,8 @@ ZKFilePath* followDocument(ZKString* path, ZKString* formerDocument, ZKString* d
         if (folder->isEqual(formerFolder))
             continue;
         ZKString* moved = replaceFolder(path, formerFolder, folder);
-        if (!moved) // another song may have opened the sound by way of a link
+        // Another song may have opened the sound by way of a link.
+        if (!moved && ZKCanLookInto(ZKFilePath::createWithPosixPath(formerFolder)))
             moved = replaceFolder(getPathWithoutLinks(path), getPathWithoutLinks(formerFolder), folder);
         if (ZKFilePath* file = moved ? findFile(ZKFilePath::createWithPosixPath(moved)) : nullptr;
             file && isWanted(file))

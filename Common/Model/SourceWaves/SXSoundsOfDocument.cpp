@@ -14,6 +14,7 @@
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Files/ZKFileVersion.h"
+#include "ZKFoundation/Files/ZKLostDisk.h"
 #include "ZKFoundation/Files/ZKSameFile.h"
 #include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
@@ -366,6 +367,9 @@ bool SXSourceWavePool::containsFile(ZKList* files, ZKFilePath* file) {
 
 namespace {
 
+/// Nobody knows while its disk doesn't answer.
+bool isGone(ZKFilePath* path) { return ZKCanLookInto(path->getDirectory()) && !path->isFile(); }
+
 /// The checksum of the sound that lies where it was, if the document means that one, and not the one that lies beside
 /// it now. 0 otherwise.
 uint32_t findChecksumLeftBehind(ZKString* path, SXSourceWave* beside, ZKDictionary* documentInfo,
@@ -376,7 +380,7 @@ uint32_t findChecksumLeftBehind(ZKString* path, SXSourceWave* beside, ZKDictiona
     const uint32_t checksum = getChecksum(documentInfo, path);
     // Without one, what still lies where no document is any more has been left behind.
     const bool mayBeOther = checksum != 0 ? checksum != beside->getSoundChecksum()
-                                          : !ZKFilePath::createWithPosixPath(formerDocument)->isFile();
+                                          : isGone(ZKFilePath::createWithPosixPath(formerDocument));
     if (!mayBeOther && !hasOtherLength(beside, path, documentInfo))
         return 0;
     const ZKRef<ZKSoundFile> former = SXSourceWave::openSoundFileAtPath(ZKFilePath::createWithPosixPath(path));
@@ -394,8 +398,8 @@ uint32_t findChecksumLeftBehind(ZKString* path, SXSourceWave* beside, ZKDictiona
 void SXSourceWavePool::refuseFileBesideDocument(ZKFilePath* soundFilePath, ZKString* path, ZKDictionary* documentInfo) {
     SXSourceWave* beside = findSourceWave(soundFilePath);
     ZKFilePath* former = ZKFilePath::createWithPosixPath(path);
-    if (!_storedDocumentPath || !_currentDocumentPath || !beside || !former->isFile() ||
-        ZKIsSameFile(former, soundFilePath) ||
+    if (!_storedDocumentPath || !_currentDocumentPath || !beside || !ZKCanLookInto(former->getDirectory()) ||
+        !former->isFile() || ZKIsSameFile(former, soundFilePath) ||
         !soundFilePath->getDirectory()->getPosixPath()->isEqual(getSoundFolderOfDocument(_currentDocumentPath)))
         return;
     const uint32_t checksum = findChecksumLeftBehind(path, beside, documentInfo, _storedDocumentPath);

@@ -334,6 +334,22 @@ TEST_F(ZKApplicationDocumentsTest, TellsOfACopyWhoseDiskIsAway) {
     }
 }
 
+TEST_F(ZKApplicationDocumentsTest, TellsOfACopyWhoseDiskDoesNotAnswer) {
+    std::filesystem::create_directory(product.folder / "Server");
+    openEdited("Server/First.sar");
+    const auto crash = [&] {
+        ZKKeepCopiesForNextStart(application, nullptr);
+        _exit(3);
+    };
+    EXPECT_EXIT(crash(), ExitedWithCode(3), "");
+    const auto startWithoutServer = [&] {
+        hangFolderWithItsFiles(product.folder / "Server");
+        const std::string message = answerAlert(desktop, "OK", [&] { ZKTellOfKeptCopies(application); });
+        _exit(message.find("First (unsaved changes).sar") != message.npos ? 3 : 4);
+    };
+    EXPECT_EXIT(startWithoutServer(), ExitedWithCode(3), "");
+}
+
 // The song, the home and the settings may lie on one disk.
 TEST_F(ZKApplicationDocumentsTest, KeepsCopiesAmongTheTemporaryFilesWhereNoOtherDiskHasRoom) {
     openEdited("no such folder/First.sar");

@@ -162,10 +162,9 @@ TEST_F(ZKApplicationMenusTest, KeepsTheRecentDocumentsOfAnotherProgram) {
 // As of a laptop away from its network. The file isn't asked for, so nobody knows that it is gone.
 TEST_F(ZKApplicationMenusTest, OffersRecentDocumentsWhoseDiskDoesNotAnswer) {
     std::filesystem::create_directory(folder / "Disk");
-    application->noteRecentDocument(pathOf("Disk/Song.sar"));
     const auto lookWhileDiskIsAway = [&] {
         hangFolder(folder / "Disk");
-        application->updateOpenRecentMenu();
+        application->noteRecentDocument(pathOf("Disk/Song.sar"));
         _exit(describe(application->recentItem->getSubmenu()) == "Song.sar|-x|Clear|" ? 3 : 4);
     };
     EXPECT_EXIT(lookWhileDiskIsAway(), ExitedWithCode(3), "");

@@ -1,5 +1,6 @@
 #include "SampleStudio.h"
 #include "tests/Platform/Child.h"
+#include "tests/Platform/HangingFolder.h"
 
 #include <gmock/gmock.h>
 
@@ -74,6 +75,17 @@ TEST_F(SXSonopticApplicationErrorsTest, ReportTheDeviceTheLastErrorAndTheFiles) 
     EXPECT_THAT(report, HasSubstr("Lost.sar:\n"));
     EXPECT_EQ(report.find("Size: ", report.find("Lost.sar")) != std::string::npos,
               report.find("Lost.sar") < report.find("Lead.wav"));
+}
+
+TEST_F(SXSonopticApplicationErrorsTest, ReportAlsoWhileTheDiskOfAFileDoesNotAnswer) {
+    std::filesystem::create_directory(folder / "Server");
+    Child child([&] {
+        hangFolderWithItsFiles(folder / "Server");
+        application->noteRecentDocument(pathOf("Server/Song.sar"));
+        const std::string report = application->getInfoDictionaryDescription()->getUTF8String();
+        return report.find("Server/Song.sar:\n") != report.npos;
+    });
+    EXPECT_TRUE(child.succeeds());
 }
 
 } // namespace

@@ -18,6 +18,7 @@
 #include "tests/Common/Application/Depot/SampleDepot.h"
 #include "tests/Common/Application/SoundLibrary/SampleLibrary.h"
 #include "tests/Platform/Child.h"
+#include "tests/Platform/HangingFolder.h"
 #include "tests/Platform/LostFile.h"
 
 #include <gmock/gmock.h>
@@ -473,6 +474,31 @@ TEST_F(SXFileBrowserControllerTest, ShowsTheSoundsOfALibraryWhoseDiskHasComeBack
     click("Drums.sbl");
     passTime(0.1);
     EXPECT_EQ(describeColumns(), "Drums.sbl | Kicks, Snare.wav");
+}
+
+TEST_F(SXFileBrowserControllerTest, OpensElsewhereWhereTheDiskOfItsFolderDoesNotAnswer) {
+    writeSound("Sounds/Lead.wav");
+    set("SXFileBrowserSelectedPath", pathOf("Sounds/Lead.wav")->getPosixPath());
+    Child child([&] {
+        hangFolderWithItsFiles(folder / "Sounds");
+        openDepot();
+        return describeColumns().find("Lead.wav") == std::string::npos;
+    });
+    EXPECT_TRUE(child.succeeds());
+}
+
+TEST_F(SXFileBrowserControllerTest, StaysInAFolderWhoseDiskDoesNotAnswerAnyMore) {
+    writeSound("Sounds/Lead.wav");
+    Child child([&] {
+        openDepot();
+        passTime(0.5);
+        hangFolderWithItsFiles(folder / "Sounds");
+        platform::sleepFor(platform::Milliseconds(1100)); // it may just have answered
+        browser->setNeedsDisplay();
+        passTime(0.5);
+        return describeColumns() == "Lead.wav";
+    });
+    EXPECT_TRUE(child.succeeds());
 }
 
 TEST_F(SXFileBrowserControllerTest, ShowsWhatHasComeToALibraryWhenAskedTo) {

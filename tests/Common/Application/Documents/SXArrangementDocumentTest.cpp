@@ -21,6 +21,7 @@
 #include "tests/Common/Model/SourceWaves/SampleServices.h"
 #include "tests/Platform/Child.h"
 #include "tests/Platform/Guest.h"
+#include "tests/Platform/HangingFolder.h"
 
 #include <chrono>
 #include <gmock/gmock.h>
@@ -1471,6 +1472,22 @@ TEST_F(SXMissingSoundsTest, AreThoseOfTheCopyWhereASongWasCopiedThatALinkLeadsTo
     std::filesystem::copy(folder / "Songs", folder / "Copy", std::filesystem::copy_options::recursive);
     EXPECT_THAT(open("Copy/Song.sar", Cancel), IsEmpty());
     EXPECT_TRUE(getSourceWave()->getSoundFilePath()->isEqual(pathOf("Copy/Lead.wav")));
+}
+
+// He takes it home from the studio's server, with a sound that lies elsewhere at home.
+TEST_F(SXMissingSoundsTest, AreThoseOfTheCopyWhereTheFormerDiskDoesNotAnswer) {
+    std::filesystem::create_directories(folder / "Server/Song.sar Audio");
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Server/Song.sar Audio/Lead.wav")));
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));
+    ASSERT_TRUE(document->writeToFile(pathOf("Server/Song.sar")));
+    const std::string before = notes();
+    closeSong();
+    std::filesystem::copy(folder / "Server", folder / "Home", std::filesystem::copy_options::recursive);
+    Child child([&] {
+        hangFolderWithItsFiles(folder / "Server");
+        return open("Home/Song.sar", Cancel).empty() && notes() == before;
+    });
+    EXPECT_TRUE(child.succeeds());
 }
 
 // As long as it couldn't be written, the song had the last one.

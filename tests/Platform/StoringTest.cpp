@@ -1,0 +1,28 @@
+#include "Platform/Storing.h"
+
+#include "Child.h"
+#include "HangingFolder.h"
+#include "TestFolder.h"
+
+#include <chrono>
+#include <gtest/gtest.h>
+
+using namespace platform;
+
+namespace {
+
+// As a song with many sounds does.
+TEST(StoringTest, WaitsOnceForADiskWithManyFoldersThatDoesNotAnswer) {
+    const TestFolder folder;
+    Child child([&] {
+        hangFolder(folder / "Server");
+        const auto start = std::chrono::steady_clock::now();
+        for (int number = 0; number < 20; ++number)
+            if (canLookInto(folder / ("Server/Takes/" + std::to_string(number))) || !canLookInto(folder.path()))
+                return false;
+        return std::chrono::steady_clock::now() - start < std::chrono::seconds(5);
+    });
+    EXPECT_TRUE(child.succeeds());
+}
+
+} // namespace
