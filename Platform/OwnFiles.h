@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 
 // For files that the program names itself, such as the analysis of a sound. They lie among the user's files, and
@@ -18,8 +19,17 @@ bool removeLink(const std::string& path);
 /// The owner of the open file can write it then, and nobody else can read it who can't read the one at the path. An
 /// empty or missing path changes nothing.
 void limitReaders(int file, const std::string& path);
-/// Nobody but the owner can read the open file then, as far as its disk knows of owners.
-void keepFromOthers(int file);
+
+/// Who may do what with a file, for when it can't be asked any more. At first nobody but the user.
+struct FileRights {
+    uint32_t owner = UINT32_MAX; ///< the one that a file has anyway
+    uint32_t group = UINT32_MAX; ///< likewise
+    uint32_t mode = 0600;
+};
+/// Those of a file that isn't there are the user's alone. People whom its access list names are left out.
+FileRights fileRights(const std::string& path);
+void giveRights(int file, const FileRights& rights);
+
 /// The same as `limitReaders` for a folder, and so for all that lies in it.
 void limitReadersOfFolder(const std::string& folder, const std::string& path);
 

@@ -97,9 +97,21 @@ void limitReaders(int file, const std::string& path) {
     fchmod(file, kept);
 }
 
-void keepFromOthers(int file) {
+FileRights fileRights(const std::string& path) {
+    const std::string systemPath = toSystemPath(path);
+    struct stat status;
+    if (stat(systemPath.c_str(), &status) != 0)
+        return {};
+    return {status.st_uid, status.st_gid, AccessList(systemPath).getModeAlone(status.st_mode)};
+}
+
+void giveRights(int file, const FileRights& rights) {
+    struct stat former = {};
+    former.st_uid = rights.owner;
+    former.st_gid = rights.group;
+    former.st_mode = rights.mode;
     removeAccessList(file);
-    fchmod(file, 0600);
+    fchmod(file, takeOverOwner(file, former) | 0600);
 }
 
 bool isFileOfUser(const std::string& path) {

@@ -1,7 +1,6 @@
 #include "ZKUserInterface/Documents/ZKDocument.h"
 
 #include "Platform/Files.h"
-#include "Platform/OwnFiles.h"
 #include "Platform/Shell.h"
 #include "Platform/Storing.h"
 #include "ZKFoundation/Files/ZKFileVersion.h"
@@ -59,6 +58,12 @@ void ZKDocument::didShowWindows() { clearUndoHistory(); }
 void ZKDocument::setFilePath(ZKFilePath* path) {
     _filePath = path;
     _fileVersion = ZKGetFileVersion(path);
+    rememberRights();
+}
+
+void ZKDocument::rememberRights() {
+    ZKFilePath* changed = getFilePathOfChanges();
+    _rights = changed ? platform::fileRights(changed->getPosixPath()->getUTF8String()) : platform::FileRights();
 }
 
 // Somebody may save it while it is read.
@@ -152,6 +157,7 @@ bool ZKDocument::isSavingDenied() {
 
 void ZKDocument::didSave() {
     _fileVersion = ZKGetFileVersion(_filePath);
+    rememberRights();
     if (addsToRecentDocuments())
         getApplication()->noteRecentDocument(_filePath);
     updateWindowTitles();
@@ -225,7 +231,7 @@ ZKFilePath* ZKDocument::keepTemporaryCopy() {
     return copy;
 }
 
-// Who can't read the neighbour can't read the copy. Where a document has a file that can't be asked, nobody else can.
+// Who can't read the neighbour can't read the copy, nor who couldn't read the document's file when it was there.
 ZKFilePath* ZKDocument::keepCopyInFolder(ZKFilePath* folder, ZKFilePath* neighbour) {
     ZKFilePath* copy = folder ? createFileForCopy(folder, neighbour) : nullptr;
     if (!copy)
@@ -266,7 +272,7 @@ ZKFilePath* ZKDocument::createFileForCopy(ZKFilePath* folder, ZKFilePath* neighb
         ZKFilePath* copy = folder->getPathToFileWithNameAndType(copyName, extension);
         if (const platform::File file = platform::File::open(copy->getPosixPath()->getUTF8String(), onlyNew)) {
             if (changed && !neighbour)
-                platform::keepFromOthers(file.handle());
+                platform::giveRights(file.handle(), _rights);
             platform::limitReaders(file.handle(), owner);
             platform::shareFile(file.handle(), copy->getPosixPath()->getUTF8String());
             return copy;

@@ -2,6 +2,7 @@
 
 #include "Platform/Clock.h"
 #include "Platform/FileVersion.h"
+#include "Platform/OwnFiles.h"
 #include "ZKFoundation/Collections/ZKListOf.h"
 #include "ZKUserInterface/Application/ZKResponder.h"
 
@@ -141,6 +142,8 @@ protected:
     virtual bool writeFileItself(ZKFilePath* path) { return writeToFile(path); }
     /// The file whose unsaved changes a copy holds. Null when there is none yet.
     virtual ZKFilePath* getFilePathOfChanges() { return _filePath; }
+    /// Keeps in mind who may read that file: a copy may have to be kept while its disk is away.
+    void rememberRights();
     /// The paths of other files that it can't do without.
     virtual ZKList* getUsedFilePaths() { return ZKSharedList(); }
     /// For what the undo manager doesn't know. It holds until the document is saved, or read again.
@@ -167,7 +170,8 @@ private:
 
     ZKListOf<ZKViewController> _windowControllers;
     ZKRef<ZKFilePath> _filePath;
-    FileVersion _fileVersion; ///< as it was read or written
+    FileVersion _fileVersion;     ///< as it was read or written
+    platform::FileRights _rights; ///< of the file that it changes
     ZKRef<ZKUndoManager> _undoManager;
     ZKRef<ZKDisplayGroup> _displayGroup;
     bool _isEdited = false;

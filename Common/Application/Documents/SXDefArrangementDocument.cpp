@@ -55,6 +55,7 @@ void SXDefArrangementDocument::showDefinitionEditor() {
     mixer->addObserverForChangeNotifications(_arrangement); // melodies play its instruments all the same
     if (view && melodies->getCount() > 0)
         view->setDefinitionMelody(melodies->getObjectAtIndex<SXMelody>(0));
+    rememberRights();
     _definitionController->setTitleWithDocumentName(nullptr); // the melody names it
     _definitionController->showWindow();
 }

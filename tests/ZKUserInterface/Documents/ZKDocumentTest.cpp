@@ -340,20 +340,23 @@ TEST_F(ZKDocumentTest, KeepsCopiesOfWhatIsPrivateOrHasALongName) {
     EXPECT_EQ(std::filesystem::status(path).permissions(), std::filesystem::perms(0600));
 }
 
-TEST_F(ZKDocumentTest, LetsNobodyElseReadACopyWhoseDocumentCannotSayWhoMay) {
+// So that others find it once it has come back to its disk.
+TEST_F(ZKDocumentTest, GivesACopyTheRightsThatItsFileHadWhichCannotBeAskedAnyMore) {
     setenv("HOME", product.folder.path().c_str(), 1);
-    umask(022);
     const std::filesystem::path disk = product.folder / "Disk", copy = product.folder / "Air (unsaved changes).txt";
-    product.write("Disk/Air.txt", "Air");
-    ASSERT_TRUE(document->openFile(product.pathOf("Disk/Air.txt")));
     const auto keepCopy = [&](const std::function<bool()>& loseDisk) { _exit(loseDisk() && document->keepCopy()); };
     const std::function<bool()> losses[] = {[&] { return hangFolder(disk); },
                                             [&] { return std::filesystem::remove_all(disk) > 0; }};
-    for (const auto& loseDisk : losses) {
-        EXPECT_EXIT(keepCopy(loseDisk), ExitedWithCode(1), "");
-        EXPECT_EQ(std::filesystem::status(copy).permissions(), std::filesystem::perms(0600));
-        std::filesystem::remove(copy);
-    }
+    for (const auto& loseDisk : losses)
+        for (const auto rights : {std::filesystem::perms(0600), std::filesystem::perms(0664)}) {
+            std::filesystem::create_directory(disk);
+            product.write("Disk/Air.txt", "Air");
+            std::filesystem::permissions(disk / "Air.txt", rights);
+            ASSERT_TRUE(document->openFile(product.pathOf("Disk/Air.txt")));
+            EXPECT_EXIT(keepCopy(loseDisk), ExitedWithCode(1), "");
+            EXPECT_EQ(std::filesystem::status(copy).permissions(), rights);
+            std::filesystem::remove(copy);
+        }
 }
 
 TEST_F(ZKDocumentTest, KeepsCopiesBesideWhatItUsesWhenTheHomeTakesNone) {

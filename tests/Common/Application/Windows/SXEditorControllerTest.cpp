@@ -713,6 +713,20 @@ TEST_F(SXEditorControllerTest, CorrectsAnAnalysisInAWindowOfItsOwn) {
     EXPECT_FALSE(editor->getEditorView()->isCorrectingDefinition());
 }
 
+// Others play by it once the user has brought the copy back.
+TEST_F(SXEditorControllerTest, GivesACopyOfAnAnalysisItsRightsWhoseDiskIsAway) {
+    constexpr auto ofGroup = std::filesystem::perms(0664);
+    std::filesystem::create_directory(folder / "Home");
+    setenv("HOME", (folder / "Home").c_str(), 1);
+    std::filesystem::permissions(folder / "Lead.wav.sxd", ofGroup);
+    application->openDefinitionEditor(pathOf("Lead.wav"));
+    auto* definition = application->getDocuments()->getLastObject<SXDefArrangementDocument>();
+    for (const char* name : {"Lead.wav", "Lead.wav.sxd"})
+        std::filesystem::remove(folder / name);
+    ASSERT_TRUE(definition->keepCopy());
+    EXPECT_EQ(std::filesystem::status(folder / "Home/Lead.wav (unsaved changes).sxd").permissions(), ofGroup);
+}
+
 TEST_F(SXEditorControllerTest, LetsAnAnalysisGoFromAnInstrumentThatIsRemoved) {
     application->openDefinitionEditor(pathOf("Lead.wav"));
     auto* definition = application->getDocuments()->getLastObject<SXDefArrangementDocument>();
