@@ -1,5 +1,6 @@
 // How the application asks the user.
 
+#include "ZKFoundation/Files/ZKLostDisk.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKDeviceSteps.h"
@@ -86,7 +87,7 @@ ZKFilePath* ZKApplication::runSavePanel(ZKFilePath* path, ZKList* fileTypes) {
     fileTypes = fileTypes ? ZKFileType::getFileTypesForList(fileTypes) : ZKSharedList();
     ZKList* extensions = getWrittenExtensions(fileTypes);
     ZKFileQuestion question{.kind = ZKFileQuestion::SaveFile, .extensions = getTexts(extensions)};
-    if (path && path->isDirectory()) {
+    if (path && ZKCanLookInto(path->getDirectory()) && path->isDirectory()) {
         question.folder = getText(path);
     } else if (path) {
         question.folder = getText(path->getDirectory());

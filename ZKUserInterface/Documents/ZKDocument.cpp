@@ -9,6 +9,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKBusyCursor.h"
 #include "ZKUserInterface/Bindings/ZKDisplayGroup.h"
 #include "ZKUserInterface/Documents/ZKActionQueue.h"
 #include "ZKUserInterface/UIDocuments/ZKUIDLoader.h"
@@ -80,12 +81,30 @@ bool ZKDocument::openFile(ZKFilePath* path) {
 bool ZKDocument::save() {
     if (!_filePath)
         return saveToChosenFile();
+    if (isKeptFromLostDisk())
+        return false;
     const ZKRef<ZKFilePath> path = _filePath;
     FileVersion replaced = _fileVersion ? _fileVersion : ZKGetFileVersion(path);
     return mayReplaceFile(path, replaced) && saveToFile(path, replaced);
 }
 
-bool ZKDocument::saveAs() { return saveToChosenFile(); }
+bool ZKDocument::saveAs() { return !isKeptFromLostDisk() && saveToChosenFile(); }
+
+// Who saves looks at the present file, and at those that it uses, also to save it elsewhere.
+bool ZKDocument::isKeptFromLostDisk() {
+    constexpr platform::Milliseconds longestWait(5000); // it may only have to wake up
+    const auto doesDiskAnswer = [this] {
+        const ZKBusyCursor cursor;
+        return platform::doesDiskAnswer(getFolderOfChanges(), longestWait);
+    };
+    if (!_filePath || doesDiskAnswer())
+        return false;
+    gatherChanges();
+    ZKString* reason = formatMessage("%s is no longer where it was opened. Its disk may be missing.", _filePath);
+    getApplication()->runAlertPanel(ZKLocalizedString("Save", "Application"),
+                                    ZKString::createWithFormat("%@\n\n%@", reason, describeCopy(keepCopy())));
+    return true;
+}
 
 bool ZKDocument::saveToChosenFile() {
     const ZKRef<ZKFilePath> path = getApplication()->runSavePanel(getProposedFilePath(), getFileTypes());

@@ -153,6 +153,8 @@ protected:
 private:
     using FileVersion = std::optional<platform::FileVersion>; ///< nothing for no file
 
+    /// Whether its disk doesn't answer. The user is told where its copy is then.
+    bool isKeptFromLostDisk();
     bool saveToChosenFile();
     /// The user has agreed to replace that version.
     bool saveToFile(ZKFilePath* path, FileVersion replaced);

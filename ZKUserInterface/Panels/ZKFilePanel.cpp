@@ -1,5 +1,6 @@
 #include "ZKUserInterface/Panels/ZKFilePanel.h"
 
+#include "ZKFoundation/Files/ZKLostDisk.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKAction.h"
@@ -155,7 +156,7 @@ ZKFilePath* findFirstFolder(const std::string& wanted) {
     auto* document = ZKApplication::getApplication()->getRecentDocuments()->getFirstObject<ZKFilePath>();
     for (ZKFilePath* candidate : {folder, getLastFolder().get(), document ? document->getDirectory() : nullptr})
         if (ZKFilePath* present = candidate ? ZKFilePath::createWithPosixPath(candidate->getPosixPath()) : nullptr;
-            present && present->isDirectory())
+            present && ZKCanLookInto(present) && present->isDirectory())
             return present;
     return ZKFilePath::getHomeDirectory();
 }

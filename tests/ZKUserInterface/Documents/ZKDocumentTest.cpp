@@ -220,6 +220,23 @@ TEST_F(ZKDocumentTest, AsksBeforeItIsSavedWhereItsFileIsGone) {
     EXPECT_EQ(product.folder.read("Stick/Air.txt"), "March");
 }
 
+TEST_F(ZKDocumentTest, IsKeptElsewhereWhenItIsSavedWhileItsDiskDoesNotAnswer) {
+    setenv("HOME", product.folder.path().c_str(), 1);
+    product.write("Server/Air.txt", "Air");
+    ASSERT_TRUE(document->openFile(product.pathOf("Server/Air.txt")));
+    document->edit("Hymn"_zk);
+    const auto save = [&](const char* action) {
+        hangFolderWithItsFiles(product.folder / "Server");
+        const std::string message = answerAlert(desktop, "OK", [&] { perform(action); });
+        _exit(document->isDocumentEdited() && message.find("/Air (unsaved changes).txt.") != message.npos ? 3 : 4);
+    };
+    for (const char* action : {"ZKSaveDocument", "ZKSaveDocumentAs"}) {
+        EXPECT_EXIT(save(action), ExitedWithCode(3), "") << action;
+        EXPECT_EQ(product.folder.read("Air (unsaved changes).txt"), "Hymn");
+        std::filesystem::remove(product.folder / "Air (unsaved changes).txt");
+    }
+}
+
 TEST_F(ZKDocumentTest, ReplacesNothingThatIsSavedWhileItPreparesItsFile) {
     product.write("Air.txt", "Air");
     ASSERT_TRUE(document->openFile(product.pathOf("Air.txt")));

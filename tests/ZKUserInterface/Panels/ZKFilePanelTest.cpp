@@ -5,6 +5,8 @@
 #include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/Tables/ZKTableColumn.h"
 #include "ZKUserInterface/Tables/ZKTableView.h"
+#include "tests/Platform/Child.h"
+#include "tests/Platform/HangingFolder.h"
 #include "tests/Platform/TestFolder.h"
 #include "tests/ZKUserInterface/Answers.h"
 #include "tests/ZKUserInterface/Pictures.h"
@@ -157,6 +159,24 @@ TEST_F(ZKFilePanelTest, BeginsAtHomeWhereTheLastFolderAndThatOfTheLastDocumentAr
         pressButton(desktop, "Cancel");
     });
     ZKFileChooser::getCurrent().chooseFiles({.kind = ZKFileQuestion::OpenFile});
+}
+
+TEST_F(ZKFilePanelTest, BeginsAtHomeWhereTheDiskOfTheLastDocumentDoesNotAnswer) {
+    setenv("HOME", (folder / "Vaults").c_str(), 1);
+    folder.write("Vaults/Solo.wav", "");
+    Child child([&] {
+        hangFolderWithItsFiles(folder / "Loops");
+        application->noteRecentDocument(
+            ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "Loops/beat.wav")));
+        std::string rows;
+        desktop.later([&] {
+            rows = getRows();
+            pressButton(desktop, "Cancel");
+        });
+        ZKFileChooser::getCurrent().chooseFiles({.kind = ZKFileQuestion::OpenFile});
+        return rows == "Solo.wav ";
+    });
+    EXPECT_TRUE(child.succeeds());
 }
 
 TEST_F(ZKFilePanelTest, IsUsedWithKeysAlsoAfterAnotherWindowHadThem) {

@@ -1,6 +1,8 @@
 #include "Common/Application/Windows/SXEditorController.h"
 #include "SampleStudio.h"
 #include "tests/Common/Application/Documents/DescribePhrase.h"
+#include "tests/Platform/Child.h"
+#include "tests/Platform/HangingFolder.h"
 #include "tests/Platform/LostFile.h"
 
 #include <gmock/gmock.h>
@@ -40,6 +42,26 @@ TEST_F(SXLostDiskTest, LeavesTheNotesWhenTheyCannotBeDetectedAnew) {
     EXPECT_EQ(folder.read("Lead.wav.sxd"), analysis);
     disk.comeBack();
     EXPECT_TRUE(canReadSound());
+}
+
+TEST_F(SXLostDiskTest, KeepsASongAtHomeThatIsSavedWhileItsServerDoesNotAnswer) {
+    for (const char* name : {"Home", "Server"})
+        std::filesystem::create_directory(folder / name);
+    setenv("HOME", (folder / "Home").c_str(), 1);
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Server/Bass.wav")));
+    document->setFilePath(pathOf("Server/Song.sar"));
+    ASSERT_TRUE(document->save());
+    phrase->getTrackAtIndex(0)->setName("Solo"_zk);
+    phrase->getUndoManager()->closeCurrentFrame();
+    Child child([&] {
+        hangFolderWithItsFiles(folder / "Server");
+        answer("OK");
+        return !document->saveAs();
+    });
+    EXPECT_TRUE(child.succeeds());
+    const ZKRef<SXArrangementDocument> copy = ZKNew<SXArrangementDocument>();
+    ASSERT_TRUE(copy->readFromFile(pathOf("Home/Song (unsaved changes).sar")));
+    EXPECT_EQ(copy->getArrangement()->getTrackAtIndex(0)->getName()->getUTF8String(), "Solo");
 }
 
 /// Loses a file as soon as its detection has begun.
