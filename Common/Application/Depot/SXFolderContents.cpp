@@ -7,6 +7,7 @@
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Files/ZKFileArchive.h"
 #include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
+#include "ZKFoundation/Files/ZKLostDisk.h"
 #include "ZKFoundation/Files/ZKWindowsFilePath.h"
 #include "ZKFoundation/ZKFoundation.h"
 
@@ -62,7 +63,7 @@ ZKList* SXFolderContents::getContentsOfDirectory(ZKFilePath* folder) {
 
 ZKRef<ZKList> SXFolderContents::readFolder(ZKFilePath* folder) {
     const ZKPoolScope pool; // a large folder leaves much behind
-    const ZKRef<ZKList> content = folder->getDirectoryContent();
+    const ZKRef<ZKList> content = ZKCanLookInto(folder) ? folder->getDirectoryContent() : nullptr;
     if (!content)
         return nullptr;
     std::vector<NamedPath> files;
@@ -132,7 +133,10 @@ bool SXFolderContents::folderContainsSoundFiles(ZKFilePath* folder) {
     if (auto* answer = getSoundAnswers()->getObjectForKey<ZKNumber>(folder))
         return answer->getBoolValue();
     const auto isSound = [](ZKFilePath* path) { return path->isFile() && ZKSoundFile::isReadableFile(path); };
-    const bool hasSound = std::ranges::any_of(ZKEach<ZKFilePath>(getContentsOfDirectory(folder)), isSound);
+    ZKList* content = getContentsOfDirectory(folder);
+    if (!content)
+        return false; // its disk may only be away
+    const bool hasSound = std::ranges::any_of(ZKEach<ZKFilePath>(content), isSound);
     getSoundAnswers()->setObjectForKey(ZKNumber::createWithBool(hasSound), folder);
     return hasSound;
 }

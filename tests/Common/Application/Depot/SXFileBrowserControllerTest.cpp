@@ -488,6 +488,7 @@ TEST_F(SXFileBrowserControllerTest, OpensElsewhereWhereTheDiskOfItsFolderDoesNot
 }
 
 TEST_F(SXFileBrowserControllerTest, StaysInAFolderWhoseDiskDoesNotAnswerAnyMore) {
+    makeFolder("Sounds/Drums");
     writeSound("Sounds/Lead.wav");
     Child child([&] {
         openDepot();
@@ -496,7 +497,9 @@ TEST_F(SXFileBrowserControllerTest, StaysInAFolderWhoseDiskDoesNotAnswerAnyMore)
         platform::sleepFor(platform::Milliseconds(1100)); // it may just have answered
         browser->setNeedsDisplay();
         passTime(0.5);
-        return describeColumns() == "Lead.wav";
+        click("Drums");
+        passTime(0.5);
+        return describeColumns().starts_with("Drums, Lead.wav");
     });
     EXPECT_TRUE(child.succeeds());
 }
