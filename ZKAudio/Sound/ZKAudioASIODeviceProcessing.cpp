@@ -20,7 +20,7 @@ void ZKAudioASIODevice::processHalf(int half, std::optional<int64_t> position) n
 
 // A card has some gaps until it has found out how its input comes in. Greater buffers would not help.
 void ZKAudioASIODevice::placeBuffer(std::optional<int64_t> position) {
-    constexpr double settlingTime = 4; // seconds
+    constexpr double settlingTime = 6; // seconds
     const double sampleRate = getSampleRate();
     const bool hasLostFrames = position && _nextPosition != 0 && *position != _nextPosition;
     if (hasLostFrames && *position > settlingTime * sampleRate &&
