@@ -17,8 +17,10 @@ bool doesDiskAnswer(const std::string& folder, Milliseconds longestWait);
 /// The same for many folders, whose disks all have that time together.
 std::vector<bool> doDisksAnswer(const std::vector<std::string>& folders, Milliseconds longestWait);
 
-/// Whether somebody who looks for files in that folder gets an answer, at once or after a moment. Cheap enough to ask
-/// for each file: a folder that has just answered is trusted, and what lies in one that doesn't answer isn't asked.
-bool canLookInto(const std::string& folder);
+/// For a disk that may be asleep.
+constexpr Milliseconds longestAwakening(15000);
+/// Whether somebody who looks for files in that folder gets an answer within that time. Cheap enough to ask for each
+/// file: a folder that has just answered is trusted, and what lies in one that doesn't answer isn't asked.
+bool canLookInto(const std::string& folder, Milliseconds longestWait = longestAwakening);
 
 } // namespace platform

@@ -111,7 +111,7 @@ void giveRights(int file, const FileRights& rights) {
     former.st_gid = rights.group;
     former.st_mode = rights.mode;
     removeAccessList(file);
-    fchmod(file, takeOverOwner(file, former) | 0600);
+    fchmod(file, (takeOverOwner(file, former) & 0666) | 0600);
 }
 
 bool isFileOfUser(const std::string& path) {

@@ -9,6 +9,7 @@
 #include <fcntl.h>
 #include <map>
 #include <memory>
+#include <sys/stat.h>
 #include <sys/statvfs.h>
 
 namespace platform {
@@ -29,19 +30,25 @@ struct Question {
 std::map<std::string, Question> openQuestions;
 
 /// The system remembers folders of a lost server, but not how much room there is.
-void askDisk(const std::string& path) {
-    struct statvfs status;
-    statvfs(path.c_str(), &status);
+void lookAt(const std::string& path) {
+    struct statvfs room;
+    statvfs(path.c_str(), &room);
+    struct stat status;
+    stat(path.c_str(), &status);
+}
+
+void makeFile(const std::string& path) {
+    lookAt(path);
     const File nameless(open(path.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0600));
 }
 
 // A thread that waits for an answer can't be ended. It leaves nothing on the disk, should that come back.
-void ask(const std::string& folder) {
+void ask(const std::string& folder, void (*askDisk)(const std::string& path)) {
     const auto former = openQuestions.find(folder);
     if (former != openQuestions.end() && !former->second.answer->wait(Milliseconds(0)))
         return;
     const Question question{std::make_shared<Event>(), std::chrono::steady_clock::now()};
-    const Thread asker = Thread::start([answer = question.answer, path = toSystemPath(folder)] {
+    const Thread asker = Thread::start([=, answer = question.answer, path = toSystemPath(folder)] {
         askDisk(path);
         answer->signal();
     });
@@ -67,14 +74,14 @@ bool hasAnswered(const std::string& folder, Milliseconds longestWait) {
 } // namespace
 
 bool doesDiskAnswer(const std::string& folder, Milliseconds longestWait) {
-    ask(folder);
+    ask(folder, makeFile);
     return hasAnswered(folder, longestWait);
 }
 
 std::vector<bool> doDisksAnswer(const std::vector<std::string>& folders, Milliseconds longestWait) {
     std::vector<bool> answers;
     for (const std::string& folder : folders)
-        ask(folder);
+        ask(folder, makeFile);
     for (const std::string& folder : folders)
         answers.push_back(hasAnswered(folder, longestWait));
     return answers;
@@ -92,25 +99,25 @@ std::vector<std::string> getWayUpFrom(const std::string& folder) {
 
 } // namespace
 
-bool canLookInto(const std::string& folder) {
+bool canLookInto(const std::string& folder, Milliseconds longestWait) {
     constexpr Milliseconds usualWait(100);
-    constexpr Milliseconds longestWait(1000);
     constexpr std::chrono::seconds trust(1);
     static std::map<std::string, std::chrono::steady_clock::time_point> answers;
 
     const std::vector<std::string> way = getWayUpFrom(folder);
-    if (!std::ranges::all_of(way, [](const std::string& path) { return hasAnswered(path, longestWait); }))
+    if (!std::ranges::all_of(way, [=](const std::string& path) { return hasAnswered(path, longestWait); }))
         return false;
-    const auto now = std::chrono::steady_clock::now();
-    if (const auto answer = answers.find(folder); answer != answers.end() && now - answer->second < trust)
+    const auto answer = answers.find(folder);
+    if (answer != answers.end() && std::chrono::steady_clock::now() - answer->second < trust)
         return true;
-    if (!doesDiskAnswer(folder, usualWait)) {
+    ask(folder, lookAt);
+    if (!hasAnswered(folder, usualWait)) {
         for (const std::string& path : way) // the next one to be asked may lie elsewhere on that disk
-            ask(path);
+            ask(path, lookAt);
         if (!hasAnswered(folder, longestWait))
             return false;
     }
-    answers[folder] = now;
+    answers[folder] = std::chrono::steady_clock::now();
     return true;
 }
 

@@ -92,10 +92,9 @@ bool ZKDocument::saveAs() { return !isKeptFromLostDisk() && saveToChosenFile(); 
 
 // Who saves looks at the present file, and at those that it uses, also to save it elsewhere.
 bool ZKDocument::isKeptFromLostDisk() {
-    constexpr platform::Milliseconds longestWait(5000); // it may only have to wake up
     const auto doesDiskAnswer = [this] {
         const ZKBusyCursor cursor;
-        return platform::doesDiskAnswer(getFolderOfChanges(), longestWait);
+        return platform::doesDiskAnswer(getFolderOfChanges(), platform::longestAwakening);
     };
     if (!_filePath || doesDiskAnswer())
         return false;

@@ -15,10 +15,11 @@ namespace {
 TEST(StoringTest, WaitsOnceForADiskWithManyFoldersThatDoesNotAnswer) {
     const TestFolder folder;
     Child child([&] {
-        hangFolder(folder / "Server");
+        hangFolderWithItsFiles(folder / "Server");
         const auto start = std::chrono::steady_clock::now();
         for (int number = 0; number < 20; ++number)
-            if (canLookInto(folder / ("Server/Takes/" + std::to_string(number))) || !canLookInto(folder.path()))
+            if (canLookInto(folder / ("Server/Takes/" + std::to_string(number)), Milliseconds(1000)) ||
+                !canLookInto(folder.path()))
                 return false;
         return std::chrono::steady_clock::now() - start < std::chrono::seconds(5);
     });

@@ -95,6 +95,7 @@ void SXDepotPreview::playArrangement(SXArrangementPlayer* player, ZKFilePath* pa
     player->setArrangement(arrangement);
     player->setAssociatedObject(arrangement ? path : nullptr);
     _depot.getBrowser()->setNeedsDisplayForItem(path);
+    startPlayTimer();
 }
 
 void SXDepotPreview::playSound(SXArrangementPlayer* player, ZKSoundFile* sound, ZKFilePath* path) {
@@ -145,6 +146,8 @@ void SXDepotPreview::playTimerFired() {
     SXArrangementPlayer* player = getPreviewPlayer();
     if (!player)
         return;
+    if (!ZKAudioDevice::getDefaultDevice()->isOpen())
+        return stopPreview(); // or it would go on beside a song, once the card is back
     if (!player->isPlaying())
         stopPlayTimer();
     if (ZKSoundFile* sound = player->getSoundFile())

@@ -14,7 +14,7 @@
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/UserInterface/SoundFiles/SXSaveMelodyDefinition.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
-#include "ZKAudio/ZKAudio.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Files/ZKWritingFailure.h"
 #include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -247,11 +247,6 @@ const ZKNotificationTable<SXFileBrowserController>& SXFileBrowserController::get
          }},
         {"ZKSourceWaveDidFinishDetectionNotification"_zk, analysisDidChange},
         {"SXMelodyDefinitionWasSavedNotification"_zk, analysisDidChange},
-        {"ZKAudioDeviceDidChangeConfigurationNotification"_zk,
-         [](Controller& controller) {
-             if (!ZKAudioDevice::getDefaultDevice()->isOpen()) // or it would go on beside a song, once that is played
-                 controller._preview.stopPreview();
-         }},
         {"SXSoundbankRegisteredArchiveNotification"_zk,
          [](Controller& controller, ZKNotification* told) { controller.soundbankWasRegistered(told->getSender()); }},
         {"ZKAppearanceChangedNotification"_zk,

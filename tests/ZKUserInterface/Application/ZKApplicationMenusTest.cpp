@@ -163,7 +163,7 @@ TEST_F(ZKApplicationMenusTest, KeepsTheRecentDocumentsOfAnotherProgram) {
 TEST_F(ZKApplicationMenusTest, OffersRecentDocumentsWhoseDiskDoesNotAnswer) {
     std::filesystem::create_directory(folder / "Disk");
     const auto lookWhileDiskIsAway = [&] {
-        hangFolder(folder / "Disk");
+        hangFolderWithItsFiles(folder / "Disk");
         application->noteRecentDocument(pathOf("Disk/Song.sar"));
         _exit(describe(application->recentItem->getSubmenu()) == "Song.sar|-x|Clear|" ? 3 : 4);
     };

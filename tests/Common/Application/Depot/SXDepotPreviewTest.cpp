@@ -143,8 +143,7 @@ TEST_F(SXDepotPreviewTest, EndsWhenTheSoundCardGoes) {
     ZKAudioDevice* card = ZKAudioDevice::getDefaultDevice();
     card->stop();
     card->close();
-    ZKNotificationCenter::getDefaultCenter()->postNotification("ZKAudioDeviceDidChangeConfigurationNotification"_zk,
-                                                               card);
+    passTime(0.2);
     EXPECT_EQ(getPlayedName(), "(nothing)");
 }
 
