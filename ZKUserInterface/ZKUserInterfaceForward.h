@@ -25,6 +25,7 @@ class ZKCursor;
 class ZKDisplayGroup;
 class ZKDisplayGroupDelegate;
 class ZKDocument;
+class ZKDocumentsOfScript;
 class ZKDraggingInfo;
 class ZKDrawPath;
 class ZKEvent;

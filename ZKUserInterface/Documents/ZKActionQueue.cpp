@@ -170,8 +170,9 @@ void ZKActionQueue::run() {
         if (ZKActionQueue* caller = getActingQueue()) {
             caller->_documents.followActions();
             _documents = caller->_documents;
+        } else {
+            _documents.followActions();
         }
-        _documents.followActions();
     }
     if (runningQueue() != this)
         _caller = std::exchange(runningQueue(), self);
@@ -196,7 +197,10 @@ void ZKActionQueue::run() {
 
 // It waits only if this one has let the user do something; else it is about to go on by itself.
 void ZKActionQueue::continueCaller() {
-    if (const ZKRef<ZKActionQueue> caller = runningQueue(); caller && caller->_state == WaitsForScript) {
+    if (ZKActionQueue* acting = getActingQueue()) {
+        acting->_documents = _documents;
+        acting->_documents.prepareFor(ZKDocumentsOfScript::Opens); // its action may open more files
+    } else if (const ZKRef<ZKActionQueue> caller = runningQueue(); caller && caller->_state == WaitsForScript) {
         caller->_documents.takeOver(_documents);
         caller->run();
     }
@@ -226,8 +230,10 @@ void ZKActionQueue::performNextAction() {
         return;
     ZKPoolScope pool;
     const ZKRef<ZKApplication> application = ZKApplication::getApplication();
-    const ZKRef<ZKResponder> target = hasLostDocument() ? application.get() : application->getActionTarget();
-    target->performAction(action);
+    if (!application->isLeftOutByScript(action, _documents)) {
+        const ZKRef<ZKResponder> target = application->getActionTarget();
+        target->performAction(action);
+    }
     ZKRunPostEventProcessing(nullptr);
     _documents.followActions();
 }
@@ -270,7 +276,7 @@ void ZKActionQueue::endScriptOfAction(ZKString* reason) {
 }
 
 void ZKActionQueue::leaveOutDocumentOfAction() {
-    for (ZKActionQueue* queue = getActingQueue(); queue; queue = queue->_caller)
+    if (ZKActionQueue* queue = getActingQueue())
         queue->_documents.leaveOut();
 }
 

@@ -34,7 +34,7 @@ public:
     /// or close another document than the script means. Nothing happens where the user himself has chosen the action.
     static void endScriptOfAction(ZKString* reason);
     /// Said by an action that leaves out the document it should bring, as that was made before: the next ones are meant
-    /// for it, and not for what is in front. So are those of the scripts that have run this one.
+    /// for it, and not for what is in front.
     static void leaveOutDocumentOfAction();
     /// To be called where the user stays although a script has quit: nothing more happens by itself.
     static void endAll();
@@ -61,9 +61,6 @@ public:
     bool isRunning() const { return _state != Ended; }
     /// For the user, or for a script that it has run, and which waits for him.
     bool isWaiting() const { return _state == WaitsForUser || _state == WaitsForScript; }
-    /// The user has closed the document it worked on, or it was left out, and it has not come to another one yet.
-    bool hasLostDocument() const { return _documents.isLost(); }
-    bool hasLeftOutDocument() const { return _documents.isLeftOut(); }
     /// Whether more follows the current action than the end of the program.
     bool hasWorkLeft() const;
     ZKList* getActions() const;

@@ -18,10 +18,10 @@ ZKDocument* getDocument(const ZKWindow* window) {
 
 } // namespace
 
-/// Null when the document is closed.
+/// Null when the document is closed, or was left out.
 ZKWindow* ZKDocumentsOfScript::findWindow(const Place& place) {
     ZKList* windows = ZKWindow::getOpenWindows();
-    if (windows->containsObjectIdenticalTo(place.window))
+    if (!place.window || windows->containsObjectIdenticalTo(place.window))
         return place.window;
     for (ZKWindow* window : ZKEach<ZKWindow>(windows))
         if (getDocument(window) == place.document)
@@ -29,27 +29,31 @@ ZKWindow* ZKDocumentsOfScript::findWindow(const Place& place) {
     return nullptr;
 }
 
+void ZKDocumentsOfScript::prepareFor(Use use) {
+    _isOpening = use == Opens;
+    if (use == WorksOn && !_places.empty())
+        _places.back().isOwn = true;
+}
+
 void ZKDocumentsOfScript::followActions() {
     ZKApplication* application = ZKApplication::getApplication();
-    const auto isForUser = [=](ZKDocument* document) { return application->isLeftToUserByScript(document); };
+    const auto isForUser = [=](ZKDocument* document) {
+        return document && application->isLeftToUserByScript(document);
+    };
     std::erase_if(_places, [=](const Place& place) { return isForUser(place.document); });
     ZKWindow* window = application->findDocumentWindow();
     if (window == _lastWindow)
         return;
     _lastWindow = window;
     _isLost = false;
-    std::erase_if(_places, [=](const Place& place) { return place.window == window || !findWindow(place); });
-    if (!window || isForUser(getDocument(window)))
+    std::erase_if(_places, [](const Place& place) { return place.window && !findWindow(place); });
+    if (!window || isForUser(getDocument(window)) || (isLeftOut() && !_isOpening))
         return;
-    _isLeftOut = _windowsBeside && _windowsBeside->containsObjectIdenticalTo(window);
-    if (!_isLeftOut)
-        _places.push_back({.window = window, .document = getDocument(window)});
-}
-
-void ZKDocumentsOfScript::leaveOut() {
-    _places.clear();
-    _windowsBeside = ZKList::createWithList(ZKWindow::getOpenWindows());
-    _isLeftOut = true;
+    Place next = {.window = window, .document = getDocument(window), .isOwn = _isOpening};
+    for (const Place& place : _places)
+        next.isOwn |= place.isOwn && place.document == next.document;
+    std::erase_if(_places, [=](const Place& place) { return place.window == window; });
+    _places.push_back(next);
 }
 
 void ZKDocumentsOfScript::comeBack() {
@@ -58,11 +62,24 @@ void ZKDocumentsOfScript::comeBack() {
         window->makeKeyAndOrderFront();
     _lastWindow = ZKApplication::getApplication()->findDocumentWindow();
     _isLost = !window && (_lastWindow || !_places.empty());
-    _isLeftOut = _isLeftOut && !window;
+    _hasComeBack = true;
 }
 
 void ZKDocumentsOfScript::takeOver(const ZKDocumentsOfScript& others) {
     for (const Place& place : std::exchange(_places, others._places))
-        if (std::ranges::find(_places, place.window, &Place::window) == _places.end())
+        if (place.window && std::ranges::find(_places, place.window, &Place::window) == _places.end())
             _places.push_back(place);
+}
+
+void ZKDocumentsOfScript::leaveOut() {
+    followActions();
+    _places.emplace_back();
+}
+
+// Others may have come above it.
+void ZKDocumentsOfScript::closeLeftOut() {
+    const auto last = std::find_if(_places.rbegin(), _places.rend(), [](const Place& place) { return !place.window; });
+    if (last != _places.rend())
+        _places.erase(std::next(last).base());
+    comeBack();
 }

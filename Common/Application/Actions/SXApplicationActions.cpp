@@ -45,50 +45,51 @@ void SXSonopticApplication::sendAction(ZKAction* action) {
 
 namespace {
 
-/// Scripts do the rest with files, or to get another document.
-bool needsDocument(std::string_view name, bool skipsArrangement) {
-    if (name == "AddSoundfileForProcessing" || name == "RunArrangementForUserEditing")
-        return !skipsArrangement;
-    static constexpr std::string_view others[] = {"SetConfigurationParameters",
-                                                  "CheckIfAllSoundfilePathsAreValid",
-                                                  "CheckIfAllSoundfilesAreReadyToProcess",
-                                                  "RunDefinitionEditorForAllSoundfiles",
-                                                  "DetectSoundfile",
-                                                  "ProcessSoundfile",
-                                                  "NewArrangementForProcessing",
-                                                  "SXOpenMelodyDefinitionAction",
-                                                  "ZKNewDocument",
-                                                  "ZKOpenDocument",
-                                                  "ZKOpenScript",
-                                                  "ZKTerminateApplication",
-                                                  "_ create directoy"};
-    return std::ranges::find(others, name) == std::end(others);
-}
+using Use = ZKDocumentsOfScript::Use;
 
-/// Nothing is left to do where it has been closed already.
-bool closesDocument(ZKAction* action) {
-    const std::string_view name = action->getName()->getCStringView();
-    return name == "ZKCloseDocument" || name == "ZKCloseDocumentWindow";
-}
-
-/// Null where the action is not of a script, or has a document.
-ZKActionQueue* findScriptWithoutDocument(const ZKAction* action) {
-    ZKActionQueue* queue = ZKActionQueue::getActingQueue();
-    return queue && queue->getCurrentAction() == action && queue->hasLostDocument() ? queue : nullptr;
+Use getUseOfDocument(std::string_view name) {
+    const auto isAmong = [=](std::initializer_list<std::string_view> names) {
+        return std::ranges::find(names, name) != names.end();
+    };
+    if (isAmong({"ZKNewDocument", "ZKOpenDocument", "ZKOpenScript", "NewArrangementForProcessing",
+                 "SXOpenMelodyDefinitionAction"}))
+        return Use::Opens;
+    if (isAmong({"ZKSaveDocument", "ZKSaveDocumentAs", "performRevert", "ZKCloseDocument", "ZKCloseDocumentWindow"}))
+        return Use::Finishes;
+    const bool isForFiles =
+        isAmong({"SetConfigurationParameters", "CheckIfAllSoundfilePathsAreValid",
+                 "CheckIfAllSoundfilesAreReadyToProcess", "RunDefinitionEditorForAllSoundfiles", "DetectSoundfile",
+                 "ProcessSoundfile", "ZKTerminateApplication", "_ create directoy"});
+    return isForFiles ? Use::None : Use::WorksOn;
 }
 
 } // namespace
 
-// Commands are for the current song and its note view, whichever window has the keyboard. Where the user has closed the
-// song of a script, or the script has left it out, the current one is another.
+// Where the user has closed the song of a script, or the script has left it out, the current one is another.
+bool SXSonopticApplication::isLeftOutByScript(ZKAction* action, ZKDocumentsOfScript& documents) {
+    const std::string_view name = action->getName()->getCStringView();
+    const Use use = getUseOfDocument(name);
+    const bool needsDocument = use == Use::WorksOn || use == Use::Finishes;
+    const bool letsUserEdit = name == "RunArrangementForUserEditing";
+    const bool isForArrangement = letsUserEdit || name == "AddSoundfileForProcessing";
+    if (documents.isLeftOut() ? needsDocument : isForArrangement && _scripting.skipsArrangement) {
+        if (letsUserEdit || name.starts_with("ZKCloseDocument"))
+            documents.closeLeftOut();
+        return true;
+    }
+    if (use == Use::Finishes && documents.isFinished())
+        return true;
+    if (needsDocument && documents.isLost()) {
+        ZKActionQueue::endScriptOfAction(ZKLocalizedString("The document has been closed.", "Application"));
+        return true;
+    }
+    documents.prepareFor(use);
+    return false;
+}
+
+// Commands are for the current song and its note view, whichever window has the keyboard.
 
 void SXSonopticApplication::performAction(ZKAction* action) {
-    const ZKActionQueue* script = findScriptWithoutDocument(action);
-    if (script && needsDocument(action->getName()->getCStringView(), _scripting.skipsArrangement)) {
-        if (!script->hasLeftOutDocument() && !closesDocument(action))
-            ZKActionQueue::endScriptOfAction(ZKLocalizedString("The document has been closed.", "Application"));
-        return;
-    }
     if (SXGetApplicationActions().perform(this, action))
         return;
     if (const ZKRef<SXArrangementDocument> document = findDocumentForAction(this, action->getName()))

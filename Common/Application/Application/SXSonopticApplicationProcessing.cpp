@@ -445,7 +445,7 @@ SXArrangementDocument* SXSonopticApplication::getArrangementOfScript() const {
 
 void SXSonopticApplication::addSoundfileForProcessing(ZKAction* action) {
     const ZKRef<SXArrangementDocument> document = getArrangementOfScript();
-    if (!document || _scripting.skipsArrangement)
+    if (!document)
         return;
     const SXScriptParameters script(action);
     const ZKRef<ZKFilePath> source = getSourceSoundfilePath(action);
@@ -462,7 +462,7 @@ void SXSonopticApplication::addSoundfileForProcessing(ZKAction* action) {
 void SXSonopticApplication::runArrangementForUserEditing(ZKAction* action) {
     const ZKRef<SXArrangementDocument> document = getArrangementOfScript();
     SXArrangement* arrangement = document ? document->getArrangement() : nullptr;
-    SXMelody* first = arrangement && !_scripting.skipsArrangement ? getFirstMelody(arrangement) : nullptr;
+    SXMelody* first = arrangement ? getFirstMelody(arrangement) : nullptr;
     if (!first)
         return;
     const ZKRef<SXProcessSoundfileParams> parameters = ZKNew<SXProcessSoundfileParams>();

@@ -15,12 +15,16 @@ namespace {
 /// Somebody's scripts, for the sound files in a folder.
 class ScriptingActionsTest : public Test, protected SampleStudio {
 protected:
-    /// The actions are written without the folder. Answers the script's log.
-    std::string run(std::string actions) {
+    /// The actions are written without the folder.
+    void writeScript(const std::string& name, std::string actions) {
         const std::string mark = "@/";
         for (size_t place = 0; (place = actions.find(mark, place)) != std::string::npos;)
             actions.replace(place, mark.size(), folder.path() + "/");
-        folder.write("Batch.txt", "{ actions = (" + actions + "); }");
+        folder.write(name, "{ actions = (" + actions + "); }");
+    }
+    /// Answers the script's log.
+    std::string run(const std::string& actions) {
+        writeScript("Batch.txt", actions);
         std::filesystem::remove(folder / "Batch.log");
         const ZKRef<ZKActionQueue> queue = ZKNew<ZKActionQueue>();
         queue->readScript(pathOf("Batch.txt"));
@@ -169,11 +173,26 @@ protected:
         result->closeWindows();
         return folder.read("Batch.log");
     }
+    /// The same where he may have nothing to edit.
+    void runToTheEnd(const std::string& actions) {
+        run(actions);
+        if (!application->isEditingProcessedSoundfile())
+            return;
+        showSong(other);
+        answer("OK");
+        application->getDocuments()->getLastObject<ZKDocument>()->closeWindows();
+    }
 
     const ZKRef<SXArrangementDocument> other = openNewDocument();
     const double tempo = getTempo(document), otherTempo = getTempo(other);
     const std::string edit = R"({ action = ProcessSoundfile; sourceSoundfile = "@/Voice.wav";
                                   destinationSoundfile = "@/New.wav"; shouldAllowUserEditing = 1; }, )";
+    /// It is left out where there is such a folder.
+    const std::string editMix = R"({ action = NewArrangementForProcessing; destinationFolder = "@/Mix"; },
+        { action = AddSoundfileForProcessing; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "Solo"; },
+        { action = RunArrangementForUserEditing; }, )";
+    const std::string change = "{ action = SXArrTakeHalfTempoAction; }, ";
+    const std::string saveAndClose = "{ action = ZKSaveDocument; }, { action = ZKCloseDocument; }";
 };
 
 TEST_F(ScriptingActionsBesideASongTest, GoOnWithTheirSongOnceTheUserHasClosedTheArrangementThatHeWasToEdit) {
@@ -249,6 +268,80 @@ TEST_F(ScriptingActionsBesideASongTest, HaveNothingLeftToCloseOnceTheUserHasClos
         EXPECT_EQ(folder.read("Batch.log"), "");
         EXPECT_TRUE(std::filesystem::remove(folder / "Done")) << "it has gone on";
         EXPECT_EQ(application->getDocuments()->containsObjectIdenticalTo(song), hasSong);
+    }
+}
+
+// To save and to close may be meant for what the user has closed already.
+TEST_F(ScriptingActionsBesideASongTest, SaveAndCloseHisSongOnlyForTheirOwnWorkOnceTheUserHasEditedSomething) {
+    const std::pair<std::string, bool> cases[] = {{edit + saveAndClose, false},
+                                                  {editMix + saveAndClose, false},
+                                                  {edit + change + saveAndClose, true},
+                                                  {editMix + change + saveAndClose, true},
+                                                  {change + edit + saveAndClose, true}};
+    for (const bool isMixThere : {false, true}) {
+        if (isMixThere)
+            std::filesystem::create_directory(folder / "Mix");
+        for (const auto& [actions, isTheirs] : cases) {
+            SCOPED_TRACE(actions);
+            const ZKRef<SXArrangementDocument> song = openNewDocument();
+            std::filesystem::remove(folder / "His.sar");
+            chooser.answer = {folder / "His.sar"};
+            ASSERT_TRUE(song->save());
+            song->getArrangement()->addNewTrack();
+            song->getUndoManager()->closeCurrentFrame();
+            const std::string former = folder.read("His.sar");
+            showSong(song);
+            runToTheEnd(actions);
+            EXPECT_EQ(folder.read("His.sar") != former, isTheirs);
+            EXPECT_EQ(application->getDocuments()->containsObjectIdenticalTo(song), !isTheirs);
+            EXPECT_EQ(ZKActionQueue::getRunningQueue(), nullptr);
+            song->clearUndoHistory();
+            song->closeWindows();
+        }
+    }
+    EXPECT_EQ(ZKTask::getCurrentTask()->getTerminationStatus(), EXIT_SUCCESS);
+}
+
+TEST_F(ScriptingActionsBesideASongTest, GoOnWithTheSongThatTheyMeanAfterAnArrangementThatWasMadeBefore) {
+    std::filesystem::create_directory(folder / "Mix");
+    writeScript("Mix.xml", editMix + "{ action = SetConfigurationParameters; }");
+    chooser.answer = {folder / "Song.sar"};
+    ASSERT_TRUE(document->save());
+    const std::string begin = R"({ action = NewArrangementForProcessing; destinationFolder = "@/Mix"; }, )",
+                      close = "{ action = ZKCloseDocument; }, ";
+    const std::string next = R"({ action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; },
+                                { action = NewArrangementForProcessing; destinationFolder = "@/Next"; }, )";
+    const struct {
+        std::string actions;
+        const char* file; ///< that the user chooses
+        SXArrangementDocument* inFront;
+    } cases[] = {{editMix, "", document},
+                 {begin + close, "", document},
+                 {begin + next + close + close, "", document},
+                 {editMix + next + close, "", document},
+                 {"{ action = ZKOpenScript; }, ", "Mix.xml", document},
+                 {begin + "{ action = ZKOpenDocument; }, ", "Song.sar", other}};
+    SXTimeTrack* timeTrack = document->getArrangement()->getTimeTrack();
+    for (const auto& [actions, file, inFront] : cases) {
+        SCOPED_TRACE(actions);
+        timeTrack->setTempoOfBarPosition(timeTrack->getFirstBarPosition(), tempo, true);
+        showSong(inFront);
+        chooser.answer = {folder / file};
+        run(actions + change);
+        EXPECT_NEAR(getTempo(document), tempo / 2, 0.1);
+        EXPECT_EQ(getTempo(other), otherTempo);
+    }
+}
+
+TEST_F(ScriptingActionsBesideASongTest, SaveAndCloseTheirOwnSongAlsoOnceTheUserHasEditedSomething) {
+    const int32_t count = application->getDocuments()->getCount();
+    std::filesystem::create_directory(folder / "Mix");
+    for (const std::string& actions : {edit, editMix}) {
+        SCOPED_TRACE(actions);
+        chooser.answer = {folder / "Own.sar"};
+        runToTheEnd("{ action = ZKNewDocument; }, " + actions + saveAndClose);
+        EXPECT_TRUE(std::filesystem::remove(folder / "Own.sar"));
+        EXPECT_EQ(application->getDocuments()->getCount(), count);
     }
 }
 
@@ -1039,7 +1132,7 @@ TEST_F(ScriptingActionsTest, KeepWhatTheUserChangesWhileTheyWait) {
     run(R"({ action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; },
            { action = ProcessSoundfile; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "@/First.wav";
              shouldAllowUserEditing = 1; },
-           { action = ZKCloseDocument; })");
+           { action = SXArrTakeHalfTempoAction; }, { action = ZKCloseDocument; })");
     const ZKRef<SXArrangementDocument> result =
         application->getArrangementDocuments()->getLastObject<SXArrangementDocument>();
     for (SXArrangementDocument* changed : {document.get(), result.get()}) {
