@@ -27,7 +27,9 @@ struct Question {
     std::shared_ptr<Event> answer;
     std::chrono::steady_clock::time_point begin;
 };
-std::map<std::string, Question> openQuestions;
+using OpenQuestions = std::map<std::string, Question>;
+OpenQuestions looks;
+OpenQuestions trialsToWrite; ///< which a disk may refuse for longer
 
 /// The system remembers folders of a lost server, but not how much room there is.
 void lookAt(const std::string& path) {
@@ -43,11 +45,12 @@ void makeFile(const std::string& path) {
 }
 
 // A thread that waits for an answer can't be ended. It leaves nothing on the disk, should that come back.
-void ask(const std::string& folder, void (*askDisk)(const std::string& path)) {
+void ask(OpenQuestions& openQuestions, const std::string& folder) {
     const auto former = openQuestions.find(folder);
     if (former != openQuestions.end() && !former->second.answer->wait(Milliseconds(0)))
         return;
     const Question question{std::make_shared<Event>(), std::chrono::steady_clock::now()};
+    const auto askDisk = &openQuestions == &looks ? lookAt : makeFile;
     const Thread asker = Thread::start([=, answer = question.answer, path = toSystemPath(folder)] {
         askDisk(path);
         answer->signal();
@@ -59,7 +62,7 @@ void ask(const std::string& folder, void (*askDisk)(const std::string& path)) {
 }
 
 /// Also where nobody could ask.
-bool hasAnswered(const std::string& folder, Milliseconds longestWait) {
+bool hasAnswered(OpenQuestions& openQuestions, const std::string& folder, Milliseconds longestWait) {
     const auto question = openQuestions.find(folder);
     if (question == openQuestions.end())
         return true;
@@ -74,16 +77,15 @@ bool hasAnswered(const std::string& folder, Milliseconds longestWait) {
 } // namespace
 
 bool doesDiskAnswer(const std::string& folder, Milliseconds longestWait) {
-    ask(folder, makeFile);
-    return hasAnswered(folder, longestWait);
+    return doDisksAnswer({folder}, longestWait).front();
 }
 
 std::vector<bool> doDisksAnswer(const std::vector<std::string>& folders, Milliseconds longestWait) {
     std::vector<bool> answers;
     for (const std::string& folder : folders)
-        ask(folder, makeFile);
+        ask(trialsToWrite, folder);
     for (const std::string& folder : folders)
-        answers.push_back(hasAnswered(folder, longestWait));
+        answers.push_back(hasAnswered(trialsToWrite, folder, longestWait));
     return answers;
 }
 
@@ -105,16 +107,16 @@ bool canLookInto(const std::string& folder, Milliseconds longestWait) {
     static std::map<std::string, std::chrono::steady_clock::time_point> answers;
 
     const std::vector<std::string> way = getWayUpFrom(folder);
-    if (!std::ranges::all_of(way, [=](const std::string& path) { return hasAnswered(path, longestWait); }))
+    if (!std::ranges::all_of(way, [=](const std::string& path) { return hasAnswered(looks, path, longestWait); }))
         return false;
     const auto answer = answers.find(folder);
     if (answer != answers.end() && std::chrono::steady_clock::now() - answer->second < trust)
         return true;
-    ask(folder, lookAt);
-    if (!hasAnswered(folder, usualWait)) {
+    ask(looks, folder);
+    if (!hasAnswered(looks, folder, usualWait)) {
         for (const std::string& path : way) // the next one to be asked may lie elsewhere on that disk
-            ask(path, lookAt);
-        if (!hasAnswered(folder, longestWait))
+            ask(looks, path);
+        if (!hasAnswered(looks, folder, longestWait))
             return false;
     }
     answers[folder] = std::chrono::steady_clock::now();

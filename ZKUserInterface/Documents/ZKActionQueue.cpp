@@ -199,7 +199,7 @@ void ZKActionQueue::run() {
 void ZKActionQueue::continueCaller() {
     if (ZKActionQueue* acting = getActingQueue()) {
         acting->_documents = _documents;
-        acting->_documents.prepareFor(ZKDocumentsOfScript::Opens); // its action may open more files
+        acting->_documents.mayOpenMore(); // files that the user has chosen together
     } else if (const ZKRef<ZKActionQueue> caller = runningQueue(); caller && caller->_state == WaitsForScript) {
         caller->_documents.takeOver(_documents);
         caller->run();
@@ -230,7 +230,7 @@ void ZKActionQueue::performNextAction() {
         return;
     ZKPoolScope pool;
     const ZKRef<ZKApplication> application = ZKApplication::getApplication();
-    if (!application->isLeftOutByScript(action, _documents)) {
+    if (application->prepareScriptAction(action, _documents)) {
         const ZKRef<ZKResponder> target = application->getActionTarget();
         target->performAction(action);
     }

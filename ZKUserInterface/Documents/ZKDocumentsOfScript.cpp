@@ -31,6 +31,8 @@ ZKWindow* ZKDocumentsOfScript::findWindow(const Place& place) {
 
 void ZKDocumentsOfScript::prepareFor(Use use) {
     _isOpening = use == Opens;
+    if (_isOpening)
+        _lastWindow = nullptr; // it may be in front already
     if (use == WorksOn && !_places.empty())
         _places.back().isOwn = true;
 }
@@ -62,16 +64,17 @@ void ZKDocumentsOfScript::comeBack() {
         window->makeKeyAndOrderFront();
     _lastWindow = ZKApplication::getApplication()->findDocumentWindow();
     _isLost = !window && (_lastWindow || !_places.empty());
-    _hasComeBack = true;
 }
 
 void ZKDocumentsOfScript::takeOver(const ZKDocumentsOfScript& others) {
     for (const Place& place : std::exchange(_places, others._places))
         if (place.window && std::ranges::find(_places, place.window, &Place::window) == _places.end())
             _places.push_back(place);
+    _hasUserEdited |= others._hasUserEdited;
 }
 
 void ZKDocumentsOfScript::leaveOut() {
+    _isOpening = false;
     followActions();
     _places.emplace_back();
 }

@@ -25,11 +25,15 @@ public:
     void leaveOut();
     /// To be called in place of an action that would close that one.
     void closeLeftOut();
+    /// The next document that comes to the front is one of the script's own, too.
+    void mayOpenMore() { _isOpening = true; }
+    /// To be called where the script lets the user edit something, which he closes himself.
+    void userEdits() { _hasUserEdited = true; }
     bool isLeftOut() const { return !_places.empty() && !_places.back().window; }
     /// Whether the user has closed the last one: what is in front is his.
     bool isLost() const { return _isLost; }
     /// Whether to save and to close are meant for what the user has closed already, as the last one is only his.
-    bool isFinished() const { return _hasComeBack && (_isLost || _places.empty() || !_places.back().isOwn); }
+    bool isFinished() const { return _hasUserEdited && (_places.empty() || !_places.back().isOwn); }
 
 private:
     struct Place {
@@ -43,5 +47,5 @@ private:
     ZKRef<ZKWindow> _lastWindow; ///< that was in front when the script last looked
     bool _isOpening = false;
     bool _isLost = false;
-    bool _hasComeBack = false;
+    bool _hasUserEdited = false;
 };

@@ -26,4 +26,14 @@ TEST(StoringTest, WaitsOnceForADiskWithManyFoldersThatDoesNotAnswer) {
     EXPECT_TRUE(child.succeeds());
 }
 
+TEST(StoringTest, LooksAtADiskThatTakesNoFilesJustNow) {
+    const TestFolder folder;
+    Child child([&] {
+        hangFolder(folder / "Stick");
+        return !doesDiskAnswer(folder / "Stick", Milliseconds(100)) &&
+               canLookInto(folder / "Stick", Milliseconds(5000));
+    });
+    EXPECT_TRUE(child.succeeds());
+}
+
 } // namespace

@@ -3,6 +3,7 @@
 #include "Common/Application/Actions/SXCommand.h"
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Scripting/SXScriptParameters.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Documents/ZKActionQueue.h"
@@ -51,40 +52,51 @@ Use getUseOfDocument(std::string_view name) {
     const auto isAmong = [=](std::initializer_list<std::string_view> names) {
         return std::ranges::find(names, name) != names.end();
     };
-    if (isAmong({"ZKNewDocument", "ZKOpenDocument", "ZKOpenScript", "NewArrangementForProcessing",
-                 "SXOpenMelodyDefinitionAction"}))
+    if (isAmong({"ZKNewDocument", "ZKOpenDocument", "NewArrangementForProcessing", "SXOpenMelodyDefinitionAction"}))
         return Use::Opens;
     if (isAmong({"ZKSaveDocument", "ZKSaveDocumentAs", "performRevert", "ZKCloseDocument", "ZKCloseDocumentWindow"}))
         return Use::Finishes;
     const bool isForFiles =
         isAmong({"SetConfigurationParameters", "CheckIfAllSoundfilePathsAreValid",
                  "CheckIfAllSoundfilesAreReadyToProcess", "RunDefinitionEditorForAllSoundfiles", "DetectSoundfile",
-                 "ProcessSoundfile", "ZKTerminateApplication", "_ create directoy"});
+                 "ProcessSoundfile", "ZKOpenScript", "ZKTerminateApplication", "_ create directoy"});
     return isForFiles ? Use::None : Use::WorksOn;
+}
+
+bool letsUserEdit(ZKAction* action) {
+    const std::string_view name = action->getName()->getCStringView();
+    bool isWanted = name == "RunArrangementForUserEditing";
+    if (name == "ProcessSoundfile")
+        SXScriptParameters(action).take("shouldAllowUserEditing", isWanted);
+    return isWanted;
 }
 
 } // namespace
 
 // Where the user has closed the song of a script, or the script has left it out, the current one is another.
-bool SXSonopticApplication::isLeftOutByScript(ZKAction* action, ZKDocumentsOfScript& documents) {
+bool SXSonopticApplication::prepareScriptAction(ZKAction* action, ZKDocumentsOfScript& documents) {
     const std::string_view name = action->getName()->getCStringView();
-    const Use use = getUseOfDocument(name);
-    const bool needsDocument = use == Use::WorksOn || use == Use::Finishes;
-    const bool letsUserEdit = name == "RunArrangementForUserEditing";
-    const bool isForArrangement = letsUserEdit || name == "AddSoundfileForProcessing";
-    if (documents.isLeftOut() ? needsDocument : isForArrangement && _scripting.skipsArrangement) {
-        if (letsUserEdit || name.starts_with("ZKCloseDocument"))
+    const bool closes = name.starts_with("ZKCloseDocument");
+    const bool runsArrangement = name == "RunArrangementForUserEditing";
+    const bool isForArrangement = runsArrangement || name == "AddSoundfileForProcessing";
+    const Use use = isForArrangement ? Use::None : getUseOfDocument(name);
+    const bool needsDocument = isForArrangement || use == Use::WorksOn || use == Use::Finishes;
+    if (letsUserEdit(action))
+        documents.userEdits(); // also where it has been done before
+    if ((needsDocument && documents.isLeftOut()) || (isForArrangement && _scripting.skipsArrangement)) {
+        if (closes || runsArrangement)
             documents.closeLeftOut();
-        return true;
+        return false;
     }
     if (use == Use::Finishes && documents.isFinished())
-        return true;
+        return false;
     if (needsDocument && documents.isLost()) {
-        ZKActionQueue::endScriptOfAction(ZKLocalizedString("The document has been closed.", "Application"));
-        return true;
+        if (!closes)
+            ZKActionQueue::endScriptOfAction(ZKLocalizedString("The document has been closed.", "Application"));
+        return false;
     }
     documents.prepareFor(use);
-    return false;
+    return true;
 }
 
 // Commands are for the current song and its note view, whichever window has the keyboard.

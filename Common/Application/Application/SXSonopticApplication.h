@@ -254,7 +254,7 @@ public:
     void scriptWillBegin() override;
     void scriptDidEnd() override;
     bool isLeftToUserByScript(const ZKDocument* document) override;
-    bool isLeftOutByScript(ZKAction* action, ZKDocumentsOfScript& documents) override;
+    bool prepareScriptAction(ZKAction* action, ZKDocumentsOfScript& documents) override;
     void checkIfAllSoundfilePathsAreValid(ZKAction* action);
     void checkIfAllSoundfilesAreReadyToProcess(ZKAction* action);
     void runDefinitionEditorForAllSoundfiles(ZKAction* action);

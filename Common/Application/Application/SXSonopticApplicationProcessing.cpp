@@ -446,7 +446,7 @@ SXArrangementDocument* SXSonopticApplication::getArrangementOfScript() const {
 void SXSonopticApplication::addSoundfileForProcessing(ZKAction* action) {
     const ZKRef<SXArrangementDocument> document = getArrangementOfScript();
     if (!document)
-        return;
+        return ZKActionQueue::endScriptOfAction(ZKLocalizedString("The document has been closed.", "Application"));
     const SXScriptParameters script(action);
     const ZKRef<ZKFilePath> source = getSourceSoundfilePath(action);
     ZKString* name = requireString(script, processCommand, "destinationSoundfile")->getLastPathComponent();

@@ -147,6 +147,16 @@ TEST_F(SXDepotPreviewTest, EndsWhenTheSoundCardGoes) {
     EXPECT_EQ(getPlayedName(), "(nothing)");
 }
 
+TEST_F(SXDepotPreviewTest, GoesOnWhereTheSoundCardIsSetUpAnew) {
+    writeSound("Sounds/A.wav", longTone);
+    openDepot();
+    pressPlayButton("A.wav");
+    ZKAudioDevice* card = ZKAudioDevice::getDefaultDevice();
+    card->setBufferSize(card->getBufferSize() * 2);
+    passTime(0.3);
+    EXPECT_EQ(getPlayedName(), "A.wav");
+}
+
 TEST_F(SXDepotPreviewTest, IsSilentWhenTheFileIsGone) {
     writeSound("Sounds/A.wav", longTone);
     writeSound("Sounds/B.wav", longTone);

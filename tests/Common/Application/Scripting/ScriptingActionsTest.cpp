@@ -188,11 +188,14 @@ protected:
     const std::string edit = R"({ action = ProcessSoundfile; sourceSoundfile = "@/Voice.wav";
                                   destinationSoundfile = "@/New.wav"; shouldAllowUserEditing = 1; }, )";
     /// It is left out where there is such a folder.
-    const std::string editMix = R"({ action = NewArrangementForProcessing; destinationFolder = "@/Mix"; },
-        { action = AddSoundfileForProcessing; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "Solo"; },
-        { action = RunArrangementForUserEditing; }, )";
+    const std::string makeMix = R"({ action = NewArrangementForProcessing; destinationFolder = "@/Mix"; }, )";
+    const std::string addToMix =
+        R"({ action = AddSoundfileForProcessing; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "Solo"; }, )";
+    const std::string editMix = makeMix + addToMix + "{ action = RunArrangementForUserEditing; }, ";
     const std::string change = "{ action = SXArrTakeHalfTempoAction; }, ";
+    const std::string close = "{ action = ZKCloseDocument; }, ";
     const std::string saveAndClose = "{ action = ZKSaveDocument; }, { action = ZKCloseDocument; }";
+    static constexpr auto overwrites = std::filesystem::copy_options::overwrite_existing;
 };
 
 TEST_F(ScriptingActionsBesideASongTest, GoOnWithTheirSongOnceTheUserHasClosedTheArrangementThatHeWasToEdit) {
@@ -271,16 +274,19 @@ TEST_F(ScriptingActionsBesideASongTest, HaveNothingLeftToCloseOnceTheUserHasClos
     }
 }
 
-// To save and to close may be meant for what the user has closed already.
+// To save and to close may be meant for what the user has closed already, also where that is left out as it was made
+// before.
 TEST_F(ScriptingActionsBesideASongTest, SaveAndCloseHisSongOnlyForTheirOwnWorkOnceTheUserHasEditedSomething) {
     const std::pair<std::string, bool> cases[] = {{edit + saveAndClose, false},
                                                   {editMix + saveAndClose, false},
                                                   {edit + change + saveAndClose, true},
                                                   {editMix + change + saveAndClose, true},
                                                   {change + edit + saveAndClose, true}};
-    for (const bool isMixThere : {false, true}) {
-        if (isMixThere)
+    for (const bool wasMadeBefore : {false, true}) {
+        if (wasMadeBefore) {
             std::filesystem::create_directory(folder / "Mix");
+            std::filesystem::copy_file(folder / "Voice.wav", folder / "New.wav", overwrites);
+        }
         for (const auto& [actions, isTheirs] : cases) {
             SCOPED_TRACE(actions);
             const ZKRef<SXArrangementDocument> song = openNewDocument();
@@ -307,8 +313,7 @@ TEST_F(ScriptingActionsBesideASongTest, GoOnWithTheSongThatTheyMeanAfterAnArrang
     writeScript("Mix.xml", editMix + "{ action = SetConfigurationParameters; }");
     chooser.answer = {folder / "Song.sar"};
     ASSERT_TRUE(document->save());
-    const std::string begin = R"({ action = NewArrangementForProcessing; destinationFolder = "@/Mix"; }, )",
-                      close = "{ action = ZKCloseDocument; }, ";
+    const std::string begin = R"({ action = NewArrangementForProcessing; destinationFolder = "@/Mix"; }, )";
     const std::string next = R"({ action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; },
                                 { action = NewArrangementForProcessing; destinationFolder = "@/Next"; }, )";
     const struct {
@@ -320,7 +325,8 @@ TEST_F(ScriptingActionsBesideASongTest, GoOnWithTheSongThatTheyMeanAfterAnArrang
                  {begin + next + close + close, "", document},
                  {editMix + next + close, "", document},
                  {"{ action = ZKOpenScript; }, ", "Mix.xml", document},
-                 {begin + "{ action = ZKOpenDocument; }, ", "Song.sar", other}};
+                 {begin + "{ action = ZKOpenDocument; }, ", "Song.sar", other},
+                 {begin + "{ action = ZKOpenDocument; }, ", "Song.sar", document}};
     SXTimeTrack* timeTrack = document->getArrangement()->getTimeTrack();
     for (const auto& [actions, file, inFront] : cases) {
         SCOPED_TRACE(actions);
@@ -331,6 +337,41 @@ TEST_F(ScriptingActionsBesideASongTest, GoOnWithTheSongThatTheyMeanAfterAnArrang
         EXPECT_NEAR(getTempo(document), tempo / 2, 0.1);
         EXPECT_EQ(getTempo(other), otherTempo);
     }
+}
+
+TEST_F(ScriptingActionsBesideASongTest, CloseTheSongThatTheyOpenAlsoWhereItIsInFrontAlready) {
+    chooser.answer = {folder / "Song.sar"};
+    ASSERT_TRUE(document->save());
+    showSong(document);
+    chooser.answer = {folder / "Song.sar"};
+    runToTheEnd("{ action = ZKOpenDocument; }, " + edit + saveAndClose);
+    EXPECT_FALSE(application->getDocuments()->containsObjectIdenticalTo(document));
+}
+
+TEST_F(ScriptingActionsBesideASongTest, TellThatTheirOwnSongWasClosedBeforeTheyCouldSaveIt) {
+    const int32_t count = application->getDocuments()->getCount();
+    run("{ action = ZKNewDocument; }, " + change + edit + "{ action = ZKSaveDocument; }");
+    const ZKRef<SXArrangementDocument> own =
+        application->getDocuments()->getObjectAtIndex<SXArrangementDocument>(count);
+    own->clearUndoHistory();
+    own->closeWindows();
+    showSong(other);
+    answer("OK");
+    application->getDocuments()->getLastObject<ZKDocument>()->closeWindows();
+    EXPECT_EQ(folder.read("Batch.log"), "The document has been closed.\n");
+    EXPECT_EQ(ZKTask::getCurrentTask()->getTerminationStatus(), EXIT_FAILURE);
+    ZKTask::getCurrentTask()->setTerminationStatus(EXIT_SUCCESS);
+}
+
+// By closing what the user has closed already, which comes to the one before.
+TEST_F(ScriptingActionsBesideASongTest, EndOnceTheyHaveClosedTheArrangementThatTheyAddTo) {
+    showSong(document);
+    runToTheEnd("{ action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; }, " + makeMix + edit + close +
+                addToMix + saveAndClose);
+    EXPECT_TRUE(application->getDocuments()->containsObjectIdenticalTo(document));
+    EXPECT_EQ(folder.read("Batch.log"), "The document has been closed.\n");
+    EXPECT_EQ(ZKTask::getCurrentTask()->getTerminationStatus(), EXIT_FAILURE);
+    ZKTask::getCurrentTask()->setTerminationStatus(EXIT_SUCCESS);
 }
 
 TEST_F(ScriptingActionsBesideASongTest, SaveAndCloseTheirOwnSongAlsoOnceTheUserHasEditedSomething) {
