@@ -238,7 +238,7 @@ bool XWindow::hasState(std::string_view name) const {
 void XWindow::didChangeState() {
     _isMaximized = hasState("_NET_WM_STATE_MAXIMIZED_VERT") && hasState("_NET_WM_STATE_MAXIMIZED_HORZ");
     keepUsualFrame(_isMaximized || hasState("_NET_WM_STATE_FULLSCREEN"));
-    const bool isMinimized = hasState("_NET_WM_STATE_HIDDEN");
+    const bool isMinimized = hasState("_NET_WM_STATE_HIDDEN") && !_system.hidesWindowsBehindTabs();
     // Openbox puts the document aside as well when the user wants one of its floating windows gone.
     if (isMinimized && _options.kind == WindowKind::Document && _system.isPointerOnUsedFloatingWindow() &&
         !_system.showsEmptyDesktop()) {

@@ -55,6 +55,8 @@ public:
     bool hidesUtilityWindows() { return isManagerCalled("KWin"); }
     /// i3 does so for each window that is to be used, and shows in front of a fullscreen only what belongs to it.
     bool endsFullscreenForOthers() { return isManagerCalled("i3"); }
+    /// i3 says of these that they are hidden, as others do of minimised ones.
+    bool hidesWindowsBehindTabs() { return isManagerCalled("i3"); }
     /// Marco does so when they get another owner meanwhile, unless they were minimised themselves.
     bool losesWindowsOfMinimizedOwner() { return isManagerCalled("Metacity (Marco)"); }
     /// IceWM does so when a song in fullscreen is used after its transport bar.

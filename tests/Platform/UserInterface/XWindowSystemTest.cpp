@@ -1876,6 +1876,18 @@ TEST_F(XWindowSystemTest, TellsTheWindowWithTheKeyboardThatOthersAreSeen) {
     EXPECT_FALSE(handler.areOthersSeen);
 }
 
+// i3 says that it is hidden, as others do of minimised ones.
+TEST_F(XWindowSystemTest, KnowsASongBehindAnotherTabFromAMinimizedOne) {
+    SlowWindowManager manager;
+    const auto song = open({0, 0, 200, 100}, handler);
+    for (const auto& [name, isMinimized] : {std::pair("i3", false), std::pair("Openbox", true)}) {
+        manager.setName(name);
+        manager.tellMinimized(song->handle());
+        desktop.settle();
+        EXPECT_EQ(song->isMinimized(), isMinimized) << name;
+    }
+}
+
 /// What the user has chosen for all programs.
 class Settings {
 public:
