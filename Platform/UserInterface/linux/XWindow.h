@@ -70,8 +70,12 @@ public:
     void updateOwner();
     /// A new window manager has shown the windows in an order of its own.
     void forgetOwner();
-    /// Once the song that it is on top with is so no more.
-    void leaveSongOnTop();
+    /// Whether the user wants it always in front of other programs.
+    bool isKeptOnTop() const;
+    bool isOnTopWithOther() const { return _isOnTopWithOther; }
+    void leaveWindowOnTop();
+    /// The same for another one that is used now, and to be seen.
+    void leaveWindowOnTopFor(const XWindow& used);
     /// Brings a window that was shown to the screen.
     void appear();
     /// Lets the pointer reach what lies below, as under an image that is being dragged.
@@ -115,7 +119,7 @@ private:
     void belongTo(xcb_window_t owner);
     const XWindow* findFullscreenDocument() const;
     void joinFullscreen();
-    void joinSongOnTop();
+    void joinWindowOnTop();
     void askForState(std::string_view name, bool isWanted) const;
     void withdraw() const;
     uint32_t findWorkspace() const;
@@ -153,9 +157,8 @@ private:
     PixelPoint _smallest;
     PixelPoint _largest;
     std::unique_ptr<Surface> _picture;
-    std::vector<uint8_t> _pixels;       ///< on their way to the server
-    xcb_window_t _owner = noWindow;     ///< which it stands in front of
-    xcb_window_t _songOnTop = noWindow; ///< always in front of other programs, and this one with it
+    std::vector<uint8_t> _pixels;   ///< on their way to the server
+    xcb_window_t _owner = noWindow; ///< which it stands in front of
     xcb_window_t _formerKeyboardOwner = noWindow;
     xcb_window_t _ear = noWindow;
     PointerShape _shape = PointerShape::Arrow;
@@ -168,7 +171,8 @@ private:
     bool _isToldByManager = false; ///< the told frame, whose place is that on the screen then
     bool _comesToFront = false;
     bool _callsUser = false;
-    bool _refusesKeyboard = false; ///< until it has appeared
+    bool _isOnTopWithOther = false; ///< that the user keeps there
+    bool _refusesKeyboard = false;  ///< until it has appeared
     bool _isVisible = false;
     bool _isMinimized = false;
     bool _comesBack = false; ///< after it was minimised

@@ -42,7 +42,7 @@ void XWindow::appear() {
     xcb_map_window(_connection, _id);
     if (const XWindow* used = findUsedWindow(); used && _options.kind == WindowKind::Floating)
         goToWorkspaceOf(*used); // KWin would put a panel behind the song
-    joinSongOnTop();
+    joinWindowOnTop();
     if (_comesToFront)
         activate();
     xcb_flush(_connection);
@@ -69,7 +69,7 @@ void XWindow::didAppear() {
         setHints();
     if (!_isVisible)
         return withdraw();
-    if (std::exchange(_comesToFront, false) && (_options.kind == WindowKind::Floating || _songOnTop))
+    if (std::exchange(_comesToFront, false) && (_options.kind == WindowKind::Floating || _isOnTopWithOther))
         raise();
     if (_system.keyboardHeir() == _id)
         takeKeyboard();
@@ -88,6 +88,7 @@ void XWindow::hide() {
         _system.setKeyboardHeir(noWindow);
     letPointerGo();
     letKeyboardGo();
+    leaveWindowOnTop();
     withdraw();
     goBackToUsualFrame();
     _system.passFloatingWindowsOn();
@@ -122,7 +123,7 @@ void XWindow::bringToFront() {
     if (_isOnScreen && !_callsUser && leavesKeyboard())
         return; // Xfwm would give it the keyboard for being raised
     if (_isOnScreen)
-        joinSongOnTop();
+        joinWindowOnTop();
     raise();
     if (const XWindow* used = _isOnScreen ? findUsedWindow() : nullptr; used && !sharesWorkspaceWith(*used)) {
         if (isSharedByDocuments() && used->isDocument())
@@ -185,27 +186,33 @@ void XWindow::joinFullscreen() {
     xcb_delete_property(_connection, _id, XCB_ATOM_WM_TRANSIENT_FOR);
 }
 
-// Such a song would hide each panel that belongs to nobody, also one that waits for the user. Fluxbox has the transport
-// bar on top in any case, and IceWM would never lower a window again that was so from the start.
-void XWindow::joinSongOnTop() {
-    if (!_options.isPanel || _options.kind != WindowKind::Document || hasState(onTop))
+// It would hide each panel, also one that waits for the user, unless that belongs to a window on top. IceWM would never
+// lower a window again that was so from the start.
+void XWindow::joinWindowOnTop() {
+    const bool isToBeSeen = _options.kind == WindowKind::Document || (_callsUser && !_system.keepsOwnersOnTop());
+    const XWindow* owner = _system.find(_owner);
+    if (!_isManaged || !_options.isPanel || !isToBeSeen || hasState(onTop) || (owner && owner->hasState(onTop)) ||
+        !_system.hasWindowOnTop())
         return;
-    const XWindow* window = findUsedWindow();
-    while (window && !(window->_options.kind == WindowKind::Document && window->hasState(onTop)))
-        window = _system.find(window->_owner);
-    if (!window || window == this)
-        return;
-    _songOnTop = window->_songOnTop ? window->_songOnTop : window->_id;
+    _isOnTopWithOther = true;
     askForState(onTop, true);
 }
 
-void XWindow::leaveSongOnTop() {
-    const XWindow* song = _system.find(_songOnTop);
-    if (_songOnTop == noWindow || (song && song->_isOnScreen && song->hasState(onTop)))
-        return;
-    _songOnTop = noWindow;
-    askForState(onTop, false);
+void XWindow::leaveWindowOnTop() {
+    if (std::exchange(_isOnTopWithOther, false))
+        askForState(onTop, false);
 }
+
+// IceWM has raised that one before, and would leave this one in front of it.
+void XWindow::leaveWindowOnTopFor(const XWindow& used) {
+    if (!_isOnTopWithOther || _callsUser)
+        return;
+    leaveWindowOnTop();
+    if (_system.raisesWithoutFloatingWindows())
+        askForPlace(XCB_STACK_MODE_BELOW, used._id);
+}
+
+bool XWindow::isKeptOnTop() const { return _isOnScreen && !_isOnTopWithOther && hasState(onTop); }
 
 void XWindow::sendToBack() {
     const uint32_t below[] = {XCB_STACK_MODE_BELOW};

@@ -175,7 +175,7 @@ void XWindowSystem::handlePropertyChange(const xcb_property_notify_event_t& chan
         hideMenu();
     if (XWindow* window = find(change.window); window && change.atom == _connection.atom("_NET_WM_STATE")) {
         window->didChangeState();
-        leaveSongsOnTop();
+        updatePanelsOnTop();
     } else if (change.atom == _connection.atom("_NET_WM_DESKTOP") ||
                change.atom == _connection.atom("_NET_CURRENT_DESKTOP")) {
         seenWindowsDidChange();

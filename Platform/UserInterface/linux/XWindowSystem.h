@@ -57,6 +57,8 @@ public:
     bool endsFullscreenForOthers() { return isManagerCalled("i3"); }
     /// i3 says of these that they are hidden, as others do of minimised ones.
     bool hidesWindowsBehindTabs() { return isManagerCalled("i3"); }
+    /// Fluxbox does so with the song that a question on top belongs to, also when that is gone.
+    bool keepsOwnersOnTop() { return isManagerCalled("Fluxbox"); }
     /// Marco does so when they get another owner meanwhile, unless they were minimised themselves.
     bool losesWindowsOfMinimizedOwner() { return isManagerCalled("Metacity (Marco)"); }
     /// IceWM does so when a song in fullscreen is used after its transport bar.
@@ -72,6 +74,8 @@ public:
     xcb_window_t windowGroup() const { return _windowGroup; }
     /// The one that hears of drags over that window.
     XWindow* findDropTarget(xcb_window_t id) const;
+    /// One that the user keeps there.
+    bool hasWindowOnTop() const;
     void documentWasAskedFor(const XWindow& document);
     /// A document, or a panel that doesn't float.
     void windowHasKeyboard(const XWindow& window);
@@ -133,7 +137,8 @@ private:
     bool isManagerCalled(std::string_view name);
     void windowManagerDidStart();
     bool isMenuOpen() const;
-    void leaveSongsOnTop();
+    void updatePanelsOnTop();
+    void lowerPanelsFor(const XWindow& window);
     void hideMenu();
     XReply<xcb_generic_event_t> nextEvent();
     bool wait(Milliseconds timeout);

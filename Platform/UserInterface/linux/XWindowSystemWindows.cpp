@@ -32,7 +32,7 @@ void XWindowSystem::remove(XWindow& window) {
     if (_askedDocument == window.id())
         _askedDocument = noWindow; // the next one may have the keyboard at once
     passFloatingWindowsOn();
-    leaveSongsOnTop();
+    updatePanelsOnTop();
     if (_pointerHolder == window.id())
         _pointerHolder = noWindow;
     if (_dragSource)
@@ -116,6 +116,7 @@ void XWindowSystem::windowHasKeyboard(const XWindow& window) {
 }
 
 void XWindowSystem::windowWasUsed(const XWindow& window) {
+    lowerPanelsFor(window);
     std::erase_if(_usedWindows, [&](xcb_window_t id) {
         const XWindow* other = find(id);
         return other == &window || (window.isDocument() && !other->isDocument() && other->sharesWorkspaceWith(window));
@@ -148,9 +149,26 @@ bool XWindowSystem::isMenuOpen() const {
     return holder && holder->kind() == WindowKind::PopUp;
 }
 
-void XWindowSystem::leaveSongsOnTop() {
+bool XWindowSystem::hasWindowOnTop() const {
+    return std::ranges::any_of(_windows, [](const auto& entry) { return entry.second->isKeptOnTop(); });
+}
+
+// They would hide other programs.
+void XWindowSystem::updatePanelsOnTop() {
+    const auto isOnTop = [](const auto& entry) { return entry.second->isOnTopWithOther(); };
+    if (std::ranges::none_of(_windows, isOnTop) || hasWindowOnTop())
+        return;
     for (const auto& [id, window] : _windows)
-        window->leaveSongOnTop();
+        window->leaveWindowOnTop();
+}
+
+// A song that is not on top itself would stay behind them.
+void XWindowSystem::lowerPanelsFor(const XWindow& window) {
+    const bool isUsedAlready = !_usedWindows.empty() && _usedWindows.front() == window.id();
+    if (isUsedAlready || window.isOnTopWithOther() || window.isKeptOnTop())
+        return;
+    for (const auto& [id, other] : _windows)
+        other->leaveWindowOnTopFor(window);
 }
 
 // It would lie over other windows, or keep the pointer where nobody sees it.

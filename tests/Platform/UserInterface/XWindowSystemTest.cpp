@@ -1547,6 +1547,53 @@ TEST_F(XWindowSystemTest, OpensPanelsInFrontOfASongThatIsAlwaysOnTop) {
     EXPECT_FALSE(isOnTop(mixer));
 }
 
+// It may be the Tune Depot, from which he drags sounds into the song.
+TEST_F(XWindowSystemTest, OpensPanelsInFrontOfAnotherWindowThatIsAlwaysOnTop) {
+    SlowWindowManager manager;
+    Stranger others({0, 0, 1, 1});
+    const auto settle = [&] {
+        manager.work();
+        desktop.settle();
+        manager.work();
+    };
+    const auto open = [&](WindowKind kind, bool isPanel) {
+        auto window = desktop.system->createWindow({.kind = kind, .frame = {0, 0, 9, 9}, .isPanel = isPanel}, handler);
+        window->showAtOnce();
+        settle();
+        return window;
+    };
+    const auto use = [&](Window& window) {
+        window.takeKeyboard();
+        settle();
+    };
+    const auto isOnTop = [&](const auto& window) {
+        return !others.property(window->handle(), "_NET_WM_STATE").empty();
+    };
+    const auto song = open(WindowKind::Document, false);
+    const auto depot = open(WindowKind::Floating, false);
+    manager.setOnTop(depot->handle(), true);
+    use(*song);
+    const auto preferences = open(WindowKind::Document, true);
+    EXPECT_TRUE(isOnTop(preferences));
+    use(*preferences);
+    const auto question = open(WindowKind::Floating, true);
+    EXPECT_FALSE(isOnTop(question)) << "nobody waits for it yet";
+    question->callUser();
+    settle();
+    EXPECT_TRUE(isOnTop(question));
+
+    manager.setName("IceWM"); // which raises the song before it is used
+    manager.raise(song->handle());
+    manager.raise(preferences->handle());
+    use(*song);
+    EXPECT_FALSE(isOnTop(preferences)) << "the song would stay behind them";
+    EXPECT_EQ(manager.frontWindows(4).at(0), preferences->handle()) << "behind the song and what floats over it";
+    EXPECT_TRUE(isOnTop(question));
+    question->hide();
+    settle();
+    EXPECT_FALSE(isOnTop(question)) << "it may come back without the Tune Depot";
+}
+
 // Or KWin would show "Save changes?" in front of another song. Openbox brings the song to the user with it.
 TEST_F(XWindowSystemTest, AsksBesideTheSongThatWasJustAskedFor) {
     const std::pair<const char*, uint32_t> rows[] = {{"KWin", 1}, {"Openbox", 0}};
