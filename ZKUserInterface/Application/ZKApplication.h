@@ -131,8 +131,8 @@ public:
     virtual void scriptDidEnd() {}
     /// Whether the script waits until the user has closed it.
     virtual bool isLeftToUserByScript(const ZKDocument* /*document*/) { return false; }
-    /// Called before each action of a script. Answers whether it is to be performed: not where its document isn't there,
-    /// but another one in front.
+    /// Called before each action of a script. Answers whether it is to be performed: not where its document isn't
+    /// there, but another one in front.
     virtual bool prepareScriptAction(ZKAction* /*action*/, ZKDocumentsOfScript& /*documents*/) { return true; }
 
     // -- Documents, in the order in which they were opened
