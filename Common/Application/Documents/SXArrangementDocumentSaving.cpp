@@ -13,6 +13,7 @@
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/Files/ZKLostDisk.h"
 #include "ZKFoundation/Files/ZKWritingFailure.h"
 #include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -167,6 +168,8 @@ bool SXArrangementDocument::isFileOfOthers() const { return hasFileChanged() && 
 /// What was recorded before the song had a file, what is gone from beside it or left to others, what lies beside a copy
 /// of unsaved changes, what somebody has deleted elsewhere, and what it has only copies of.
 bool SXArrangementDocument::goesAlong(SXSourceWave* sound, ZKFilePath* folder) const {
+    if (!ZKCanLookInto(sound->getSoundFilePath()->getDirectory()))
+        return false; // nobody can copy it
     const ZKRef<ZKFilePath> formerFolder = getSoundFolder(getFilePath());
     const auto leavesFormerFolder = [&] {
         return isMissingFromFolder(sound, formerFolder) ||

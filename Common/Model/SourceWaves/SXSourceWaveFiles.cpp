@@ -13,6 +13,7 @@
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Files/ZKFileVersion.h"
+#include "ZKFoundation/Files/ZKLostDisk.h"
 #include "ZKFoundation/Runtime/ZKAutoreleasePool.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
@@ -279,7 +280,8 @@ bool hasEmptyFile(ZKSoundFile* soundFile) {
 
 /// Both sides of it may have become one file, about which the user has still to be asked.
 bool SXSourceWave::isSoundGone() {
-    if (!_soundFile)
+    constexpr platform::Milliseconds longestWait(200); // it is asked again soon
+    if (!_soundFile || !ZKCanLookInto(_soundFilePath->getDirectory(), longestWait))
         return false;
     if (_soundFile->isDeleted())
         return !hasOtherSoundFile();

@@ -16,6 +16,7 @@
 #include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
 #include "ZKFoundation/Files/ZKFileType.h"
 #include "ZKFoundation/Files/ZKFileVersion.h"
+#include "ZKFoundation/Files/ZKLostDisk.h"
 #include "ZKFoundation/Files/ZKOwnFilePath.h"
 #include "ZKFoundation/Files/ZKWritingFailure.h"
 #include "ZKFoundation/Model/ZKUndoManager.h"
@@ -109,7 +110,7 @@ bool SXSourceWavePool::canWriteSXDFile(SXSourceWave* sourceWave) {
 bool SXSourceWavePool::isSoundFileMissing(SXSourceWave* sourceWave) {
     ZKSoundFile* soundFile = sourceWave ? sourceWave->getSoundFile() : nullptr;
     ZKFilePath* path = soundFile ? soundFile->getFilePathOfChannel(0) : nullptr;
-    return path && isOutsideFileArchive(path) && !getVersion(path);
+    return path && isOutsideFileArchive(path) && ZKCanLookInto(path->getDirectory()) && !getVersion(path);
 }
 
 bool SXSourceWavePool::isSoundFileOfOthers(SXSourceWave* sourceWave) {

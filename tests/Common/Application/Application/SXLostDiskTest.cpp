@@ -64,6 +64,25 @@ TEST_F(SXLostDiskTest, KeepsASongAtHomeThatIsSavedWhileItsServerDoesNotAnswer) {
     EXPECT_EQ(copy->getArrangement()->getTrackAtIndex(0)->getName()->getUTF8String(), "Solo");
 }
 
+TEST_F(SXLostDiskTest, LeavesASongAloneThatHasOnlyASoundThere) {
+    std::filesystem::create_directory(folder / "Server");
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Server/Bass.wav")));
+    document->setFilePath(pathOf("Song.sar"));
+    ASSERT_TRUE(document->save());
+    Child child([&] {
+        hangFolderWithItsFiles(folder / "Server");
+        platform::sleepFor(platform::Milliseconds(1100)); // it has just been asked
+        const bool wasEdited = document->isDocumentEdited();
+        phrase->getTrackAtIndex(0)->setName("Solo"_zk);
+        phrase->getUndoManager()->closeCurrentFrame();
+        return !wasEdited && document->save() && !document->isDocumentEdited();
+    });
+    EXPECT_TRUE(child.succeeds());
+    const ZKRef<SXArrangementDocument> saved = ZKNew<SXArrangementDocument>();
+    ASSERT_TRUE(saved->readFromFile(pathOf("Song.sar")));
+    EXPECT_EQ(saved->getArrangement()->getTrackAtIndex(0)->getName()->getUTF8String(), "Solo");
+}
+
 /// Loses a file as soon as its detection has begun.
 class Accident : public ZKObject {
 public:
