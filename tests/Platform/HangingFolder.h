@@ -46,6 +46,8 @@ inline bool hangFolder(const std::string& path) {
 /// The same for whoever looks at a file there. The process ends by an alarm if it goes on for too long.
 inline bool hangFolderWithItsFiles(const std::string& path) {
     constexpr unsigned longestTime = 30;
+    constexpr useconds_t trustedTime = 1'100'000; // after its last answer
+    usleep(trustedTime);
     alarm(longestTime);
     sock_filter rules[] = {
         BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),

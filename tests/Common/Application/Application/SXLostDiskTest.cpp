@@ -71,7 +71,6 @@ TEST_F(SXLostDiskTest, LeavesASongAloneThatHasOnlyASoundThere) {
     ASSERT_TRUE(document->save());
     Child child([&] {
         hangFolderWithItsFiles(folder / "Server");
-        platform::sleepFor(platform::Milliseconds(1100)); // it has just been asked
         const bool wasEdited = document->isDocumentEdited();
         phrase->getTrackAtIndex(0)->setName("Solo"_zk);
         phrase->getUndoManager()->closeCurrentFrame();
