@@ -3,6 +3,7 @@
 #include "Common/Application/SoundLibrary/SXKestrelhornSoundbank.h"
 #include "Common/Application/SoundLibrary/SXTarvinoxSoundbank.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "ZKFoundation/Files/ZKLostDisk.h"
 #include "ZKFoundation/Files/ZKNewFileType.h"
 #include "ZKFoundation/ZKFoundation.h"
 
@@ -284,6 +285,8 @@ ZKString* SXSoundbank::getVendorTitle() { return "Unknown"_zk; }
 
 bool SXSoundbank::isInPlace() { return _filePath && isLibraryAtPath(_filePath, getIdentifier()); }
 
-bool SXSoundbank::hasFile() const { return _filePath && getPresentPath(_filePath)->isFile(); }
+bool SXSoundbank::hasFile() const {
+    return _filePath && ZKCanLookInto(_filePath->getDirectory()) && getPresentPath(_filePath)->isFile();
+}
 
 ZKString* SXSoundbank::getStatusDescription() { return ZKLocalizedString(hasFile() ? "OK" : "not found", "Soundbank"); }

@@ -3,6 +3,7 @@
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "tests/Common/Application/SoundLibrary/SampleLibrary.h"
 #include "tests/Platform/Child.h"
+#include "tests/Platform/HangingFolder.h"
 #include "tests/Platform/LostFile.h"
 
 #include <gmock/gmock.h>
@@ -99,6 +100,18 @@ TEST_F(SXSoundbankTest, TakesNothingButLibraries) {
     cello->setFilePathAndRegister(pathOf(folder / "Silent.sbl"));
     EXPECT_EQ(textOf(cello->getFilePath()), folder / "Cello.sbl");
     EXPECT_THAT(describeCatalogue(), ElementsAre("Cello / Unknown / OK"));
+}
+
+TEST_F(SXSoundbankTest, IsNotWaitedForWhileItsDiskDoesNotAnswer) {
+    std::filesystem::create_directory(folder / "Server");
+    SXSoundbank* soundbank =
+        SXSoundbank::addSoundbankWithFilePath(writeLibrary(folder / "Server/Cello.sbl", "org.cello", "Cello"));
+    Child child([&] {
+        hangFolderWithItsFiles(folder / "Server");
+        soundbank->registerArchive(); // as at the next start
+        return describe(soundbank) == "Cello / Unknown / not found";
+    });
+    EXPECT_TRUE(child.succeeds());
 }
 
 TEST_F(SXSoundbankTest, FollowsALibraryToAnotherPlace) {
