@@ -65,7 +65,7 @@ Use getUseOfDocument(std::string_view name) {
 
 bool letsUserEdit(ZKAction* action) {
     const std::string_view name = action->getName()->getCStringView();
-    bool isWanted = name == "RunArrangementForUserEditing";
+    bool isWanted = name == "RunArrangementForUserEditing" || name == "RunDefinitionEditorForAllSoundfiles";
     if (name == "ProcessSoundfile")
         SXScriptParameters(action).take("shouldAllowUserEditing", isWanted);
     return isWanted;

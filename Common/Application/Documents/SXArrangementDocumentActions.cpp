@@ -176,6 +176,8 @@ bool askForNotesOfChangedSounds(SXArrangement* arrangement, ZKList* sounds, bool
     const ZKRef<ZKList> melodies = ZKList::createWithList(arrangement->getMelodiesWithNotes());
     bool hasNewNotes = false;
     for (SXSourceWave* sound : ZKEach<SXSourceWave>(sounds)) {
+        if (!sound->canLookAtSoundFile())
+            continue;
         if (isForFirstFile && SXSourceWavePool::getSharedPool()->isSoundFileOfOthers(sound))
             continue; // a take of another song has its name now
         const ZKRef<SXKeptAnalysis> former = sound->hasOtherSoundFile() ? ZKNew<SXKeptAnalysis>(sound) : nullptr;

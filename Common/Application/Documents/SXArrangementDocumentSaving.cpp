@@ -13,7 +13,6 @@
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
-#include "ZKFoundation/Files/ZKLostDisk.h"
 #include "ZKFoundation/Files/ZKWritingFailure.h"
 #include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -114,7 +113,8 @@ void SXArrangementDocument::saveSourceWaveAnalyses(ZKList* sourceWaves) {
     const bool updatesForm = SXSettings::updatesAnalysesOnSaving.get();
     for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(sourceWaves)) {
         const bool isOldForm = updatesForm && !sourceWave->isAnalysisCurrent();
-        if (!pool->canWriteSXDFile(sourceWave) || (!sourceWave->needsSXDWrite() && !isOldForm))
+        if (!pool->canWriteSXDFile(sourceWave) || (!sourceWave->needsSXDWrite() && !isOldForm) ||
+            !sourceWave->canLookAtSoundFile())
             continue;
         if (pool->isSoundFileOfOthers(sourceWave)) // and so is the analysis there
             continue;
@@ -168,7 +168,7 @@ bool SXArrangementDocument::isFileOfOthers() const { return hasFileChanged() && 
 /// What was recorded before the song had a file, what is gone from beside it or left to others, what lies beside a copy
 /// of unsaved changes, what somebody has deleted elsewhere, and what it has only copies of.
 bool SXArrangementDocument::goesAlong(SXSourceWave* sound, ZKFilePath* folder) const {
-    if (!ZKCanLookInto(sound->getSoundFilePath()->getDirectory()))
+    if (!sound->canLookAtSoundFile())
         return false; // nobody can copy it
     const ZKRef<ZKFilePath> formerFolder = getSoundFolder(getFilePath());
     const auto leavesFormerFolder = [&] {

@@ -174,7 +174,7 @@ void SXArrangementDocument::followMovedSounds(ZKList* sounds, ZKFilePath* target
     if (!formerTarget || formerTarget->isEqual(target))
         return;
     for (SXSourceWave* sound : ZKEach<SXSourceWave>(sounds))
-        if (!sound->isRecordingOfNewDocument() && !_soundCopies.contains(sound) &&
+        if (!sound->isRecordingOfNewDocument() && !_soundCopies.contains(sound) && sound->canLookAtSoundFile() &&
             SXSourceWavePool::getSharedPool()->followMovedDocument(sound, formerTarget, target))
             soundDidMove(sound);
 }

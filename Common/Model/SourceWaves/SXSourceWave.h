@@ -3,6 +3,7 @@
 #include "Common/Model/Melody/Segments/SXSoundOfNotes.h"
 #include "Common/Model/SourceWaves/SXSoundChecksum.h"
 #include "Platform/FileVersion.h"
+#include "Platform/Storing.h"
 #include "ZKAudio/Processing/ZKAudioSampleRing.h"
 #include "ZKFoundation/Collections/ZKListOf.h"
 #include "ZKFoundation/Model/ZKModelObject.h"
@@ -99,6 +100,8 @@ public:
     /// Whether the sound is in no file any more: somebody has deleted it, or replaced it by an empty one, or by one
     /// that the user has refused. A copy can still be made.
     bool isSoundGone();
+    /// False while the disk of the sound doesn't answer: who looked there would wait for good.
+    bool canLookAtSoundFile(platform::Milliseconds longestWait = platform::longestAwakening) const;
     /// Goes on with the sound that lies there if the notes fit it; else with the one that it has.
     void takeOtherSoundFile();
 

@@ -278,10 +278,15 @@ bool hasEmptyFile(ZKSoundFile* soundFile) {
 
 } // namespace
 
+bool SXSourceWave::canLookAtSoundFile(platform::Milliseconds longestWait) const {
+    return !_soundFilePath || !SXSourceWavePool::isOutsideFileArchive(_soundFilePath) ||
+           ZKCanLookInto(_soundFilePath->getDirectory(), longestWait);
+}
+
 /// Both sides of it may have become one file, about which the user has still to be asked.
 bool SXSourceWave::isSoundGone() {
     constexpr platform::Milliseconds longestWait(200); // it is asked again soon
-    if (!_soundFile || !ZKCanLookInto(_soundFilePath->getDirectory(), longestWait))
+    if (!_soundFile || !canLookAtSoundFile(longestWait))
         return false;
     if (_soundFile->isDeleted())
         return !hasOtherSoundFile();

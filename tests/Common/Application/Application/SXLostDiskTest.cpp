@@ -65,7 +65,8 @@ TEST_F(SXLostDiskTest, KeepsASongAtHomeThatIsSavedWhileItsServerDoesNotAnswer) {
 }
 
 TEST_F(SXLostDiskTest, LeavesASongAloneThatHasOnlyASoundThere) {
-    std::filesystem::create_directory(folder / "Server");
+    for (const char* name : {"Server", "Elsewhere"})
+        std::filesystem::create_directory(folder / name);
     ASSERT_TRUE(document->importSoundFile(writeMelody("Server/Bass.wav")));
     document->setFilePath(pathOf("Song.sar"));
     ASSERT_TRUE(document->save());
@@ -74,12 +75,15 @@ TEST_F(SXLostDiskTest, LeavesASongAloneThatHasOnlyASoundThere) {
         const bool wasEdited = document->isDocumentEdited();
         phrase->getTrackAtIndex(0)->setName("Solo"_zk);
         phrase->getUndoManager()->closeCurrentFrame();
-        return !wasEdited && document->save() && !document->isDocumentEdited();
+        chooser.answer = {folder / "Elsewhere/Song.sar"};
+        return !wasEdited && document->save() && !document->isDocumentEdited() && document->saveAs();
     });
     EXPECT_TRUE(child.succeeds());
-    const ZKRef<SXArrangementDocument> saved = ZKNew<SXArrangementDocument>();
-    ASSERT_TRUE(saved->readFromFile(pathOf("Song.sar")));
-    EXPECT_EQ(saved->getArrangement()->getTrackAtIndex(0)->getName()->getUTF8String(), "Solo");
+    for (const char* name : {"Song.sar", "Elsewhere/Song.sar"}) {
+        const ZKRef<SXArrangementDocument> saved = ZKNew<SXArrangementDocument>();
+        ASSERT_TRUE(saved->readFromFile(pathOf(name)));
+        EXPECT_EQ(saved->getArrangement()->getTrackAtIndex(0)->getName()->getUTF8String(), "Solo");
+    }
 }
 
 /// Loses a file as soon as its detection has begun.
