@@ -73,6 +73,16 @@ void ZKDocumentsOfScript::takeOver(const ZKDocumentsOfScript& others) {
     _hasUserEdited |= others._hasUserEdited;
 }
 
+void ZKDocumentsOfScript::userEdits() {
+    _hasUserEdited = true;
+    for (Place& place : _places)
+        place.isBelowEdit = true;
+}
+
+void ZKDocumentsOfScript::willClose() {
+    _hasClosedBeforeEdit |= !_places.empty() && _places.back().isOwn && _places.back().isBelowEdit;
+}
+
 void ZKDocumentsOfScript::leaveOut() {
     _isOpening = false;
     followActions();

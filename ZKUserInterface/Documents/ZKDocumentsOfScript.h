@@ -28,18 +28,24 @@ public:
     /// The next document that comes to the front is one of the script's own, too.
     void mayOpenMore() { _isOpening = true; }
     /// To be called where the script lets the user edit something, which he closes himself.
-    void userEdits() { _hasUserEdited = true; }
+    void userEdits();
+    void willClose();
     bool isLeftOut() const { return !_places.empty() && !_places.back().window; }
     /// Whether the user has closed the last one: what is in front is his.
     bool isLost() const { return _isLost; }
     /// Whether to save and to close are meant for what the user has closed already, as the last one is only his.
     bool isFinished() const { return _hasUserEdited && (_places.empty() || !_places.back().isOwn); }
 
+    /// Whether the script has closed its own document, though it may have meant what the user had closed already: what
+    /// is in front is his.
+    bool hasClosedTooMuch() const { return _hasClosedBeforeEdit && (_places.empty() || !_places.back().isOwn); }
+
 private:
     struct Place {
         ZKRef<ZKWindow> window;     ///< null where it was left out
         ZKRef<ZKDocument> document; ///< it may have other windows
         bool isOwn = false;
+        bool isBelowEdit = false; ///< it was there when the user was to edit something
     };
     static ZKWindow* findWindow(const Place& place);
 
@@ -48,4 +54,5 @@ private:
     bool _isOpening = false;
     bool _isLost = false;
     bool _hasUserEdited = false;
+    bool _hasClosedBeforeEdit = false;
 };

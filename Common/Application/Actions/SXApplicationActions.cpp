@@ -79,22 +79,28 @@ bool SXSonopticApplication::prepareScriptAction(ZKAction* action, ZKDocumentsOfS
     const bool closes = name.starts_with("ZKCloseDocument");
     const bool runsArrangement = name == "RunArrangementForUserEditing";
     const bool isForArrangement = runsArrangement || name == "AddSoundfileForProcessing";
-    const Use use = isForArrangement ? Use::None : getUseOfDocument(name);
+    const Use use = isForArrangement && _scripting.arrangement ? Use::None : getUseOfDocument(name);
     const bool needsDocument = isForArrangement || use == Use::WorksOn || use == Use::Finishes;
     if (letsUserEdit(action))
         documents.userEdits(); // also where it has been done before
     if ((needsDocument && documents.isLeftOut()) || (isForArrangement && _scripting.skipsArrangement)) {
-        if (closes || runsArrangement)
+        if (closes || runsArrangement) {
             documents.closeLeftOut();
+            _scripting.skipsArrangement = false;
+        }
         return false;
     }
     if (use == Use::Finishes && documents.isFinished())
         return false;
-    if (needsDocument && documents.isLost()) {
+    if (closes)
+        documents.willClose();
+    if ((needsDocument && documents.isLost()) || (use == Use::WorksOn && documents.hasClosedTooMuch())) {
         if (!closes)
             ZKActionQueue::endScriptOfAction(ZKLocalizedString("The document has been closed.", "Application"));
         return false;
     }
+    if (use == Use::Opens && !getArrangementOfScript())
+        _scripting.arrangement = nullptr; // what is added next is for the new document
     documents.prepareFor(use);
     return true;
 }

@@ -277,11 +277,10 @@ TEST_F(ScriptingActionsBesideASongTest, HaveNothingLeftToCloseOnceTheUserHasClos
 // To save and to close may be meant for what the user has closed already, also where that is left out as it was made
 // before.
 TEST_F(ScriptingActionsBesideASongTest, SaveAndCloseHisSongOnlyForTheirOwnWorkOnceTheUserHasEditedSomething) {
-    const std::pair<std::string, bool> cases[] = {{edit + saveAndClose, false},
-                                                  {editMix + saveAndClose, false},
-                                                  {edit + change + saveAndClose, true},
-                                                  {editMix + change + saveAndClose, true},
-                                                  {change + edit + saveAndClose, true}};
+    const std::pair<std::string, bool> cases[] = {
+        {edit + saveAndClose, false},           {editMix + saveAndClose, false},
+        {edit + change + saveAndClose, true},   {editMix + change + saveAndClose, true},
+        {edit + addToMix + saveAndClose, true}, {change + edit + saveAndClose, true}};
     for (const bool wasMadeBefore : {false, true}) {
         if (wasMadeBefore) {
             std::filesystem::create_directory(folder / "Mix");
@@ -363,15 +362,40 @@ TEST_F(ScriptingActionsBesideASongTest, TellThatTheirOwnSongWasClosedBeforeTheyC
     ZKTask::getCurrentTask()->setTerminationStatus(EXIT_SUCCESS);
 }
 
+TEST_F(ScriptingActionsBesideASongTest, AddSoundsToTheSongInFrontWhereTheyHaveNoArrangement) {
+    const std::string makeSong = "{ action = ZKNewDocument; }, ";
+    for (const std::string& actions : {makeSong, makeMix + close + makeSong, editMix + makeSong})
+        for (const bool isMixThere : {false, true}) {
+            SCOPED_TRACE(actions + (isMixThere ? " left out" : ""));
+            std::filesystem::remove_all(folder / "Mix");
+            if (isMixThere)
+                std::filesystem::create_directory(folder / "Mix");
+            showSong(document);
+            runToTheEnd("{ action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; }, " + actions +
+                        addToMix + "{ action = SetConfigurationParameters; }");
+            auto* song = application->getDocuments()->getLastObject<SXArrangementDocument>();
+            EXPECT_EQ(song->getArrangement()->getMelodiesWithNotes()->getCount(), 1);
+            song->clearUndoHistory();
+            song->closeWindows();
+        }
+}
+
 // By closing what the user has closed already, which comes to the one before.
-TEST_F(ScriptingActionsBesideASongTest, EndOnceTheyHaveClosedTheArrangementThatTheyAddTo) {
-    showSong(document);
-    runToTheEnd("{ action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; }, " + makeMix + edit + close +
-                addToMix + saveAndClose);
-    EXPECT_TRUE(application->getDocuments()->containsObjectIdenticalTo(document));
-    EXPECT_EQ(folder.read("Batch.log"), "The document has been closed.\n");
-    EXPECT_EQ(ZKTask::getCurrentTask()->getTerminationStatus(), EXIT_FAILURE);
-    ZKTask::getCurrentTask()->setTerminationStatus(EXIT_SUCCESS);
+TEST_F(ScriptingActionsBesideASongTest, EndOnceTheyHaveClosedTheirOwnSongThatTheyWorkOn) {
+    const std::string makeSong = "{ action = ZKNewDocument; }, ";
+    for (const std::string& actions : {makeMix + edit + close + addToMix, makeMix + addToMix + edit + close + change,
+                                       makeSong + edit + close + change}) {
+        SCOPED_TRACE(actions);
+        std::filesystem::remove_all(folder / "Mix");
+        showSong(document);
+        runToTheEnd("{ action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; }, " + actions +
+                    saveAndClose);
+        EXPECT_TRUE(application->getDocuments()->containsObjectIdenticalTo(document));
+        EXPECT_EQ(getTempo(document), tempo);
+        EXPECT_EQ(folder.read("Batch.log"), "The document has been closed.\n");
+        EXPECT_EQ(ZKTask::getCurrentTask()->getTerminationStatus(), EXIT_FAILURE);
+        ZKTask::getCurrentTask()->setTerminationStatus(EXIT_SUCCESS);
+    }
 }
 
 TEST_F(ScriptingActionsBesideASongTest, SaveAndCloseTheirOwnSongAlsoOnceTheUserHasEditedSomething) {
