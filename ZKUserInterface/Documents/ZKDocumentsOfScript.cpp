@@ -71,6 +71,7 @@ void ZKDocumentsOfScript::takeOver(const ZKDocumentsOfScript& others) {
         if (place.window && std::ranges::find(_places, place.window, &Place::window) == _places.end())
             _places.push_back(place);
     _hasUserEdited |= others._hasUserEdited;
+    _hasClosedBeforeEdit |= others._hasClosedBeforeEdit;
 }
 
 void ZKDocumentsOfScript::userEdits() {

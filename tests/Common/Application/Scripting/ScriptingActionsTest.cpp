@@ -383,11 +383,14 @@ TEST_F(ScriptingActionsBesideASongTest, AddSoundsToTheSongInFrontWhereTheyHaveNo
 // By closing what the user has closed already, which comes to the one before.
 TEST_F(ScriptingActionsBesideASongTest, EndOnceTheyHaveClosedTheirOwnSongThatTheyWorkOn) {
     const std::string makeSong = "{ action = ZKNewDocument; }, ";
-    for (const std::string& actions : {makeMix + edit + close + addToMix, makeMix + addToMix + edit + close + change,
-                                       makeSong + edit + close + change}) {
+    writeScript("Inner.xml", edit + "{ action = ZKCloseDocument; }");
+    for (const std::string& actions :
+         {makeMix + edit + close + addToMix, makeMix + addToMix + edit + close + change,
+          makeSong + edit + close + change, makeSong + "{ action = ZKOpenScript; }, " + change}) {
         SCOPED_TRACE(actions);
         std::filesystem::remove_all(folder / "Mix");
         showSong(document);
+        chooser.answer = {folder / "Inner.xml"};
         runToTheEnd("{ action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; }, " + actions +
                     saveAndClose);
         EXPECT_TRUE(application->getDocuments()->containsObjectIdenticalTo(document));
