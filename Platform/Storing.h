@@ -19,6 +19,8 @@ std::vector<bool> doDisksAnswer(const std::vector<std::string>& folders, Millise
 
 /// For a disk that may be asleep.
 constexpr Milliseconds longestAwakening(15000);
+/// For who can go on without an answer.
+constexpr Milliseconds shortWait(200);
 /// Whether somebody who looks for files in that folder gets an answer within that time. Cheap enough to ask for each
 /// file: a folder that has just answered is trusted, and what lies in one that doesn't answer isn't asked.
 bool canLookInto(const std::string& folder, Milliseconds longestWait = longestAwakening);

@@ -157,8 +157,7 @@ namespace {
 
 /// On a lost server's disk it may be back by the time that the user wants it, and asking for it would hold him up.
 bool mayBeThere(ZKFilePath* path) {
-    constexpr platform::Milliseconds longestWait(200);
-    return !ZKCanLookInto(path->getDirectory(), longestWait) || path->isFile() || path->isDirectory();
+    return !ZKCanLookInto(path->getDirectory(), platform::shortWait) || path->isFile() || path->isDirectory();
 }
 
 } // namespace

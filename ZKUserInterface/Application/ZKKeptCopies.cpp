@@ -30,7 +30,8 @@ ZKString* findSentence(ZKString* stored) {
         return stored;
     const ZKRef<ZKFilePath> copy =
         ZKFilePath::createWithPosixPath(ZKString::createWithFormat("/%@", lines->getObjectAtIndex<ZKString>(1)));
-    const bool isTakenBack = ZKCanLookInto(copy->getDirectory()) && !copy->isFile() && ZKIsFolderOfCopyThere(copy);
+    const bool isTakenBack =
+        ZKCanLookInto(copy->getDirectory(), platform::shortWait) && !copy->isFile() && ZKIsFolderOfCopyThere(copy);
     return isTakenBack ? nullptr : lines->getObjectAtIndex<ZKString>(0);
 }
 

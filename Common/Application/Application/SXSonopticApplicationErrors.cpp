@@ -115,7 +115,7 @@ void describeFiles(ZKList* paths, ZKString* report) {
     report->appendCString("\nRecenty opened files:\n");
     for (ZKFilePath* path : ZKEach<ZKFilePath>(paths)) {
         report->appendFormat("\n    %@:\n", path->getPosixPath());
-        if (ZKCanLookInto(path->getDirectory()) && path->isFile())
+        if (ZKCanLookInto(path->getDirectory(), platform::shortWait) && path->isFile())
             report->appendFormat("    Size: %i bytes\n", ZKSaturate<int32_t>(path->getFileSize()));
     }
 }

@@ -54,11 +54,12 @@ void SXFolderDetection::collect(ZKFilePath* folder, ZKList* files) const {
 }
 
 void SXFolderDetection::run(ZKFilePath* folder) {
-    if (!SXEndRecordingAlongMachine())
-        return;
-    if (SXSongTransport* transport = SXSongTransport::get())
-        transport->setPlaying(false); // the song would stand still meanwhile, but not what is recorded
-    detectSounds(folder);
+    SXWorkBesideMachine([&] {
+        if (SXSongTransport* transport = SXSongTransport::get())
+            transport->setPlaying(false); // the song would stand still meanwhile, but not what is recorded
+        detectSounds(folder);
+        return true;
+    });
     if (_unsavedSounds->getCount() > 0)
         tellOfUnsavedAnalyses();
 }

@@ -285,8 +285,7 @@ bool SXSourceWave::canLookAtSoundFile(platform::Milliseconds longestWait) const 
 
 /// Both sides of it may have become one file, about which the user has still to be asked.
 bool SXSourceWave::isSoundGone() {
-    constexpr platform::Milliseconds longestWait(200); // it is asked again soon
-    if (!_soundFile || !canLookAtSoundFile(longestWait))
+    if (!_soundFile || !canLookAtSoundFile(platform::shortWait)) // it is asked again soon
         return false;
     if (_soundFile->isDeleted())
         return !hasOtherSoundFile();

@@ -1,4 +1,5 @@
 #include "Common/Application/Assistants/SXEditAssistantPanel.h"
+#include "Common/Application/Depot/SXFolderDetection.h"
 #include "Common/Model/Midi/SXMidiEvent.h"
 #include "Common/Model/Midi/SXMidiFile.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
@@ -489,6 +490,8 @@ TEST_F(SXSongRecorderMachines, KeepTheSongWhenItIsSavedOrReverted) {
 
 TEST_F(SXSongRecorderMachines, KeepTheSongWhateverTheUserDoesWithItsFiles) {
     writeMelody("Lead.wav");
+    std::filesystem::create_directory(folder / "Sounds");
+    writeMelody("Sounds/Bass.wav");
     const auto choose = [this](const char* name) {
         chooser.answer.clear();
         if (name)
@@ -503,6 +506,7 @@ TEST_F(SXSongRecorderMachines, KeepTheSongWhateverTheUserDoesWithItsFiles) {
         {"export none", nullptr, [&] { exportSong("Cancel"); }},
         {"export", "Mix.wav", [&] { exportSong("Save As ..."); }},
         {"import", "Lead.wav", [this] { document->importSoundFilesWithPanel(); }},
+        {"detect a folder", nullptr, [this] { SXFolderDetection(false).run(pathOf("Sounds")); }},
     };
     send("Drums", {0xFA});
     const double start = device->now;
