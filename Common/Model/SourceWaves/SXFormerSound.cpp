@@ -121,6 +121,17 @@ ZKFilePath* findPathForCopy(ZKFilePath* analysis) {
     return nullptr;
 }
 
+/// Unless the folder has the same already.
+bool keepCopy(ZKFilePath* analysis, uint32_t checksum) {
+    const auto isSame = [analysis](ZKFilePath* other) {
+        return !other->isEqual(analysis) && hasSameContent(other, analysis);
+    };
+    if (std::ranges::any_of(findAnalyses(analysis, checksum), isSame))
+        return true;
+    ZKFilePath* copy = findPathForCopy(analysis);
+    return copy && analysis->copyToPath(copy);
+}
+
 /// Where its name tells so.
 bool liesInSoundFolder(ZKFilePath* file) {
     ZKString* extension = file->getDirectory()->getFileExtension(); // that of the song, and what is behind it
@@ -136,9 +147,10 @@ bool SXKeepAnalysisOfOtherSound(ZKFilePath* place, SXSourceWave* sourceWave) {
         return true;
     if (!liesInSoundFolder(place) && !mayBeCorrected(place))
         return true;
-    const auto isSame = [place](ZKFilePath* other) { return !other->isEqual(place) && hasSameContent(other, place); };
-    if (std::ranges::any_of(findAnalyses(place, formerChecksum), isSame))
-        return true;
-    ZKFilePath* copy = findPathForCopy(place);
-    return copy && place->copyToPath(copy);
+    return keepCopy(place, formerChecksum);
+}
+
+bool SXKeepCorrectedAnalysis(ZKFilePath* analysis) {
+    const bool isExported = ZKNew<ZKUnarchiver>()->hasChunk(analysis, "EXPT"_zk);
+    return isExported || !mayBeCorrected(analysis) || keepCopy(analysis, SXReadSoundChecksum(analysis));
 }

@@ -26,3 +26,6 @@ void SXBringAnalysisOfFormerSound(ZKFilePath* place, uint32_t checksum);
 /// Before an analysis is written to this place. One of another take may lie there, with what somebody has corrected: it
 /// gets a copy beside it, which the above finds, unless the folder has the same already. False where that fails.
 bool SXKeepAnalysisOfOtherSound(ZKFilePath* place, SXSourceWave* sourceWave);
+
+/// Before an analysis goes with its sound. What somebody may have corrected gets such a copy; false where that fails.
+bool SXKeepCorrectedAnalysis(ZKFilePath* analysis);

@@ -1,5 +1,6 @@
 #include "Common/Model/SourceWaves/SXReplacedSound.h"
 
+#include "Common/Model/SourceWaves/SXFormerSound.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Platform/OpenFiles.h"
@@ -24,6 +25,6 @@ void SXRemoveFormerAnalysis(ZKSoundFile* file) {
     if (file->hasKeptFormerFile())
         return;
     ZKFilePath* analysis = SXSourceWavePool::getSharedPool()->getSXDFilePath(file->getFilePathOfChannel(0));
-    if (analysis && analysis->isFile())
+    if (analysis && analysis->isFile() && SXKeepCorrectedAnalysis(analysis))
         analysis->deleteFile();
 }

@@ -465,6 +465,7 @@ private:
     // The state of the analysis
     bool _isDetected = false;
     bool _isDetecting = false;
+    bool _isRendered = false; ///< from the notes of a song, for a sound that it was exported to
     bool _isAnalysisCurrent = true;
     int32_t _analysisVersion = 0;
     bool _shouldWriteSXDFile = true;

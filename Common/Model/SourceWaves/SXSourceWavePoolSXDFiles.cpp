@@ -317,6 +317,8 @@ ZKRef<ZKDictionary> SXSourceWavePool::createEntriesOfSXDFile(SXSourceWave* sourc
         entries->setObjectForKey(createBigEndianData(sourceWave->_formerSampleCounts), "FLEN"_zk);
     if (sourceWave->isDetecting()) // nobody has corrected it yet
         entries->setObjectForKey(ZKNumber::createWithInt(1), "AUTO"_zk);
+    if (sourceWave->_isRendered) // nor this one, which was made of the notes of a song
+        entries->setObjectForKey(ZKNumber::createWithInt(1), "EXPT"_zk);
     double timeOffset = 0;
     ZKList* song = sourceWave->createMidiTracks(&timeOffset);
     if (!song && sourceWave->isDetected()) // whoever reads the notes sees that there are none

@@ -46,6 +46,7 @@ bool SXSourceWave::takeAnalysisFromRenderedMelody(int32_t lastFrame, ZKFilePath*
     _sampleCount = _soundFile->getSampleCount();
     _soundFilePath = path;
     _isDetected = true;
+    _isRendered = true;
     fillUnrenderedFrames(std::min(lastFrame, _frameCount));
     const float meanPitch = computePitchTable();
     if (meanPitch > 0)

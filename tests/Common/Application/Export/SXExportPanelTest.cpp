@@ -230,6 +230,23 @@ protected:
                 .start = start,
                 .end = end};
     }
+    /// In a song of its own, which is saved and closed.
+    void useInOtherSong(const std::string& name, const std::function<void(SXMelodyNote*)>& edit) {
+        const ZKPoolScope iteration; // the song goes with its window
+        program->open({folder / name});
+        passTime(1);
+        auto* song = program->getApplication()->getDocuments()->getLastObject<SXArrangementDocument>();
+        ASSERT_NE(song, document);
+        edit(song->getArrangement()->getMelodiesWithNotes()->getFirstObject<SXMelody>()->getFirstNote());
+        EXPECT_TRUE(song->writeToFile(pathOf("Other.sar")));
+        song->closeWindows();
+        passTime(2);
+    }
+    static void correctByAnOctave(SXMelodyNote* note) {
+        note->_setPitchDetectCorrection(1200);
+        note->getSourceWave()->redetectNotePitches(ZKList::createWithObjects(note), false, false, true);
+        SXSourceWavePool::getSharedPool()->writeEditedSXDFile(note->getSourceWave());
+    }
     void giveUpAfterExport() {
         desktop.later([this] {
             if (SXExportPanel::getSharedPanel()->isExporting())
@@ -415,6 +432,33 @@ TEST_F(SXExportPanelTest, GivesAFileThatItReplacesTheNotesOfTheNewSound) {
             other->closeWindows();
             passTime(2);
         }
+}
+
+TEST_F(SXExportPanelTest, KeepsNotesThatSomebodyHasCorrectedInTheFileThatItReplaces) {
+    set("SXExportPanelIsWritingSXDs", ZKNumber::createWithBool(true));
+    const std::string former = "Song.wav (former).sxd";
+    for (const bool isMixdown : {false, true}) {
+        SCOPED_TRACE(isMixdown);
+        const auto exportAgain = [&] {
+            desktop.later(
+                [=, this] { pressButton(desktop, isMixdown ? "Stereo Mix" : "Save each track as a single file"); });
+            exportTo("Song.wav");
+        };
+        exportAgain();
+        exportAgain();
+        useInOtherSong("Song.wav", [](SXMelodyNote*) {});
+        exportAgain();
+        EXPECT_FALSE(std::filesystem::exists(folder / former)) << "nobody has corrected anything";
+        useInOtherSong("Song.wav", correctByAnOctave);
+        const std::string corrected = folder.read("Song.wav.sxd");
+        exportAgain();
+        ASSERT_TRUE(std::filesystem::exists(folder / former));
+        EXPECT_TRUE(folder.read(former) == corrected);
+        EXPECT_EQ(std::filesystem::exists(folder / "Song.wav.sxd"), !isMixdown);
+        exportAgain();
+        EXPECT_FALSE(std::filesystem::exists(folder / "Song.wav (former 2).sxd"));
+        std::filesystem::remove(folder / former);
+    }
 }
 
 TEST_F(SXExportPanelTest, BeginsAnewAfterOneThatWasStopped) {
