@@ -110,7 +110,6 @@ private:
     void decideOnFormerFiles(bool isWhole);
     ZKAudioProcessor* findFailedProcessor() const;
     bool hasInput() const;
-    std::optional<double> getSongTime() const;
     float getDone() const;
     /// Answers the highest one of what is written.
     float takePeaks();

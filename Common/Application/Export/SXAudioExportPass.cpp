@@ -2,6 +2,7 @@
 
 #include "Common/Application/Export/SXAudioExport.h"
 
+#include "Common/Application/Transport/SXSongTransport.h"
 #include "Common/Model/CommonModel.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/SourceWaves/SXReplacedSound.h"
@@ -90,6 +91,9 @@ private:
 
     std::vector<Sound> _sounds;
 };
+
+/// Not that of the device's time stamp, which is being written: it may still tell where the last export has ended.
+double getSongTime() { return SXSongTransport::get()->getPlayingSongTime(); }
 
 constexpr double longestRinging = 30; // seconds: some effects never end
 
@@ -267,7 +271,7 @@ bool SXAudioExport::playToTheEnd() {
             _isCancelled = true;
             return true;
         }
-        if (const std::optional<double> time = getSongTime(); time && _request.ringsOut && ringing.isOver(*time, level))
+        if (_request.ringsOut && ringing.isOver(getSongTime(), level))
             break;
     }
     if (_request.ringsOut)
@@ -284,15 +288,8 @@ bool SXAudioExport::hasInput() const {
            });
 }
 
-// Of a copy, as a device that plays writes into its own.
-std::optional<double> SXAudioExport::getSongTime() const {
-    const ZKRef<ZKAudioTimeStamp> now = ZKAudioTimeStamp::newCopy(_transport->getTimeStamp());
-    return now && now->isSongTimeValid() ? std::optional(now->getSongTime()) : std::nullopt;
-}
-
 float SXAudioExport::getDone() const {
-    const double now = getSongTime().value_or(_start);
-    const double done = _end > _start ? std::clamp((now - _start) / (_end - _start), 0.0, 1.0) : 0;
+    const double done = _end > _start ? std::clamp((getSongTime() - _start) / (_end - _start), 0.0, 1.0) : 0;
     const size_t partCount = std::max<size_t>(_request.parts.size(), 1);
     return static_cast<float>((static_cast<double>(_donePartCount) + done) / static_cast<double>(partCount));
 }

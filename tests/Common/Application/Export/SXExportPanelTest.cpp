@@ -138,7 +138,8 @@ protected:
         const std::string name = isRealtime ? "Live.wav" : "Song.wav";
         chooser.answer = {folder / name};
         desktop.later([&] {
-            before();
+            if (before)
+                before();
             desktop.later(meanwhile);
             pressButton(desktop, "Save As ...");
         });
@@ -1191,6 +1192,13 @@ TEST_F(SXExportPanelTest, LetsTheReverbRingOutAfterTheLastNote) {
     set("SXExportTimeRange", ZKNumber::createWithInt(SXExportPanel::BetweenLocators));
     exportTo("Part.wav");
     EXPECT_NEAR(getDuration("Part.wav"), 1, 0.001);
+}
+
+TEST_F(SXExportPanelTest, EndsWithTheSongWhileTheDeviceIsStillWritingItsTime) {
+    const auto writeTime = [] { ZKAudioTimeManager::getDefaultTimeManager()->getTimeStamp()->setSongTime(100); };
+    const double duration = exportWhile(true, {}, writeTime);
+    EXPECT_GT(duration, 2);
+    EXPECT_LT(duration, 4);
 }
 
 TEST_F(SXExportPanelTest, WaitsForTheEchoAfterARest) {
