@@ -402,20 +402,34 @@ void ZKFilePanel::performCancel(ZKAction*) {
         finish({});
 }
 
+namespace {
+
+/// "Loops/", ".." and the like: no file can be called so.
+bool isNameOfFolder(const std::string& name) {
+    const std::string last = name.substr(name.rfind('/') + 1);
+    return last.empty() || last == "." || last == "..";
+}
+
+} // namespace
+
 void ZKFilePanel::finishSaving() {
     _nameField->finishEditing();
-    const std::string name = _nameField->getTitle() ? _nameField->getTitle()->getUTF8String() : std::string();
-    if (name.empty())
+    ZKString* name = _nameField->getTitle();
+    if (!name || name->getLength() == 0)
         return _nameField->beginEditing();
-    const std::string path = name.starts_with('/') ? name : getText(_files.getFolder()) + "/" + name;
+    ZKRef<ZKFilePath> path = _files.getFolder()->getFilePathForRelativePath(name);
+    const bool mustBeFolder = !path || isNameOfFolder(name->getUTF8String());
+    if (!path)
+        path = ZKFilePath::createWithPosixPath("/"_zk);
     const std::string extension = getChosenExtensions().empty() ? "" : getChosenExtensions().front();
-    const ZKRef<ZKFilePath> filePath = ZKFilePath::createWithPosixPath(
-        ZKString::createWithUTF8String(_question.completePath ? _question.completePath(path, extension) : path));
-    if (filePath->isDirectory()) {
-        showFolder(filePath);
+    if (_question.completePath && !mustBeFolder)
+        path = ZKFilePath::createWithPosixPath(
+            ZKString::createWithUTF8String(_question.completePath(getText(path), extension)));
+    if (path->isDirectory()) {
+        showFolder(path);
         _nameField->setTitle(nullptr); // or another Return would take it for a name in there
-    } else if (mayReplace(filePath)) {
-        return finish({getText(filePath)});
+    } else if (!mustBeFolder && mayReplace(path)) {
+        return finish({getText(path)});
     }
     _nameField->beginEditing();
 }

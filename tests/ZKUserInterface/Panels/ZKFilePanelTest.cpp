@@ -312,4 +312,16 @@ TEST_F(ZKFilePanelTest, WaitsForANameAndGoesToAFolderOfThatName) {
     EXPECT_THAT(ask({.kind = ZKFileQuestion::SaveFile}), ElementsAre(folder / "Loops/new"));
 }
 
+TEST_F(ZKFilePanelTest, GoesToAFolderThatIsTypedAsOneAlsoWhereNamesGetAnExtension) {
+    for (const std::string& typed : {std::string("Missing/"), std::string("Vaults/"), std::string("../.."),
+                                     std::string("/"), folder / "Loops/Old/.", std::string("Loops")})
+        desktop.later([&, typed] {
+            desktop.type(ZKString::createWithUTF8String(typed)->getUniCharsView());
+            desktop.pressKey(platform::Key::Enter, u"\r");
+        });
+    EXPECT_THAT(ask({.kind = ZKFileQuestion::SaveFile,
+                     .completePath = [](const std::string& path, const std::string&) { return path + ".sar"; }}),
+                ElementsAre(folder / "Loops/Old/Loops.sar"));
+}
+
 } // namespace
