@@ -120,6 +120,7 @@ private:
     const XWindow* findFullscreenDocument() const;
     void joinFullscreen();
     void joinWindowOnTop();
+    void comeBeforeWindowOnTop();
     void askForState(std::string_view name, bool isWanted) const;
     void withdraw() const;
     uint32_t findWorkspace() const;

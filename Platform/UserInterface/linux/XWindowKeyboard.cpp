@@ -100,8 +100,11 @@ void XWindow::keyboardWasMoved(bool isHere) {
 }
 
 void XWindow::didChangeKeyboard(bool hasKeyboard) {
-    if (hasKeyboard && _options.kind == WindowKind::Document)
+    if (hasKeyboard && _options.kind == WindowKind::Document) {
         _system.windowHasKeyboard(*this);
+        if (!_isOnTopWithOther && !_system.isPointerIn(_id)) // called from a taskbar, say, and not just passed
+            comeBeforeWindowOnTop();
+    }
     const bool hasJustReturned = _system.isAnswerExpected(_returnTime);
     XWindow* owner = hasKeyboard && hasJustReturned ? _system.find(_owner) : nullptr;
     if (owner)

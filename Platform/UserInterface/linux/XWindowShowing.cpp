@@ -198,6 +198,12 @@ void XWindow::joinWindowOnTop() {
     askForState(onTop, true);
 }
 
+void XWindow::comeBeforeWindowOnTop() {
+    joinWindowOnTop();
+    if (_isOnTopWithOther)
+        raise();
+}
+
 void XWindow::leaveWindowOnTop() {
     if (std::exchange(_isOnTopWithOther, false))
         askForState(onTop, false);

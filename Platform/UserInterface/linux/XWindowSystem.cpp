@@ -444,6 +444,16 @@ xcb_window_t XWindowSystem::findWindowAroundPress(xcb_window_t outermost) {
     return isMenu ? _innerPress.lastWindow : noWindow;
 }
 
+bool XWindowSystem::isPointerIn(xcb_window_t window) const {
+    xcb_window_t place = _connection.root();
+    while (place != noWindow && place != window) {
+        const XReply<xcb_query_pointer_reply_t> reply(
+            xcb_query_pointer_reply(_connection, xcb_query_pointer(_connection, place), nullptr));
+        place = reply ? reply->child : noWindow;
+    }
+    return place == window;
+}
+
 uint8_t XWindowSystem::modifiers() const {
     const XReply<xcb_query_pointer_reply_t> reply(
         xcb_query_pointer_reply(_connection, xcb_query_pointer(_connection, _connection.root()), nullptr));

@@ -1594,6 +1594,36 @@ TEST_F(XWindowSystemTest, OpensPanelsInFrontOfAnotherWindowThatIsAlwaysOnTop) {
     EXPECT_FALSE(isOnTop(question)) << "it may come back without the Tune Depot";
 }
 
+// With the keyboard it would lie unseen behind that song.
+TEST_F(XWindowSystemTest, BringsAPanelThatIsCalledFromTheTaskbarBeforeAnotherSongThatIsAlwaysOnTop) {
+    SlowWindowManager manager;
+    Stranger others({0, 0, 1, 1});
+    const auto open = [&](PixelRect frame, bool isPanel) {
+        auto window = desktop.system->createWindow({.frame = frame, .isPanel = isPanel}, handler);
+        window->showAtOnce();
+        manager.work();
+        desktop.settle();
+        return window;
+    };
+    const auto use = [&](Window& window) {
+        window.takeKeyboard();
+        desktop.settle();
+        manager.work();
+    };
+    const auto song = open({0, 0, 50, 50}, false);
+    const auto otherSong = open({50, 0, 50, 50}, false);
+    const auto preferences = open({100, 0, 50, 50}, true);
+    manager.setOnTop(otherSong->handle(), true);
+    const auto isOnTop = [&] { return !others.property(preferences->handle(), "_NET_WM_STATE").empty(); };
+    for (const bool isOnlyPassed : {true, false}) {
+        use(*song);
+        EXPECT_FALSE(isOnTop());
+        hand({"mousemove", isOnlyPassed ? "125" : "25", "25"});
+        use(*preferences);
+        EXPECT_NE(isOnTop(), isOnlyPassed) << "where the keyboard follows the pointer, nothing comes to the front";
+    }
+}
+
 // Or KWin would show "Save changes?" in front of another song. Openbox brings the song to the user with it.
 TEST_F(XWindowSystemTest, AsksBesideTheSongThatWasJustAskedFor) {
     const std::pair<const char*, uint32_t> rows[] = {{"KWin", 1}, {"Openbox", 0}};
