@@ -435,7 +435,7 @@ private:
     void fillNoteWithPitch(SXMelodyNote* note, float pitch);
     void trackPitchOfNote(SXMelodyNote* note, float pitch, const SXPeriodTrackingOptions& options);
     void keepPitchThatIsNotFoundAnew(SXMelodyNote* note, const std::vector<float>& periods,
-                                     const std::vector<float>& pitchWeights);
+                                     const std::vector<float>& pitches, const std::vector<float>& pitchWeights);
     void computePitchesOfFrames(int32_t firstFrame, int32_t endFrame);
     void smoothTrackedPitch(int32_t firstFrame, int32_t endFrame, double startTime, double endTime);
 

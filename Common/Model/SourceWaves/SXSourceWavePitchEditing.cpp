@@ -263,6 +263,7 @@ int32_t SXSourceWave::redetectNotePitches(ZKList* notes, bool comb, bool halvesP
     registerPitchDetectionValuesUndo(firstFrame, endFrame - firstFrame);
 
     const Table formerPeriods = _periodTable;
+    const Table formerPitches = _pitchTable;
     const Table formerPitchWeights = _pitchWeightTable;
     _periodTable = copy(_periodTable);
     _pitchTable = copy(_pitchTable);
@@ -278,9 +279,9 @@ int32_t SXSourceWave::redetectNotePitches(ZKList* notes, bool comb, bool halvesP
     if (!keepsPitch) {
         computePitchesOfFrames(firstFrame, endFrame);
         decideVoicing(*_pitchWeightTable, *_pitchTable, getSilenceCurve(), firstFrame, endFrame, _frameRate);
-        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
-            keepPitchThatIsNotFoundAnew(note, *formerPeriods, *formerPitchWeights);
         smoothTrackedPitch(firstFrame, endFrame, startTime, endTime);
+        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
+            keepPitchThatIsNotFoundAnew(note, *formerPeriods, *formerPitches, *formerPitchWeights);
     }
     pitchDidChange(startTime, endTime);
     return 3;
@@ -316,6 +317,7 @@ void SXSourceWave::trackPitchOfNote(SXMelodyNote* note, float pitch, const SXPer
 /// The search leaves periods that the sound doesn't have. Cut into them, it would be heard at any pitch once the note
 /// is moved. In a note that decays, the right one may be found only while it is loud.
 void SXSourceWave::keepPitchThatIsNotFoundAnew(SXMelodyNote* note, const std::vector<float>& periods,
+                                               const std::vector<float>& pitches,
                                                const std::vector<float>& pitchWeights) {
     constexpr float tolerance = 100; // cents
     constexpr int32_t leastPart = 10;
@@ -328,13 +330,20 @@ void SXSourceWave::keepPitchThatIsNotFoundAnew(SXMelodyNote* note, const std::ve
         return std::ranges::count_if(frames, [&](size_t frame) { return weights[frame] > 0 && isMeant(frame); });
     };
     const auto all = [](size_t) { return true; };
-    const float wantedPitch = note->getOrigPitchCenter() + note->getPitchDetectCorrection();
-    const auto isWanted = [&](size_t frame) { return std::abs((*_pitchTable)[frame] - wantedPitch) < tolerance; };
+    const float correction = note->getPitchDetectCorrection();
+    const float wantedPitch = note->getOrigPitchCenter() + correction;
+    const auto isFound = [&](size_t frame) { // and not the former pitch once more
+        return std::abs(correction) < tolerance || std::abs((*_pitchTable)[frame] - pitches[frame]) > tolerance;
+    };
+    const auto isWanted = [&](size_t frame) {
+        return isFound(frame) && std::abs((*_pitchTable)[frame] - wantedPitch) < tolerance;
+    };
     const auto formerCount = countVoicedFrames(pitchWeights, all);
-    if (2 * countVoicedFrames(*_pitchWeightTable, all) > formerCount ||
+    if (2 * countVoicedFrames(*_pitchWeightTable, isFound) > formerCount ||
         leastPart * countVoicedFrames(*_pitchWeightTable, isWanted) > formerCount)
         return;
     std::copy(periods.begin() + first, periods.begin() + end, _periodTable->begin() + first);
+    std::copy(pitches.begin() + first, pitches.begin() + end, _pitchTable->begin() + first);
     std::copy(pitchWeights.begin() + first, pitchWeights.begin() + end, _pitchWeightTable->begin() + first);
 }
 

@@ -15,6 +15,9 @@
 
 #include <gmock/gmock.h>
 
+#include <cmath>
+#include <random>
+
 using namespace testing;
 
 namespace {
@@ -341,6 +344,22 @@ TEST_F(SXSourceWaveDetection, FindsPitchesAgain) {
     EXPECT_NEAR(wave->getPitchTable()->at(middle), 6900, 10);
     EXPECT_GT(wave->getPitchWeightTable()->at(middle), 0.8f);
     EXPECT_EQ(wave->redetectNotePitches(ZKList::createWithObjects(), false, false, false), 0);
+}
+
+TEST_F(SXSourceWaveDetection, LeavesTheWholeCurveOfANoteWhoseSoundDoesNotHaveTheCorrectedPitch) {
+    const SampleTone voice[] = {{0, 0.5, 45}, {0.5, 1, 44}};
+    std::vector<float> sound = renderTones(voice, 1.1, 44100);
+    std::minstd_rand random;
+    std::normal_distribution<float> breath(0, 0.06F);
+    for (size_t sample = 0; sample < sound.size(); ++sample)
+        sound[sample] = sound[sample] * std::exp(-4 * static_cast<float>(sample % 22050) / 22050) + breath(random);
+    ASSERT_TRUE(detect(sound));
+    const std::vector<float> periods = *wave->getPeriodTable();
+    for (const float correction : {200.0F, -300.0F, 500.0F}) {
+        getNote(0)->_setPitchDetectCorrection(correction);
+        wave->redetectNotePitches(ZKList::createWithObjects(getNote(0)), false, false, false);
+        EXPECT_EQ(*wave->getPeriodTable(), periods) << correction;
+    }
 }
 
 TEST_F(SXSourceWaveDetection, AnswersSamplesAndTheirCrossings) {
