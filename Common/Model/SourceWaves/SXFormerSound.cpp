@@ -34,9 +34,20 @@ bool SXIsSound(ZKFilePath* file, SXSoundOfNotes sound) {
 
 namespace {
 
+/// A checksum of 0 stands for any. All of the sound is only read where its analysis doesn't tell.
+bool mayHaveContent(ZKFilePath* file, uint32_t checksum) {
+    const ZKRef<ZKSoundFile> soundFile = checksum != 0 ? SXSourceWave::openSoundFileAtPath(file) : nullptr;
+    if (!soundFile)
+        return checksum == 0;
+    const SXSoundContent known =
+        SXSoundContent::readFromAnalysis(SXSourceWavePool::getSharedPool()->getSXDFilePath(file), soundFile);
+    const bool isPresent = known.checksum != 0 && known.written == SXGetTimeOfWriting(soundFile);
+    return checksum == (isPresent ? known.checksum : SXSoundContent::read(soundFile).checksum);
+}
+
 ZKFilePath* findSound(ZKFilePath* folder, ZKFileType* type, SXSoundOfNotes sound) {
     for (ZKFilePath* file : ZKEach<ZKFilePath>(folder->getDirectoryContent()))
-        if (file->getFileType()->isEqual(type) && SXIsSound(file, sound))
+        if (file->getFileType()->isEqual(type) && SXIsSound(file, sound) && mayHaveContent(file, sound.contentChecksum))
             return file;
     return nullptr;
 }
@@ -65,10 +76,10 @@ ZKFilePath* SXFindFormerSound(ZKFilePath* present, SXSoundOfNotes sound) {
 namespace {
 
 /// Those beside this place that were written for a sound.
-std::vector<ZKFilePath*> findAnalyses(ZKFilePath* place, uint32_t checksum) {
+std::vector<ZKFilePath*> findAnalyses(ZKFilePath* place, const SXSoundIdentity& sound) {
     std::vector<ZKFilePath*> analyses;
     for (ZKFilePath* file : ZKEach<ZKFilePath>(place->getDirectory()->getDirectoryContent()))
-        if (file->getFileType()->isEqual(place->getFileType()) && SXReadSoundChecksum(file) == checksum)
+        if (file->getFileType()->isEqual(place->getFileType()) && SXReadSoundIdentity(file).mayBe(sound))
             analyses.push_back(file);
     return analyses;
 }
@@ -84,10 +95,10 @@ std::pair<bool, int64_t> getValue(ZKFilePath* analysis) {
 
 } // namespace
 
-void SXBringAnalysisOfFormerSound(ZKFilePath* place, uint32_t checksum) {
+void SXBringAnalysisOfFormerSound(ZKFilePath* place, const SXSoundIdentity& sound) {
     if (place->isFile())
         return;
-    const std::vector<ZKFilePath*> analyses = findAnalyses(place, checksum);
+    const std::vector<ZKFilePath*> analyses = findAnalyses(place, sound);
     const auto best = std::ranges::max_element(analyses, {}, getValue);
     if (best != analyses.end())
         (*best)->copyToPath(place);
@@ -122,11 +133,11 @@ ZKFilePath* findPathForCopy(ZKFilePath* analysis) {
 }
 
 /// Unless the folder has the same already.
-bool keepCopy(ZKFilePath* analysis, uint32_t checksum) {
+bool keepCopy(ZKFilePath* analysis, const SXSoundIdentity& sound) {
     const auto isSame = [analysis](ZKFilePath* other) {
         return !other->isEqual(analysis) && hasSameContent(other, analysis);
     };
-    if (std::ranges::any_of(findAnalyses(analysis, checksum), isSame))
+    if (std::ranges::any_of(findAnalyses(analysis, sound), isSame))
         return true;
     ZKFilePath* copy = findPathForCopy(analysis);
     return copy && analysis->copyToPath(copy);
@@ -142,15 +153,15 @@ bool liesInSoundFolder(ZKFilePath* file) {
 
 // Elsewhere, other programs write their sounds again and again, and nobody wants a copy of what was only detected.
 bool SXKeepAnalysisOfOtherSound(ZKFilePath* place, SXSourceWave* sourceWave) {
-    const uint32_t formerChecksum = place->isFile() ? SXReadSoundChecksum(place) : 0;
-    if (formerChecksum == 0 || sourceWave->mayHaveNotesOfSound(formerChecksum)) // with what was corrected in them
+    const SXSoundIdentity former = place->isFile() ? SXReadSoundIdentity(place) : SXSoundIdentity();
+    if (former.checksum == 0 || sourceWave->mayHaveNotesOfSound(former)) // with what was corrected in them
         return true;
     if (!liesInSoundFolder(place) && !mayBeCorrected(place))
         return true;
-    return keepCopy(place, formerChecksum);
+    return keepCopy(place, former);
 }
 
 bool SXKeepCorrectedAnalysis(ZKFilePath* analysis) {
     const bool isExported = ZKNew<ZKUnarchiver>()->hasChunk(analysis, "EXPT"_zk);
-    return isExported || !mayBeCorrected(analysis) || keepCopy(analysis, SXReadSoundChecksum(analysis));
+    return isExported || !mayBeCorrected(analysis) || keepCopy(analysis, SXReadSoundIdentity(analysis));
 }

@@ -12,8 +12,8 @@ class ZKSoundFile;
 /// The first edition counted the samples of some files in a way of its own.
 bool SXHasSampleCount(ZKSoundFile* soundFile, int32_t sampleCount);
 
-/// A count of 0 stands for any. Otherwise it spares reading what is longer or shorter: a folder on a network may have
-/// many takes.
+/// Also where a single note of it is new. A count of 0 stands for any. Otherwise it spares reading what is longer or
+/// shorter: a folder on a network may have many takes.
 bool SXIsSound(ZKFilePath* file, SXSoundOfNotes sound);
 
 /// Looks beside the present one, and in the folders that documents have there or beside that folder. Null when it isn't
@@ -21,7 +21,7 @@ bool SXIsSound(ZKFilePath* file, SXSoundOfNotes sound);
 ZKFilePath* SXFindFormerSound(ZKFilePath* present, SXSoundOfNotes sound);
 
 /// Its analysis may have got another name than the sound. It is copied to where it is looked for, unless one is there.
-void SXBringAnalysisOfFormerSound(ZKFilePath* place, uint32_t checksum);
+void SXBringAnalysisOfFormerSound(ZKFilePath* place, const SXSoundIdentity& sound);
 
 /// Before an analysis is written to this place. One of another take may lie there, with what somebody has corrected: it
 /// gets a copy beside it, which the above finds, unless the folder has the same already. False where that fails.

@@ -107,6 +107,11 @@ uint32_t SXReadSoundChecksum(ZKFilePath* sxdFilePath) {
     return checksums.size() == 1 ? checksums.front() : 0;
 }
 
+SXSoundIdentity SXReadSoundIdentity(ZKFilePath* sxdFilePath) {
+    const std::vector<uint32_t> content = readNumbers(sxdFilePath, "WSUM"_zk);
+    return {.checksum = SXReadSoundChecksum(sxdFilePath), .contentChecksum = content.empty() ? 0 : content.front()};
+}
+
 bool SXIsAnalysisOfOtherSound(ZKFilePath* sxdFilePath, ZKFilePath* soundFilePath) {
     const uint32_t checksum = SXReadSoundChecksum(sxdFilePath);
     const ZKRef<ZKSoundFile> soundFile = checksum != 0 ? ZKSoundFile::soundFileWithPath(soundFilePath) : nullptr;
@@ -139,9 +144,16 @@ std::vector<uint32_t> SXReadFormerSoundChecksums(ZKFilePath* sxdFilePath) {
     return isKept ? readNumbers(sxdFilePath, "FSUM"_zk) : std::vector<uint32_t>{0};
 }
 
-std::vector<uint32_t> SXReadFormerSoundsOfNotes(ZKFilePath* sxdFilePath) {
+std::vector<SXSoundIdentity> SXReadFormerSoundsOfNotes(ZKFilePath* sxdFilePath) {
     const bool areOthers = ZKNew<ZKUnarchiver>()->hasChunk(sxdFilePath, "NSUM"_zk);
-    return areOthers ? readNumbers(sxdFilePath, "NSUM"_zk) : SXReadFormerSoundChecksums(sxdFilePath);
+    const std::vector<uint32_t> checksums =
+        areOthers ? readNumbers(sxdFilePath, "NSUM"_zk) : SXReadFormerSoundChecksums(sxdFilePath);
+    std::vector<uint32_t> contentChecksums = readNumbers(sxdFilePath, "NWSM"_zk);
+    contentChecksums.resize(checksums.size());
+    std::vector<SXSoundIdentity> sounds;
+    for (size_t index = 0; index < checksums.size(); ++index)
+        sounds.push_back({checksums[index], contentChecksums[index]});
+    return sounds;
 }
 
 std::vector<uint32_t> SXReadFormerSampleCounts(ZKFilePath* sxdFilePath) { return readNumbers(sxdFilePath, "FLEN"_zk); }

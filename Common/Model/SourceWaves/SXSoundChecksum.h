@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Common/Model/Melody/Segments/SXSoundIdentity.h"
+
 #include <cstdint>
 #include <vector>
 
@@ -31,16 +33,8 @@ struct SXSoundContent {
 /// none.
 uint32_t SXReadSoundChecksum(ZKFilePath* sxdFilePath);
 
-/// What is known of a sound by both checksums.
-struct SXSoundIdentity {
-    uint32_t checksum = 0;
-    uint32_t contentChecksum = 0; ///< 0 when it isn't known
-
-    bool mayBe(const SXSoundIdentity& other) const {
-        return checksum == other.checksum &&
-               (contentChecksum == 0 || other.contentChecksum == 0 || contentChecksum == other.contentChecksum);
-    }
-};
+/// The same, with what it tells of all samples.
+SXSoundIdentity SXReadSoundIdentity(ZKFilePath* sxdFilePath);
 
 /// Whether another sound lies there now.
 bool SXIsAnalysisOfOtherSound(ZKFilePath* sxdFilePath, ZKFilePath* soundFilePath);
@@ -50,7 +44,7 @@ bool SXIsAnalysisOfOtherSound(ZKFilePath* sxdFilePath, ZKFilePath* soundFilePath
 std::vector<uint32_t> SXReadFormerSoundChecksums(ZKFilePath* sxdFilePath);
 
 /// Those of them that had the same notes.
-std::vector<uint32_t> SXReadFormerSoundsOfNotes(ZKFilePath* sxdFilePath);
+std::vector<SXSoundIdentity> SXReadFormerSoundsOfNotes(ZKFilePath* sxdFilePath);
 
 /// How long they were at other sample rates, with the same notes.
 std::vector<uint32_t> SXReadFormerSampleCounts(ZKFilePath* sxdFilePath);

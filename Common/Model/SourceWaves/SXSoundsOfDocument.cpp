@@ -54,10 +54,14 @@ uint32_t getChecksum(ZKDictionary* documentInfo, ZKString* path, ZKString* key =
     return checksum ? static_cast<uint32_t>(checksum->getIntValue()) : 0;
 }
 
+/// Among the checksums, which earlier versions write anew as a whole. No sound has such a path.
+ZKString* getKeyOfContent(ZKString* path) { return ZKString::createWithFormat("%@/all samples", path); }
+
 /// What an earlier version has not kept is 0.
 SXSoundOfNotes getSound(ZKDictionary* documentInfo, ZKString* path) {
     const ZKNumber* count = getNumber(documentInfo, getSampleCountsKey(), path);
-    return {.checksum = getChecksum(documentInfo, path), .sampleCount = count ? count->getIntValue() : 0};
+    return {{getChecksum(documentInfo, path), getChecksum(documentInfo, getKeyOfContent(path))},
+            count ? count->getIntValue() : 0};
 }
 
 /// As far as the document knows.
@@ -97,15 +101,15 @@ void SXSourceWavePool::storeSoundsOfDocument(ZKDictionary* documentInfo, ZKList*
         if (!sourceWave->getReferencePath() || (identifier && !_isInteractive))
             continue;
         ZKString* path = getKeyOfSound(sourceWave->getReferencePath(), identifier);
-        if (const SXSoundOfNotes sound = sourceWave->_soundOfDocument; sound.checksum != 0) {
-            sampleCounts->setObjectForKey(ZKNumber::createWithInt(sound.sampleCount), path);
+        const bool isFormer = sourceWave->_soundOfDocument.checksum != 0;
+        const SXSoundOfNotes sound = isFormer ? sourceWave->_soundOfDocument : sourceWave->getKnownSound();
+        sampleCounts->setObjectForKey(ZKNumber::createWithInt(sound.sampleCount), path);
+        if (sound.checksum != 0)
             checksums->setObjectForKey(createNumber(sound.checksum), path);
-            continue; // the user is asked for the new notes when he opens it
-        }
-        sampleCounts->setObjectForKey(ZKNumber::createWithInt(sourceWave->getSampleCount()), path);
-        if (sourceWave->_soundChecksum != 0) // no sound is read for that
-            checksums->setObjectForKey(createNumber(sourceWave->_soundChecksum), path);
-        pitchChecksums->setObjectForKey(createNumber(SXCalcPitchChecksum(sourceWave)), path);
+        if (sound.contentChecksum != 0)
+            checksums->setObjectForKey(createNumber(sound.contentChecksum), getKeyOfContent(path));
+        if (!isFormer) // otherwise the user is asked for the new notes when he opens it
+            pitchChecksums->setObjectForKey(createNumber(SXCalcPitchChecksum(sourceWave)), path);
     }
     store(documentInfo, getSampleCountsKey(), sampleCounts, sampleCounts->getCount() == 0);
     store(documentInfo, getChecksumsKey(), checksums, checksums->getCount() == 0);
@@ -165,9 +169,9 @@ namespace {
 
 /// Another sound's says nothing: the user may have kept his notes for it.
 bool isOtherAnalysisOfSound(SXSourceWave* sourceWave, ZKString* path, ZKDictionary* documentInfo) {
-    const uint32_t soundChecksum = getChecksum(documentInfo, path);
+    const SXSoundIdentity sound = getSound(documentInfo, path);
     const uint32_t pitchChecksum = getChecksum(documentInfo, path, getPitchChecksumsKey());
-    return soundChecksum != 0 && pitchChecksum != 0 && soundChecksum == sourceWave->getSoundChecksum() &&
+    return sound.checksum != 0 && pitchChecksum != 0 && sound.mayBe(sourceWave->getSoundIdentity()) &&
            pitchChecksum != SXCalcPitchChecksum(sourceWave);
 }
 
@@ -318,12 +322,13 @@ void SXSourceWavePool::askForNewNotes(SXSourceWave* sourceWave, ZKString* path, 
     if (!isInteractive() || !sourceWave || isDetectedAnew(sourceWave))
         return;
     const bool isChosen = _locatedFiles->containsKey(path) && _chosenSoundFilePaths->containsObject(path);
-    const uint32_t checksum = getChecksum(documentInfo, path);
+    const SXSoundOfNotes saved = getSound(documentInfo, path);
     ZKFilePath* soundFilePath = sourceWave->getSoundFilePath(); // by which another song may have opened it
     const bool hasNewAnalysis =
         !isOutsideFileArchive(soundFilePath) || _readingQuestions.isAnswered(getKeyOfNewDetection(soundFilePath));
-    const bool isOther = checksum != 0 && (isChosen || hasNewAnalysis ? checksum != sourceWave->getSoundChecksum()
-                                                                      : !sourceWave->mayHaveNotesOfSound(checksum));
+    const bool isOther =
+        saved.checksum != 0 && !(isChosen || hasNewAnalysis ? saved.mayBe(sourceWave->getSoundIdentity())
+                                                            : sourceWave->mayHaveNotesOfSound(saved));
     if (!isOther && !hasOtherLength(sourceWave, path, documentInfo))
         return;
     const bool wasSavedWithItsSound = getNumber(documentInfo, getPitchChecksumsKey(), path); // and not after it changed
@@ -334,14 +339,13 @@ void SXSourceWavePool::askForNewNotes(SXSourceWave* sourceWave, ZKString* path, 
     const ZKRef<ZKString> message = tellWhatNewNotesLose(ZKString::createWithFormatString(
         ZKLocalizedString(format, "SourceWave"), soundFilePath->getLastPathComponent()));
     const auto ask = [this, file = ZKRef<ZKFilePath>(soundFilePath), stored = ZKRef<ZKString>(path), message,
-                      formerSound = isChosen || !isOutsideFileArchive(soundFilePath) ? SXSoundOfNotes()
-                                                                                     : getSound(documentInfo, path)] {
+                      formerSound = isChosen || !isOutsideFileArchive(soundFilePath) ? SXSoundOfNotes() : saved] {
         const ZKRef<ZKFilePath> former = formerSound.checksum != 0 ? SXFindFormerSound(file, formerSound) : nullptr;
         const NotesOfOtherSound answer = askForNotesOfOtherSound(message, file, former);
         if (answer == TakeNewNotes) {
             _newSoundFiles->addObject(file);
         } else if (answer == UseFormerSound) {
-            SXBringAnalysisOfFormerSound(getSXDFilePath(former), formerSound.checksum);
+            SXBringAnalysisOfFormerSound(getSXDFilePath(former), formerSound);
             useOtherFile(former, file->getPosixPath());
         } else {
             _chosenSoundFilePaths->addObjectIfAbsent(stored); // which saving remembers

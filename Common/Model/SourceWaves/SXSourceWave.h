@@ -86,12 +86,14 @@ public:
     /// Tells the analysed sound from others of the same length.
     uint32_t getSoundChecksum();
     SXSoundIdentity getSoundIdentity() { return {getSoundChecksum(), _soundContent.checksum}; }
+    /// The same as far as it is known without reading the sound.
+    SXSoundOfNotes getKnownSound() const { return {{_soundChecksum, _soundContent.checksum}, _sampleCount}; }
     /// Whether it is the sound with this checksum, or what another program has made of that.
     bool comesFromSound(uint32_t checksum);
     /// The same, as far as its analysis file tells: earlier versions kept nothing of what it was.
     bool mayComeFromSound(uint32_t checksum);
-    /// Whether a document that knows the sound by this checksum may have the present notes, as far as is known.
-    bool mayHaveNotesOfSound(uint32_t checksum);
+    /// Whether a document that knows the sound as this one may have the present notes, as far as is known.
+    bool mayHaveNotesOfSound(const SXSoundIdentity& sound);
     /// Whether another sound lies at its path now, as far as the analysis tells, and the user hasn't refused it.
     bool hasOtherSoundFile();
     /// Whether it has fallen silent, as another program has written it anew in another form. Says so once for each such
@@ -448,13 +450,13 @@ private:
     ZKRef<ZKString> _soundFilePosixPath; ///< as references store it
     ZKRef<ZKString> _fileArchiveIdentifier;
     int32_t _sampleCount = 0;
-    uint32_t _soundChecksum = 0;                 ///< 0 until somebody asks for it
-    SXSoundContent _soundContent;                ///< not known where earlier versions have analysed it
-    uint32_t _refusedSoundChecksum = 0;          ///< of one that lies at the path, and is not to be taken
-    uint32_t _silencingSoundChecksum = 0;        ///< of the last one that was told of
-    std::vector<uint32_t> _formerSoundChecksums; ///< documents may know the sound by them
-    std::vector<uint32_t> _formerSoundsOfNotes;  ///< those of them that had the present notes
-    std::vector<uint32_t> _formerSampleCounts;   ///< likewise
+    uint32_t _soundChecksum = 0;                       ///< 0 until somebody asks for it
+    SXSoundContent _soundContent;                      ///< not known where earlier versions have analysed it
+    uint32_t _refusedSoundChecksum = 0;                ///< of one that lies at the path, and is not to be taken
+    uint32_t _silencingSoundChecksum = 0;              ///< of the last one that was told of
+    std::vector<uint32_t> _formerSoundChecksums;       ///< documents may know the sound by them
+    std::vector<SXSoundIdentity> _formerSoundsOfNotes; ///< those that had the present notes
+    std::vector<uint32_t> _formerSampleCounts;         ///< likewise
     double _sampleRate = 0;
     double _duration = 0;
     std::unique_ptr<ZKAudioSampleRing> _channel0Ring;

@@ -116,7 +116,7 @@ void SXSourceWave::detectAgain(SXDetectSoundfileParameters* parameters) {
 }
 
 void SXSourceWave::analyse() {
-    const SXSoundOfNotes former{_soundChecksum, _sampleCount};
+    const SXSoundOfNotes former = getKnownSound();
     takePropertiesOfSoundFile();
     _isDetected = true;
     _isDetecting = true;
@@ -129,7 +129,7 @@ void SXSourceWave::analyse() {
     });
     postProgress(this, 0.97f);
     letSegmentsFollowPitch();
-    if (former.checksum != _soundChecksum)
+    if (!former.mayBe(getSoundIdentity()))
         for (SXWaveSegment* segment : _waveSegments)
             segment->keepSoundOfNotes(former);
     _analysisVersion = currentVersion;

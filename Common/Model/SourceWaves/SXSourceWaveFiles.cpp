@@ -187,19 +187,23 @@ bool SXSourceWave::comesFromSound(uint32_t checksum) {
 
 bool SXSourceWave::mayComeFromSound(uint32_t checksum) { return comesFromSound(checksum) || comesFromSound(0); }
 
-bool SXSourceWave::mayHaveNotesOfSound(uint32_t checksum) {
-    return checksum == getSoundChecksum() || contains(_formerSoundsOfNotes, checksum) ||
-           contains(_formerSoundsOfNotes, 0);
+bool SXSourceWave::mayHaveNotesOfSound(const SXSoundIdentity& sound) {
+    return sound.mayBe(getSoundIdentity()) ||
+           std::ranges::any_of(_formerSoundsOfNotes, [&](const SXSoundIdentity& former) {
+               return former.checksum == 0 || sound.mayBe(former);
+           });
 }
 
 /// The sound may lie where another one did.
 void SXSourceWave::takeChecksumsOfSound() {
-    const uint32_t former = std::exchange(_soundChecksum, SXCalcSoundChecksum(_soundFile));
-    if (former != 0 && former != _soundChecksum) {
-        _formerSoundChecksums.push_back(former);
-        _formerSoundsOfNotes.push_back(former);
-    }
+    const SXSoundIdentity former = getKnownSound();
+    _soundChecksum = SXCalcSoundChecksum(_soundFile);
     _soundContent = SXSoundContent::read(_soundFile);
+    if (former.checksum == 0 || former.mayBe(getSoundIdentity()))
+        return;
+    _formerSoundsOfNotes.push_back(former);
+    if (former.checksum != _soundChecksum)
+        _formerSoundChecksums.push_back(former.checksum);
 }
 
 bool SXSourceWave::isAsLongAs(ZKSoundFile* soundFile) const {
@@ -250,9 +254,13 @@ uint32_t SXSourceWave::findOtherSoundChecksum() {
 }
 
 uint32_t SXSourceWave::findSoundOfKeptNotes() const {
-    const bool areKept = std::ranges::any_of(_formerSoundsOfNotes, [](uint32_t checksum) { return checksum != 0; });
-    const uint32_t checksum = areKept && _soundFile && isAsLongAs(_soundFile) ? SXCalcSoundChecksum(_soundFile) : 0;
-    return checksum != _soundChecksum && contains(_formerSoundsOfNotes, checksum) ? checksum : 0;
+    std::vector<uint32_t> others;
+    for (const SXSoundIdentity& former : _formerSoundsOfNotes)
+        if (former.checksum != 0 && former.checksum != _soundChecksum)
+            others.push_back(former.checksum);
+    const bool areKept = !others.empty() && _soundFile && isAsLongAs(_soundFile);
+    const uint32_t checksum = areKept ? SXCalcSoundChecksum(_soundFile) : 0;
+    return contains(others, checksum) ? checksum : 0;
 }
 
 bool SXSourceWave::hasOtherSoundFile() {

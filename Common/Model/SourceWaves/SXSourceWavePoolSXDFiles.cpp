@@ -86,6 +86,12 @@ ZKData* createBigEndianData(std::vector<uint32_t> numbers) {
     return ZKData::createWithBytes(numbers.data(), static_cast<int32_t>(numbers.size() * sizeof(uint32_t)));
 }
 
+std::vector<uint32_t> getNumbers(const std::vector<SXSoundIdentity>& sounds, uint32_t SXSoundIdentity::*number) {
+    std::vector<uint32_t> numbers;
+    std::ranges::transform(sounds, std::back_inserter(numbers), number);
+    return numbers;
+}
+
 } // namespace
 
 ZKFilePath* SXSourceWavePool::getSXDFilePath(ZKFilePath* soundFilePath) {
@@ -308,8 +314,13 @@ ZKRef<ZKDictionary> SXSourceWavePool::createEntriesOfSXDFile(SXSourceWave* sourc
     }
     entries->setObjectForKey(createBigEndianData(std::vector{sourceWave->getSoundChecksum()}), "CSUM"_zk);
     entries->setObjectForKey(createBigEndianData(sourceWave->_formerSoundChecksums), "FSUM"_zk);
-    if (sourceWave->_formerSoundsOfNotes != sourceWave->_formerSoundChecksums)
-        entries->setObjectForKey(createBigEndianData(sourceWave->_formerSoundsOfNotes), "NSUM"_zk);
+    const std::vector<uint32_t> checksums = getNumbers(sourceWave->_formerSoundsOfNotes, &SXSoundIdentity::checksum);
+    if (checksums != sourceWave->_formerSoundChecksums)
+        entries->setObjectForKey(createBigEndianData(checksums), "NSUM"_zk);
+    const std::vector<uint32_t> contentChecksums =
+        getNumbers(sourceWave->_formerSoundsOfNotes, &SXSoundIdentity::contentChecksum);
+    if (std::ranges::any_of(contentChecksums, std::identity()))
+        entries->setObjectForKey(createBigEndianData(contentChecksums), "NWSM"_zk);
     if (sourceWave->_soundContent.checksum == 0 && sourceWave->_soundFile)
         sourceWave->_soundContent = SXSoundContent::read(sourceWave->_soundFile);
     entries->setObjectForKey(createBigEndianData(sourceWave->_soundContent.getNumbersForAnalysis()), "WSUM"_zk);

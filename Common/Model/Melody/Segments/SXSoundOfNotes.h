@@ -1,10 +1,10 @@
 #pragma once
 
-#include <cstdint>
+#include "Common/Model/Melody/Segments/SXSoundIdentity.h"
 
-/// The sound for which notes were made, where another one has taken its place since.
-struct SXSoundOfNotes {
-    uint32_t checksum = 0; ///< 0 where it is the present one
+/// The sound for which notes were made, where another one has taken its place since. Without a checksum it is the
+/// present one.
+struct SXSoundOfNotes : SXSoundIdentity {
     int32_t sampleCount = 0;
     bool isNews = false; ///< as another document has wanted the notes of the present one
 };

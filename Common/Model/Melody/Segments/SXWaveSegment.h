@@ -119,7 +119,7 @@ public:
     void setNewsOfSound() { _soundOfNotes.isNews = true; }
     /// Whether the notes belong to a former sound, and the user is still to be asked about it.
     bool takeNewsOfSound();
-    void _setSoundOfNotes(uint32_t checksum, int32_t sampleCount);
+    void _setSoundOfNotes(uint32_t checksum, uint32_t contentChecksum, int32_t sampleCount);
     /// Analyses only those anew whose pitch no longer fits, and keeps what was edited.
     void followPitchOfSourceWave(double start, double end);
     /// Those of the list that belong to the segment.

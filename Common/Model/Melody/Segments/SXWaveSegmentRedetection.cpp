@@ -135,7 +135,7 @@ void SXWaveSegment::takeDetectedNotesInRange(SourceRange range) {
     if (lastIndex < detectedNotes->getCount() - 1 && getLastNote()->getEndInSourceWave() < range.end)
         getLastNote()->_setEndInSourceWave(range.end);
     cutNotesToRange(range);
-    _setSoundOfNotes(0, 0);
+    _setSoundOfNotes(0, 0, 0);
     setNoteTimeHandles();
     updateTimeRange(_notes, defaultMargin, defaultMargin);
     applyPlayAlgorithm(_sourceWave->getPlayAlgorithmParams());

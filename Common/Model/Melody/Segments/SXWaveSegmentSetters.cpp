@@ -81,14 +81,16 @@ void SXWaveSegment::_setSourceWave(SXSourceWave* sourceWave) {
 
 bool SXWaveSegment::takeNewsOfSound() {
     return std::exchange(_soundOfNotes.isNews, false) && _soundOfNotes.checksum != 0 &&
-           _soundOfNotes.checksum != _sourceWave->getSoundChecksum();
+           !_soundOfNotes.mayBe(_sourceWave->getSoundIdentity());
 }
 
-void SXWaveSegment::_setSoundOfNotes(uint32_t checksum, int32_t sampleCount) {
-    if (_soundOfNotes.checksum == checksum)
+void SXWaveSegment::_setSoundOfNotes(uint32_t checksum, uint32_t contentChecksum, int32_t sampleCount) {
+    const SXSoundIdentity sound = {.checksum = checksum, .contentChecksum = contentChecksum};
+    if (_soundOfNotes == sound)
         return;
-    registerUndo<&SXWaveSegment::_setSoundOfNotes>(_soundOfNotes.checksum, _soundOfNotes.sampleCount);
-    _soundOfNotes = {checksum, sampleCount};
+    registerUndo<&SXWaveSegment::_setSoundOfNotes>(_soundOfNotes.checksum, _soundOfNotes.contentChecksum,
+                                                   _soundOfNotes.sampleCount);
+    _soundOfNotes = {sound, sampleCount};
 }
 
 // Without a melody the segment knows no undo manager, so the first one is asked for its own.

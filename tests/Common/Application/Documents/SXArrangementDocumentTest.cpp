@@ -810,6 +810,52 @@ TEST_F(SXMissingSoundsTest, MayHaveBeenSungAnewAndDetectedAnewWhileAnotherSongIs
     EXPECT_THAT(open("Other.sar", Cancel), IsEmpty()) << "the answer was saved";
 }
 
+// As another program repairs a long recording. Its checksum of some stretches stays the same.
+TEST_F(SXMissingSoundsTest, MayHaveASingleNewNoteForWhichOtherSongsWereNotAsked) {
+    enum { KeepNotes, Redetect, TakeNewNotes = Redetect };
+    constexpr int32_t newNote = 18; // behind nine others, and the silence of each
+    auto sing = [this, written = std::filesystem::file_time_type::clock::now()](double key) mutable {
+        writeMonoSound(pathOf("Solo.wav"), renderSolo(key, 44100), 44100);
+        std::filesystem::last_write_time(folder / "Solo.wav", written += std::chrono::seconds(10));
+    };
+    const auto isForNotes = ElementsAre(StartsWith("Sound File Solo.wav has changed since its notes were detected."));
+    const auto isForSong = ElementsAre(StartsWith("Sound File Solo.wav has changed since this arrangement was saved."));
+    const auto openAndClose = [this](const std::string& song, std::initializer_list<int32_t> answers) {
+        const std::vector<std::string> questions = open(song, answers);
+        closeSong();
+        return questions;
+    };
+    sing(60);
+    ASSERT_TRUE(document->importSoundFile(pathOf("Solo.wav")));
+    getNote(document, newNote)->setPitch(6200, true, nullptr);
+    for (const char* song : {"Song.sar", "Other.sar"})
+        ASSERT_TRUE(document->writeToFile(pathOf(song)));
+    closeSong();
+    sing(60);
+    EXPECT_THAT(openAndClose("Song.sar", {}), IsEmpty()) << "it is the same";
+    sing(67);
+    EXPECT_THAT(openAndClose("Song.sar", {KeepNotes}), isForNotes);
+    for (const char* song : {"Song.sar", "Other.sar"})
+        EXPECT_THAT(openAndClose(song, {}), IsEmpty()) << "the notes are the same";
+
+    sing(72);
+    EXPECT_THAT(openAndClose("Song.sar", {Redetect}), isForNotes);
+    std::string earlier = folder.read("Song.sar");
+    earlier.replace(earlier.find("all samples"), 3, "ALL");
+    folder.write("Earlier.sar", earlier);
+    EXPECT_THAT(openAndClose("Earlier.sar", {}), IsEmpty()) << "earlier versions kept only the checksum of stretches";
+    EXPECT_THAT(openAndClose("Song.sar", {KeepNotes}), isForSong) << "nobody has saved the new notes";
+    for (const int32_t answer : {KeepNotes, TakeNewNotes}) {
+        EXPECT_THAT(open("Other.sar", {answer}), isForSong);
+        EXPECT_NEAR(getNote(document, newNote)->getPitch(), answer == KeepNotes ? 7400 : 7200, 20);
+        if (answer == KeepNotes)
+            closeSong();
+    }
+    ASSERT_TRUE(document->writeToFile(pathOf("Other.sar")));
+    closeSong();
+    EXPECT_THAT(openAndClose("Other.sar", {}), IsEmpty()) << "the answer was saved";
+}
+
 TEST_F(SXMissingSoundsTest, MayBeReasonsNotToOpenASong) {
     constexpr int32_t dontOpen = 1;
     ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));

@@ -88,6 +88,12 @@ protected:
         writeMonoSound(pathOf("New.wav"), renderTones(tone, duration, sampleRate), sampleRate);
         std::filesystem::rename(folder / "New.wav", folder / "Lead.wav");
     }
+    /// A long recording, in which only one note is another.
+    void sing(double key) {
+        writeMonoSound(pathOf("New.wav"), renderSolo(key, sampleRate), sampleRate);
+        std::filesystem::last_write_time(folder / "New.wav", written += std::chrono::seconds(10));
+        std::filesystem::rename(folder / "New.wav", folder / "Solo.wav");
+    }
     /// What he is asked last.
     std::string openSongAgain(std::deque<const char*> buttons) {
         document->closeWindows();
@@ -139,6 +145,7 @@ protected:
     const Matcher<std::string> question =
         HasSubstr("Lead.wav has changed since its notes were detected. With new notes");
     std::string lastAlert;
+    std::filesystem::file_time_type written = std::filesystem::last_write_time(folder / "Lead.wav");
     SXMelody* const melody = phrase()->getTrackAtIndex(0)->getMelody();
 };
 
@@ -505,20 +512,6 @@ TEST_F(SXChangedSoundsTest, GetTheirFormerNotesBackAlsoWhereTheirDefinitionWasOp
 }
 
 TEST_F(SXChangedSoundsTest, AreAskedAboutAlsoWhereOnlyOneNoteWasSungAnew) {
-    auto written = std::filesystem::last_write_time(folder / "Lead.wav");
-    const auto write = [&](double key) {
-        constexpr double duration = 20;
-        std::vector<SampleTone> tones;
-        for (double start = 0; start < duration; ++start)
-            tones.push_back({start + 0.1, start + 0.5, 60});
-        std::vector<float> sound = renderTones(tones, duration, sampleRate);
-        const SampleTone newNote[] = {{0, 0.4, key}};
-        std::ranges::copy(renderTones(newNote, 0.4, sampleRate),
-                          sound.begin() + static_cast<ptrdiff_t>(9.1 * sampleRate));
-        writeMonoSound(pathOf("New.wav"), sound, sampleRate);
-        std::filesystem::last_write_time(folder / "New.wav", written += std::chrono::seconds(10));
-        std::filesystem::rename(folder / "New.wav", folder / "Solo.wav");
-    };
     const auto isChanged = [this] {
         SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
         SXSourceWave* wave = pool->openSourceWave(nullptr, nullptr, pathOf("Solo.wav"));
@@ -526,12 +519,12 @@ TEST_F(SXChangedSoundsTest, AreAskedAboutAlsoWhereOnlyOneNoteWasSungAnew) {
         pool->removeSourceWaveIfUnused(wave);
         return hasOtherSound;
     };
-    write(60);
+    sing(60);
     EXPECT_FALSE(isChanged());
-    write(60);
+    sing(60);
     EXPECT_FALSE(isChanged()) << "the same again";
     SXSourceWavePool::getSharedPool()->setInteractive(false); // nobody is asked before the song is open
-    write(67);
+    sing(67);
     EXPECT_TRUE(isChanged());
     const auto earlier = std::filesystem::last_write_time(folder / "Solo.wav") - std::chrono::hours(1);
     std::filesystem::last_write_time(folder / "Solo.wav", earlier);
@@ -540,7 +533,7 @@ TEST_F(SXChangedSoundsTest, AreAskedAboutAlsoWhereOnlyOneNoteWasSungAnew) {
     SXSourceWavePool::getSharedPool()->setInteractive(true);
     EXPECT_THAT(exportWith("Keep Notes"), HasSubstr("Solo.wav has changed"));
     EXPECT_THAT(exportWith("Keep Notes"), Not(HasSubstr("Solo.wav has changed"))) << "it was answered";
-    write(72);
+    sing(72);
     EXPECT_THAT(exportWith("Redetect Sound File"), HasSubstr("Solo.wav has changed"));
     SXSourceWave* wave = SXSourceWavePool::getSharedPool()->findSourceWaveOfFile(pathOf("Solo.wav"));
     const auto getNewPitch = [wave] {
@@ -549,6 +542,55 @@ TEST_F(SXChangedSoundsTest, AreAskedAboutAlsoWhereOnlyOneNoteWasSungAnew) {
     EXPECT_NEAR(getNewPitch(), 7200, 20);
     document->undo();
     EXPECT_NEAR(getNewPitch(), 7200, 20) << "the sound is the new one";
+}
+
+TEST_F(SXChangedSoundsTest, AreAskedAboutInEachSongAlsoWhereOnlyOneNoteWasSungAnew) {
+    sing(60);
+    ASSERT_TRUE(document->importSoundFile(pathOf("Solo.wav")));
+    constexpr int32_t indexOfNewNote = 18; // behind nine others, and the silence of each
+    const auto getNewNote = [this] {
+        SXMelody* solo = phrase()->getMelodiesWithNotes()->getLastObject<SXMelody>();
+        return solo->getMelodyNotes()->getObjectAtIndex<SXMelodyNote>(indexOfNewNote);
+    };
+    getNewNote()->setPitch(6200, true, nullptr);
+    chooser.answer = {folder / "Song.sar"};
+    ASSERT_TRUE(document->save());
+    std::filesystem::copy(folder / "Song.sar", folder / "Other.sar");
+    program->open({folder / "Other.sar"});
+    const ZKRef<SXArrangementDocument> first = document;
+    const ZKRef<SXArrangementDocument> other =
+        program->getApplication()->getDocuments()->getLastObject<SXArrangementDocument>();
+    const auto goTo = [this](const ZKRef<SXArrangementDocument>& song) {
+        document = song;
+        editDocument();
+        document->getUndoManager()->closeCurrentFrame();
+    };
+    sing(67);
+    goTo(first);
+    EXPECT_THAT(exportWith("Redetect Sound File"), HasSubstr("Solo.wav has changed since its notes were detected"));
+    EXPECT_NEAR(getNewNote()->getPitch(), 6700, 20);
+    goTo(other);
+    EXPECT_THAT(exportWith("Take New Notes"), HasSubstr("Solo.wav has changed since the notes of this arrangement"));
+    EXPECT_NEAR(getNewNote()->getPitch(), 6700, 20);
+    document->getUndoManager()->closeCurrentFrame();
+    document->undo();
+    EXPECT_NEAR(getNewNote()->getPitch(), 6900, 20);
+    document->redo();
+    EXPECT_NEAR(getNewNote()->getPitch(), 6700, 20);
+    exportByCommand("Song.wav");
+}
+
+TEST_F(SXChangedSoundsTest, AreOfferedToTheirSongAlsoWhereOnlyOneNoteOfTheNewTakeIsAnother) {
+    sing(60);
+    ASSERT_TRUE(document->importSoundFile(pathOf("Solo.wav")));
+    chooser.answer = {folder / "Song.sar"};
+    ASSERT_TRUE(document->save());
+    const std::string former = folder.read("Solo.wav");
+    sing(67);
+    answerNextAlerts({"Redetect Sound File"});
+    ASSERT_TRUE(document->importSoundFile(pathOf("Solo.wav")));
+    EXPECT_THAT(openSongAgain({"Use Former Sound"}), HasSubstr("\"Song.sar Audio/Solo.wav\" now"));
+    EXPECT_TRUE(folder.read("Song.sar Audio/Solo.wav") == former);
 }
 
 } // namespace

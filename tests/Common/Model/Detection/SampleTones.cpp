@@ -1,5 +1,6 @@
 #include "SampleTones.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <cstdio>
@@ -58,4 +59,15 @@ void addSound(std::vector<float>& sound, std::span<const float> added, double ti
     const auto start = static_cast<size_t>(time * 44100);
     for (size_t i = 0; i < added.size() && start + i < sound.size(); ++i)
         sound[start + i] += added[i];
+}
+
+std::vector<float> renderSolo(double keyOfTenthNote, double sampleRate) {
+    constexpr double duration = 20;
+    std::vector<SampleTone> tones;
+    for (double start = 0; start < duration; ++start)
+        tones.push_back({start + 0.1, start + 0.5, 60});
+    std::vector<float> solo = renderTones(tones, duration, sampleRate);
+    const SampleTone newNote[] = {{0, 0.4, keyOfTenthNote}};
+    std::ranges::copy(renderTones(newNote, 0.4, sampleRate), solo.begin() + static_cast<ptrdiff_t>(9.1 * sampleRate));
+    return solo;
 }

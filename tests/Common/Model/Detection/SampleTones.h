@@ -13,6 +13,8 @@ struct SampleTone {
 };
 
 std::vector<float> renderTones(std::span<const SampleTone> tones, double duration, double sampleRate);
+/// Of 20 seconds, with a note in each. Only the tenth one has this key: all other samples stay the same.
+std::vector<float> renderSolo(double keyOfTenthNote, double sampleRate);
 
 /// One recorded drum at 44.1 kHz, such as "bd_haus".
 std::vector<float> readDrum(const std::string& name);
