@@ -159,34 +159,42 @@ void tellOtherSongs(SXSourceWave* sound, const ZKUndoManager* undoManager) {
             segment->setNewsOfSound();
 }
 
-/// Another song has wanted the notes of a new sound, while those of this one were made for the former.
-bool wantsNewNotesOfOtherSong(SXArrangement* arrangement, SXSourceWave* sound) {
+/// Another song has wanted the notes of a new sound, while those of this one were made for the former. Saving remembers
+/// that the user keeps them.
+bool wantsNewNotesOfOtherSong(SXArrangementDocument* document, SXSourceWave* sound) {
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
     if (!pool->isInteractive() || sound->getEditedWaveSegment())
         return false;
+    const ZKRef<ZKList> segments = document->getArrangement()->getWaveSegmentsOfMelodiesWithNotes();
     bool isNew = false;
-    for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(arrangement->getWaveSegmentsOfMelodiesWithNotes()))
+    for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(segments))
         isNew = (segment->getSourceWave() == sound && segment->takeNewsOfSound()) || isNew;
-    return isNew && pool->wantsNewNotesOfOtherSong(sound);
+    if (!isNew || pool->wantsNewNotesOfOtherSong(sound))
+        return isNew;
+    for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(segments))
+        if (segment->getSourceWave() == sound)
+            segment->forgetSoundOfNotes();
+    document->setDiffersFromFile(true);
+    return false;
 }
 
 /// Another program may have written recordings anew while the song was open. With the notes of the former ones they
 /// would sound wrong. Answers whether there are new ones.
-bool askForNotesOfChangedSounds(SXArrangement* arrangement, ZKList* sounds, bool isForFirstFile) {
-    const ZKRef<ZKList> melodies = ZKList::createWithList(arrangement->getMelodiesWithNotes());
+bool askForNotesOfChangedSounds(SXArrangementDocument* document, ZKList* sounds) {
+    const ZKRef<ZKList> melodies = ZKList::createWithList(document->getArrangement()->getMelodiesWithNotes());
     bool hasNewNotes = false;
     for (SXSourceWave* sound : ZKEach<SXSourceWave>(sounds)) {
         if (!sound->canLookAtSoundFile())
             continue;
-        if (isForFirstFile && SXSourceWavePool::getSharedPool()->isSoundFileOfOthers(sound))
+        if (!document->getFilePath() && SXSourceWavePool::getSharedPool()->isSoundFileOfOthers(sound))
             continue; // a take of another song has its name now
         const ZKRef<SXKeptAnalysis> former = sound->hasOtherSoundFile() ? ZKNew<SXKeptAnalysis>(sound) : nullptr;
         if (!(former ? SXSourceWavePool::getSharedPool()->wantsNewNotesOfChangedSound(sound)
-                     : wantsNewNotesOfOtherSong(arrangement, sound)))
+                     : wantsNewNotesOfOtherSong(document, sound)))
             continue;
         if (former) {
             sound->registerAnalysisUndo(former);
-            tellOtherSongs(sound, arrangement->getUndoManager());
+            tellOtherSongs(sound, document->getUndoManager());
         }
         for (SXMelody* melody : ZKEach<SXMelody>(melodies))
             sound->updateWaveSegmentTables(melody, true);
@@ -210,7 +218,7 @@ void SXArrangementDocument::followSilencedSounds() {
 }
 
 void SXArrangementDocument::followChangedSounds(ZKList* sounds) {
-    if (!askForNotesOfChangedSounds(_arrangement, sounds, !getFilePath()))
+    if (!askForNotesOfChangedSounds(this, sounds))
         return;
     nameEdit("Redetect Audio File", "Application");
     if (SXZoroView* view = SXCurrentWork::get()->getCurrentZoroView())

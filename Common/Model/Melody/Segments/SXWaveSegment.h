@@ -116,6 +116,8 @@ public:
     /// For who goes on with his notes while another sound is detected in the place of theirs.
     void keepSoundOfNotes(SXSoundOfNotes sound) { _soundOfNotes = _soundOfNotes.checksum != 0 ? _soundOfNotes : sound; }
     SXSoundOfNotes getSoundOfNotes() const { return _soundOfNotes; }
+    /// Once the user has kept them for the present one.
+    void forgetSoundOfNotes() { _soundOfNotes = {}; }
     void setNewsOfSound() { _soundOfNotes.isNews = true; }
     /// Whether the notes belong to a former sound, and the user is still to be asked about it.
     bool takeNewsOfSound();

@@ -450,6 +450,35 @@ TEST_F(SXChangedSoundsTest, AreAskedAboutOnceInEachSongThatPlaysThem) {
     EXPECT_EQ(countNotes(), 1);
 }
 
+TEST_F(SXChangedSoundsTest, AreAskedAboutNoMoreOnceASongIsSavedWhoseNotesTheUserHasKept) {
+    chooser.answer = {folder / "Song.sar"};
+    ASSERT_TRUE(document->save());
+    std::filesystem::copy(folder / "Song.sar", folder / "Other.sar");
+    const auto openOther = [this] {
+        program->open({folder / "Other.sar"});
+        return ZKRef(program->getApplication()->getDocuments()->getLastObject<SXArrangementDocument>());
+    };
+    ZKRef<SXArrangementDocument> other = openOther();
+    replace(53, 2.1);
+    editDocument();
+    EXPECT_THAT(exportWith("Redetect Sound File"), question);
+    document = other;
+    editDocument();
+    EXPECT_FALSE(other->isDocumentEdited());
+    EXPECT_THAT(exportWith("Keep Notes"), HasSubstr("changed since the notes of this arrangement were detected"));
+    EXPECT_TRUE(other->isDocumentEdited());
+    ASSERT_TRUE(other->save());
+    other->closeWindows();
+    desktop.whenWaitedFor([this] {
+        ADD_FAILURE() << "He is asked.";
+        pressButton(desktop, "Keep Notes");
+    });
+    other = openOther();
+    desktop.whenWaitedFor(nullptr);
+    EXPECT_EQ(other->getArrangement()->getMelodiesWithNotes()->getFirstObject<SXMelody>()->getMelodyNotes()->getCount(),
+              4);
+}
+
 // Nobody can be asked for their notes.
 TEST_F(SXChangedSoundsTest, AreNeitherExportedNorOpenedWhileTheirDefinitionIsCorrected) {
     program->getApplication()->openDefinitionEditor(pathOf("Lead.wav"));
