@@ -615,11 +615,14 @@ TEST_F(SXChangedSoundsTest, AreOfferedToTheirSongAlsoWhereOnlyOneNoteOfTheNewTak
     chooser.answer = {folder / "Song.sar"};
     ASSERT_TRUE(document->save());
     const std::string former = folder.read("Solo.wav");
-    sing(67);
-    answerNextAlerts({"Redetect Sound File"});
-    ASSERT_TRUE(document->importSoundFile(pathOf("Solo.wav")));
-    EXPECT_THAT(openSongAgain({"Use Former Sound"}), HasSubstr("\"Song.sar Audio/Solo.wav\" now"));
-    EXPECT_TRUE(folder.read("Song.sar Audio/Solo.wav") == former);
+    for (const char* answer : {"Keep Notes", "Redetect Sound File"}) {
+        SCOPED_TRACE(answer);
+        sing(answer == std::string("Keep Notes") ? 67 : 72);
+        answerNextAlerts({answer});
+        ASSERT_TRUE(document->importSoundFile(pathOf("Solo.wav")));
+        EXPECT_THAT(openSongAgain({"Use Former Sound"}), HasSubstr("\"Song.sar Audio/Solo.wav\" now"));
+        EXPECT_TRUE(folder.read("Song.sar Audio/Solo.wav") == former);
+    }
 }
 
 } // namespace
