@@ -130,7 +130,7 @@ void OVEditorView::drawBackground(ZKRect rect) {
     if (getArrangement())
         return Inherited::drawBackground(rect);
     ZKString* hint = _keyMapping && _keyMapping->hasMissingSounds() ? "The sounds of this phrase are missing."_zk
-                                                                    : "Select a key that has a phrase."_zk;
+                                                                    : "Under Sounds, click a phrase beside its key."_zk;
     drawHint(hint, context, getAppearance(), getVisibleRect());
 }
 
