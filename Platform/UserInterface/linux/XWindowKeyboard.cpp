@@ -102,7 +102,7 @@ void XWindow::keyboardWasMoved(bool isHere) {
 void XWindow::didChangeKeyboard(bool hasKeyboard) {
     if (hasKeyboard && _options.kind == WindowKind::Document) {
         _system.windowHasKeyboard(*this);
-        if (!_isOnTopWithOther && !_system.isPointerIn(_id)) // called from a taskbar, say, and not just passed
+        if (!_isOnTopWithOther && !_system.isPointerOn(_id)) // called from a taskbar, say, and not just passed
             comeBeforeWindowOnTop();
     }
     const bool hasJustReturned = _system.isAnswerExpected(_returnTime);

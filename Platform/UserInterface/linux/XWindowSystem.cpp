@@ -444,14 +444,18 @@ xcb_window_t XWindowSystem::findWindowAroundPress(xcb_window_t outermost) {
     return isMenu ? _innerPress.lastWindow : noWindow;
 }
 
-bool XWindowSystem::isPointerIn(xcb_window_t window) const {
-    xcb_window_t place = _connection.root();
-    while (place != noWindow && place != window) {
-        const XReply<xcb_query_pointer_reply_t> reply(
-            xcb_query_pointer_reply(_connection, xcb_query_pointer(_connection, place), nullptr));
-        place = reply ? reply->child : noWindow;
+bool XWindowSystem::isPointerOn(xcb_window_t window) const {
+    const xcb_window_t root = _connection.root();
+    xcb_window_t outermost = noWindow;
+    for (xcb_window_t place = window; place != noWindow && place != root;) {
+        outermost = place;
+        const XReply<xcb_query_tree_reply_t> reply(
+            xcb_query_tree_reply(_connection, xcb_query_tree(_connection, place), nullptr));
+        place = reply ? reply->parent : noWindow;
     }
-    return place == window;
+    const XReply<xcb_query_pointer_reply_t> pointer(
+        xcb_query_pointer_reply(_connection, xcb_query_pointer(_connection, root), nullptr));
+    return pointer && pointer->child == outermost;
 }
 
 uint8_t XWindowSystem::modifiers() const {

@@ -76,8 +76,8 @@ public:
     XWindow* findDropTarget(xcb_window_t id) const;
     /// One that the user keeps there.
     bool hasWindowOnTop() const;
-    /// Where it is seen, and not behind another one.
-    bool isPointerIn(xcb_window_t window) const;
+    /// Also on its frame, but not where another window covers it.
+    bool isPointerOn(xcb_window_t window) const;
     void documentWasAskedFor(const XWindow& document);
     /// A document, or a panel that doesn't float.
     void windowHasKeyboard(const XWindow& window);

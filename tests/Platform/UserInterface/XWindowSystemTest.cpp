@@ -1610,17 +1610,19 @@ TEST_F(XWindowSystemTest, BringsAPanelThatIsCalledFromTheTaskbarBeforeAnotherSon
         desktop.settle();
         manager.work();
     };
-    const auto song = open({0, 0, 50, 50}, false);
-    const auto otherSong = open({50, 0, 50, 50}, false);
-    const auto preferences = open({100, 0, 50, 50}, true);
+    const auto song = open({100, 0, 50, 50}, false);
+    const auto otherSong = open({150, 0, 50, 50}, false);
+    const auto preferences = open({0, 0, 50, 50}, true);
     manager.setOnTop(otherSong->handle(), true);
     const auto isOnTop = [&] { return !others.property(preferences->handle(), "_NET_WM_STATE").empty(); };
-    for (const bool isOnlyPassed : {true, false}) {
+    manager.putIntoFrame(preferences->handle(), 50, 91);
+    const std::array<const char*, 2> panel = {"25", "66"}, titleBar = {"25", "20"}, elsewhere = {"125", "25"};
+    for (const auto& pointer : {panel, titleBar, elsewhere}) {
         use(*song);
         EXPECT_FALSE(isOnTop());
-        hand({"mousemove", isOnlyPassed ? "125" : "25", "25"});
+        hand({"mousemove", pointer[0], pointer[1]});
         use(*preferences);
-        EXPECT_NE(isOnTop(), isOnlyPassed) << "where the keyboard follows the pointer, nothing comes to the front";
+        EXPECT_EQ(isOnTop(), pointer == elsewhere) << "the keyboard may follow the pointer that only passes";
     }
 }
 
