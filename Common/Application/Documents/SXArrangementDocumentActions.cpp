@@ -10,6 +10,7 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/SXModelServices.h"
+#include "Common/Model/SourceWaves/SXFormerSound.h"
 #include "Common/Model/SourceWaves/SXKeptAnalysis.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/UserInterface/SoundFiles/SXSaveMelodyDefinition.h"
@@ -172,7 +173,8 @@ bool wantsNewNotesOfOtherSong(SXArrangementDocument* document, SXSourceWave* sou
     if (!isNew || pool->wantsNewNotesOfOtherSong(sound))
         return isNew;
     for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(segments))
-        if (segment->getSourceWave() == sound)
+        if (segment->getSourceWave() == sound &&
+            !SXFindFormerSound(sound->getSoundFilePath(), segment->getSoundOfNotes()))
             segment->forgetSoundOfNotes();
     document->setDiffersFromFile(true);
     return false;

@@ -96,11 +96,10 @@ void SXAudioExport::spot(ZKSoundFile* file) {
 bool SXAudioExport::takeFile(ZKAudioMixerTrack* mixerTrack, bool isPlayed) {
     const ZKRef<ZKSoundFile> file = mixerTrack->takeRecordedSoundFile();
     bool isWritten = isPlayed && file && isWhole(file);
-    if (file)
-        SXRemoveFormerAnalysis(file);
+    const bool needsAnalysis = file && SXRemoveFormerAnalysis(file) && isWritten && !_isCancelled;
     const auto analysis = std::ranges::find(_analyses, getTrack(mixerTrack), &SXExportedAnalysis::getTrack);
     if (analysis != _analyses.end()) {
-        if (ZKString* failure = isWritten && !_isCancelled ? analysis->write(file->getFilePath()) : nullptr) {
+        if (ZKString* failure = needsAnalysis ? analysis->write(file->getFilePath()) : nullptr) {
             _failure = failure;
             isWritten = false;
         }

@@ -84,8 +84,11 @@ std::vector<ZKFilePath*> findAnalyses(ZKFilePath* place, const SXSoundIdentity& 
     return analyses;
 }
 
-/// False where nobody has touched it since the program detected the sound by itself, and could do so again.
-bool mayBeCorrected(ZKFilePath* analysis) { return !ZKNew<ZKUnarchiver>()->hasChunk(analysis, "AUTO"_zk); }
+/// False where nobody has touched it since the program made it by itself, and could do so again.
+bool mayBeCorrected(ZKFilePath* analysis) {
+    const auto hasMark = [=](ZKString* mark) { return ZKNew<ZKUnarchiver>()->hasChunk(analysis, mark); };
+    return !hasMark("AUTO"_zk) && !hasMark("EXPT"_zk);
+}
 
 /// The last one has most corrections, if it has any.
 std::pair<bool, int64_t> getValue(ZKFilePath* analysis) {
@@ -161,7 +164,8 @@ bool SXKeepAnalysisOfOtherSound(ZKFilePath* place, SXSourceWave* sourceWave) {
     return keepCopy(place, former);
 }
 
-bool SXKeepCorrectedAnalysis(ZKFilePath* analysis) {
-    const bool isExported = ZKNew<ZKUnarchiver>()->hasChunk(analysis, "EXPT"_zk);
-    return isExported || !mayBeCorrected(analysis) || keepCopy(analysis, SXReadSoundIdentity(analysis));
+bool SXMayLoseAnalysis(ZKFilePath* analysis, ZKFilePath* soundFilePath) {
+    const SXSoundIdentity sound = SXReadSoundIdentity(analysis);
+    const bool isOther = sound.checksum == 0 || SXIsAnalysisOfOtherSound(analysis, soundFilePath);
+    return !mayBeCorrected(analysis) || (isOther && keepCopy(analysis, sound));
 }

@@ -27,5 +27,6 @@ void SXBringAnalysisOfFormerSound(ZKFilePath* place, const SXSoundIdentity& soun
 /// gets a copy beside it, which the above finds, unless the folder has the same already. False where that fails.
 bool SXKeepAnalysisOfOtherSound(ZKFilePath* place, SXSourceWave* sourceWave);
 
-/// Before an analysis goes with its sound. What somebody may have corrected gets such a copy; false where that fails.
-bool SXKeepCorrectedAnalysis(ZKFilePath* analysis);
+/// Whether an analysis can go, as its sound was written anew. What somebody may have corrected stays where that is the
+/// same once more, and gets such a copy otherwise.
+bool SXMayLoseAnalysis(ZKFilePath* analysis, ZKFilePath* soundFilePath);

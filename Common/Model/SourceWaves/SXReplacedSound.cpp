@@ -21,10 +21,12 @@ bool SXIsPlayedBySong(ZKFilePath* path) {
 }
 
 // The former sound may have been as long.
-void SXRemoveFormerAnalysis(ZKSoundFile* file) {
+bool SXRemoveFormerAnalysis(ZKSoundFile* file) {
     if (file->hasKeptFormerFile())
-        return;
-    ZKFilePath* analysis = SXSourceWavePool::getSharedPool()->getSXDFilePath(file->getFilePathOfChannel(0));
-    if (analysis && analysis->isFile() && SXKeepCorrectedAnalysis(analysis))
-        analysis->deleteFile();
+        return false;
+    ZKFilePath* path = file->getFilePathOfChannel(0);
+    ZKFilePath* analysis = SXSourceWavePool::getSharedPool()->getSXDFilePath(path);
+    if (!analysis || !analysis->isFile())
+        return true;
+    return SXMayLoseAnalysis(analysis, path) && analysis->deleteFile();
 }

@@ -8,6 +8,6 @@ class ZKSoundFile;
 
 /// An open song would play what is written to this file, in place of its recording.
 bool SXIsPlayedBySong(ZKFilePath* path);
-/// When the sound is written: the analysis beside a file that was replaced is that of the former one. A copy
-/// stays of what somebody may have corrected.
-void SXRemoveFormerAnalysis(ZKSoundFile* file);
+/// When the sound is written: the analysis beside a file that was replaced is that of the former one. False where it
+/// stays, as somebody may have corrected it.
+bool SXRemoveFormerAnalysis(ZKSoundFile* file);

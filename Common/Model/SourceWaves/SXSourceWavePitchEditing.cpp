@@ -215,7 +215,8 @@ void SXSourceWave::takeAnalysisOf(SXSourceWave* other) {
     _derivedFrameTable = nullptr;
     _frameMask.clear();
     _saveCount = other->_saveCount;
-    _soundContent = other->_soundContent;
+    if (other->_soundContent.checksum != 0)
+        _soundContent = other->_soundContent;
     didChangeForGood();
     const ZKRef<ZKList> segments = ZKList::createWithList(_waveSegments);
     for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(segments))

@@ -453,30 +453,47 @@ TEST_F(SXChangedSoundsTest, AreAskedAboutOnceInEachSongThatPlaysThem) {
 TEST_F(SXChangedSoundsTest, AreAskedAboutNoMoreOnceASongIsSavedWhoseNotesTheUserHasKept) {
     chooser.answer = {folder / "Song.sar"};
     ASSERT_TRUE(document->save());
-    std::filesystem::copy(folder / "Song.sar", folder / "Other.sar");
-    const auto openOther = [this] {
-        program->open({folder / "Other.sar"});
-        return ZKRef(program->getApplication()->getDocuments()->getLastObject<SXArrangementDocument>());
-    };
-    ZKRef<SXArrangementDocument> other = openOther();
-    replace(53, 2.1);
-    editDocument();
-    EXPECT_THAT(exportWith("Redetect Sound File"), question);
-    document = other;
-    editDocument();
-    EXPECT_FALSE(other->isDocumentEdited());
-    EXPECT_THAT(exportWith("Keep Notes"), HasSubstr("changed since the notes of this arrangement were detected"));
-    EXPECT_TRUE(other->isDocumentEdited());
-    ASSERT_TRUE(other->save());
-    other->closeWindows();
-    desktop.whenWaitedFor([this] {
-        ADD_FAILURE() << "He is asked.";
-        pressButton(desktop, "Keep Notes");
-    });
-    other = openOther();
-    desktop.whenWaitedFor(nullptr);
-    EXPECT_EQ(other->getArrangement()->getMelodiesWithNotes()->getFirstObject<SXMelody>()->getMelodyNotes()->getCount(),
-              4);
+    const ZKRef<SXArrangementDocument> song = document;
+    for (const bool isFormerSoundThere : {true, false}) { // as the last word on what the user wants
+        SCOPED_TRACE(isFormerSoundThere);
+        std::filesystem::copy(folder / "Song.sar", folder / "Other.sar");
+        if (isFormerSoundThere)
+            std::filesystem::copy(folder / "Lead.wav", folder / "Lead (1).wav");
+        const auto openOther = [this] {
+            program->open({folder / "Other.sar"});
+            return ZKRef(program->getApplication()->getDocuments()->getLastObject<SXArrangementDocument>());
+        };
+        const auto countNotesOf = [](SXArrangementDocument* opened) {
+            ZKList* melodies = opened->getArrangement()->getMelodiesWithNotes();
+            return melodies->getFirstObject<SXMelody>()->getMelodyNotes()->getCount();
+        };
+        ZKRef<SXArrangementDocument> other = openOther();
+        const int32_t noteCount = countNotesOf(other);
+        replace(isFormerSoundThere ? 53 : 55, 2.1);
+        document = song;
+        editDocument();
+        EXPECT_THAT(exportWith("Redetect Sound File"), question);
+        ASSERT_TRUE(song->save());
+        document = other;
+        editDocument();
+        EXPECT_FALSE(other->isDocumentEdited());
+        EXPECT_THAT(exportWith("Keep Notes"), HasSubstr("changed since the notes of this arrangement were detected"));
+        EXPECT_TRUE(other->isDocumentEdited());
+        ASSERT_TRUE(other->save());
+        other->closeWindows();
+        bool isAsked = false;
+        desktop.whenWaitedFor([&] {
+            isAsked = true;
+            pressButton(desktop, "Keep Notes");
+        });
+        other = openOther();
+        desktop.whenWaitedFor(nullptr);
+        EXPECT_EQ(isAsked, isFormerSoundThere);
+        EXPECT_EQ(countNotesOf(other), noteCount);
+        other->closeWindows();
+        std::filesystem::remove(folder / "Other.sar");
+        std::filesystem::remove(folder / "Lead (1).wav");
+    }
 }
 
 // Nobody can be asked for their notes.

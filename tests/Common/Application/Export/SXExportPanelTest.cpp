@@ -453,6 +453,11 @@ TEST_F(SXExportPanelTest, KeepsNotesThatSomebodyHasCorrectedInTheFileThatItRepla
         useInOtherSong("Song.wav", correctByAnOctave);
         const std::string corrected = folder.read("Song.wav.sxd");
         exportAgain();
+        EXPECT_TRUE(folder.read("Song.wav.sxd") == corrected) << "the sound is the same";
+        EXPECT_FALSE(std::filesystem::exists(folder / former));
+        SXMelody* melody = phrase()->getTrackAtIndex(0)->getMelody();
+        melody->moveNotesPitch(melody->getMelodyNotes(), 100, 0, false, nullptr, 0);
+        exportAgain();
         ASSERT_TRUE(std::filesystem::exists(folder / former));
         EXPECT_TRUE(folder.read(former) == corrected);
         EXPECT_EQ(std::filesystem::exists(folder / "Song.wav.sxd"), !isMixdown);

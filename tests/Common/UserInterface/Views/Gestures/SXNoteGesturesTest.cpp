@@ -46,12 +46,13 @@ TEST_F(SXNoteGestures, AreOneStepOfUndoEach) {
         const char* title;
     };
     constexpr ZKPoint middle{0.4F, 0.5F};
+    const auto octave = static_cast<int>(std::lround(1200 * view->getPixelsPerCent())); // a sound has a lower one, too
     getNote(3)->_setFormant(1.5F); // only notes that differ have a transition between them
     getNote(3)->_setAmplitude(0.5F);
     phrase->getUndoManager()->removeAllActions();
     for (const Case& gesture : {
              Case{SXEditPitchTool, middle, 0, -30, "Undo Changing Note Pitch"},
-             Case{SXCorrectDetectedPitchTool, middle, 0, -30, "Undo Redetecting Note Pitch"},
+             Case{SXCorrectDetectedPitchTool, middle, 0, octave, "Undo Redetecting Note Pitch"},
              Case{SXPitchAlignTool, middle, 0, 30, "Undo Changing Pitch Modulation"},
              Case{SXPitchWideAlignTool, middle, 0, 30, "Undo Changing Pitch Drift"},
              Case{SXEditTimeTool, middle, 30, 0, "Undo Moving Note Time"},
