@@ -2,6 +2,7 @@
 
 #include "ZKFoundation/Values/ZKGeometry.h"
 #include "ZKUserInterface/Application/ZKResponder.h"
+#include "ZKUserInterface/Documents/ZKDocumentsOfScript.h"
 
 #include <functional>
 #include <memory>
@@ -131,9 +132,8 @@ public:
     virtual void scriptDidEnd() {}
     /// Whether the script waits until the user has closed it.
     virtual bool isLeftToUserByScript(const ZKDocument* /*document*/) { return false; }
-    /// Called before each action of a script. Answers whether it is to be performed: not where its document isn't
-    /// there, but another one in front.
-    virtual bool prepareScriptAction(ZKAction* /*action*/, ZKDocumentsOfScript& /*documents*/) { return true; }
+    /// What an action of a script does with documents.
+    virtual ZKDocumentsOfScript::Use getUseOfDocuments(ZKAction* /*action*/) { return ZKDocumentsOfScript::None; }
 
     // -- Documents, in the order in which they were opened
 

@@ -167,17 +167,15 @@ void ZKActionQueue::run() {
     if (_currentIndex < 0) {
         ZKApplication::getApplication()->scriptWillBegin();
         deleteFormerLog(_logFilePath);
-        if (ZKActionQueue* caller = getActingQueue()) {
-            caller->_documents.followActions();
-            _documents = caller->_documents;
-        } else {
-            _documents.followActions();
-        }
+        if (ZKActionQueue* caller = getActingQueue())
+            _documents = caller->_documents.lend();
+        else
+            _documents.followCommand();
     }
     if (runningQueue() != this)
         _caller = std::exchange(runningQueue(), self);
     if (isWaiting())
-        _documents.comeBack();
+        _documents.noteClosed();
     _state = Acts;
     try {
         while (_state == Acts)
@@ -198,10 +196,9 @@ void ZKActionQueue::run() {
 // It waits only if this one has let the user do something; else it is about to go on by itself.
 void ZKActionQueue::continueCaller() {
     if (ZKActionQueue* acting = getActingQueue()) {
-        acting->_documents = _documents;
-        acting->_documents.mayOpenMore(); // files that the user has chosen together
+        acting->_documents.takeBack(_documents);
     } else if (const ZKRef<ZKActionQueue> caller = runningQueue(); caller && caller->_state == WaitsForScript) {
-        caller->_documents.takeOver(_documents);
+        caller->_documents.takeBack(_documents);
         caller->run();
     }
 }
@@ -230,12 +227,15 @@ void ZKActionQueue::performNextAction() {
         return;
     ZKPoolScope pool;
     const ZKRef<ZKApplication> application = ZKApplication::getApplication();
-    if (application->prepareScriptAction(action, _documents)) {
+    const ZKDocumentsOfScript::Answer answer = _documents.prepareFor(application->getUseOfDocuments(action));
+    if (answer == ZKDocumentsOfScript::Perform) {
         const ZKRef<ZKResponder> target = application->getActionTarget();
         target->performAction(action);
+    } else if (answer == ZKDocumentsOfScript::End) {
+        fail(ZKLocalizedString("The document has been closed.", "Application"));
     }
     ZKRunPostEventProcessing(nullptr);
-    _documents.followActions();
+    _documents.followCommand();
 }
 
 void ZKActionQueue::markCurrentActionRunsModal() {
@@ -273,6 +273,11 @@ void ZKActionQueue::fail(ZKString* reason) {
 void ZKActionQueue::endScriptOfAction(ZKString* reason) {
     if (const ZKRef<ZKActionQueue> queue = getActingQueue())
         queue->fail(reason);
+}
+
+ZKDocument* ZKActionQueue::getDocumentOfAction() {
+    const ZKActionQueue* queue = getActingQueue();
+    return queue ? queue->_documents.getMeant() : nullptr;
 }
 
 void ZKActionQueue::leaveOutDocumentOfAction() {

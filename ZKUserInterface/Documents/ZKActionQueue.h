@@ -33,6 +33,8 @@ public:
     /// Said by an action that comes to nothing, as its user cancels it or a file is refused: the next ones would change
     /// or close another document than the script means. Nothing happens where the user himself has chosen the action.
     static void endScriptOfAction(ZKString* reason);
+    /// The one that the present action of a script means, or null.
+    static ZKDocument* getDocumentOfAction();
     /// Said by an action that leaves out the document it should bring, as that was made before: the next ones are meant
     /// for it, and not for what is in front.
     static void leaveOutDocumentOfAction();

@@ -11,14 +11,24 @@
 
 namespace {
 
+using Use = ZKDocumentsOfScript::Use;
+
+/// It may be meant for what the user has edited, and closed already.
+bool isFinishing(Use use) { return use == Use::Saves || use == Use::Closes; }
+
 ZKDocument* getDocument(const ZKWindow* window) {
     const ZKViewController* controller = window->getWindowController();
     return controller ? controller->getDocument() : nullptr;
 }
 
+ZKWindow* findWindowInFront() { return ZKApplication::getApplication()->findDocumentWindow(); }
+
+bool isForUser(const ZKDocument* document) {
+    return document && ZKApplication::getApplication()->isLeftToUserByScript(document);
+}
+
 } // namespace
 
-/// Null when the document is closed, or was left out.
 ZKWindow* ZKDocumentsOfScript::findWindow(const Place& place) {
     ZKList* windows = ZKWindow::getOpenWindows();
     if (!place.window || windows->containsObjectIdenticalTo(place.window))
@@ -29,71 +39,136 @@ ZKWindow* ZKDocumentsOfScript::findWindow(const Place& place) {
     return nullptr;
 }
 
-void ZKDocumentsOfScript::prepareFor(Use use) {
-    _isOpening = use == Opens;
-    if (_isOpening)
-        _lastWindow = nullptr; // it may be in front already
-    if (use == WorksOn && !_places.empty())
-        _places.back().isOwn = true;
+bool ZKDocumentsOfScript::hasUserEdited() const {
+    return std::ranges::find(_places, Edited, &Place::state) != _places.end();
 }
 
-void ZKDocumentsOfScript::followActions() {
-    ZKApplication* application = ZKApplication::getApplication();
-    const auto isForUser = [=](ZKDocument* document) {
-        return document && application->isLeftToUserByScript(document);
+// -- Which one a command means
+
+ZKDocumentsOfScript::Place* ZKDocumentsOfScript::find(Use use) {
+    const auto findLast = [this](auto condition) {
+        const auto place = std::find_if(_places.rbegin(), _places.rend(), condition);
+        return place == _places.rend() ? nullptr : &*place;
     };
-    std::erase_if(_places, [=](const Place& place) { return isForUser(place.document); });
-    ZKWindow* window = application->findDocumentWindow();
-    if (window == _lastWindow)
-        return;
-    _lastWindow = window;
-    _isLost = false;
-    std::erase_if(_places, [](const Place& place) { return place.window && !findWindow(place); });
-    if (!window || isForUser(getDocument(window)) || (isLeftOut() && !_isOpening))
-        return;
-    Place next = {.window = window, .document = getDocument(window), .isOwn = _isOpening};
-    for (const Place& place : _places)
-        next.isOwn |= place.isOwn && place.document == next.document;
-    std::erase_if(_places, [=](const Place& place) { return place.window == window; });
-    _places.push_back(next);
+    const bool isForFiles = use == Adds || use == HandsOver;
+    Place* begun = findLast([](const Place& place) {
+        return place.isBegun && (place.state == LeftOut || (place.state == Open && findWindow(place)));
+    });
+    if (isForFiles && begun)
+        return begun;
+    return findLast([=](const Place& place) { return place.state < Done || (isForFiles && place.isBegun); });
 }
 
-void ZKDocumentsOfScript::comeBack() {
-    ZKWindow* window = _places.empty() ? nullptr : findWindow(_places.back());
-    if (window)
+ZKDocumentsOfScript::Answer ZKDocumentsOfScript::answer(Use use, const Place* place) const {
+    if (place && place->state == LeftOut)
+        return LeaveOut;
+    if (isFinishing(use) && hasUserEdited() && !(place && place->isOwn))
+        return LeaveOut;
+    const bool isThere = place ? findWindow(*place) != nullptr : !hasUserEdited() || !findWindowInFront();
+    if (isThere)
+        return Perform;
+    const bool isDone = use == Closes || (use == HandsOver && place && place->state >= Done);
+    return isDone ? LeaveOut : End;
+}
+
+ZKDocumentsOfScript::Answer ZKDocumentsOfScript::prepareFor(Use use) {
+    _use = use;
+    _meant = nullptr;
+    _formerWindow = findWindowInFront();
+    if (use == LetsEdit || use == HandsOver)
+        _places.push_back({.state = Edited});
+    if (use < Adds)
+        return Perform;
+    Place* place = find(use);
+    const Answer result = answer(use, place);
+    if (place && place->state == LeftOut && (use == HandsOver || use == Closes))
+        place->state = Done;
+    if (result != Perform)
+        _use = None;
+    if (result != Perform || !place)
+        return result;
+    place->isOwn |= !isFinishing(use);
+    _meant = place->document;
+    if (ZKWindow* window = findWindow(*place); window != _formerWindow && place == find(WorksOn)) {
         window->makeKeyAndOrderFront();
-    _lastWindow = ZKApplication::getApplication()->findDocumentWindow();
-    _isLost = !window && (_lastWindow || !_places.empty());
+        _formerWindow = findWindowInFront();
+    }
+    return Perform;
 }
 
-void ZKDocumentsOfScript::takeOver(const ZKDocumentsOfScript& others) {
-    for (const Place& place : std::exchange(_places, others._places))
-        if (place.window && std::ranges::find(_places, place.window, &Place::window) == _places.end())
-            _places.push_back(place);
-    _hasUserEdited |= others._hasUserEdited;
-    _hasClosedBeforeEdit |= others._hasClosedBeforeEdit;
+// -- What becomes of them
+
+void ZKDocumentsOfScript::add(Place place) {
+    const auto isSame = [&](const Place& former) { return place.document && former.document == place.document; };
+    for (const Place& former : _places)
+        if (isSame(former)) {
+            place.isOwn |= former.isOwn;
+            place.isBegun |= former.isBegun;
+        }
+    std::erase_if(_places, isSame);
+    _places.push_back(std::move(place));
 }
 
-void ZKDocumentsOfScript::userEdits() {
-    _hasUserEdited = true;
+bool ZKDocumentsOfScript::takeOffClosed() {
     for (Place& place : _places)
-        place.isBelowEdit = true;
+        if (isForUser(place.document))
+            place = {.state = Done, .isBegun = place.isBegun};
+    if (std::ranges::none_of(_places, isGone))
+        return false;
+    const auto lastEdited = std::ranges::find(_places.rbegin(), _places.rend(), Edited, &Place::state).base();
+    const bool mayHaveMeantEdited =
+        std::any_of(_places.begin(), lastEdited, [](const Place& place) { return place.isOwn && isGone(place); });
+    for (Place& place : _places)
+        if (place.isBegun && isGone(place))
+            place = {.state = Done, .isBegun = true};
+    std::erase_if(_places, isGone);
+    if (mayHaveMeantEdited) { // and go on with its own one, which isn't there: no command is for those of the user
+        const auto isOfUser = [](const Place& place) { return place.state == Open && !place.isOwn; };
+        _places.insert(std::find_if(_places.rbegin(), _places.rend(), isOfUser).base(), {.state = Closed});
+    }
+    return true;
 }
 
-void ZKDocumentsOfScript::willClose() {
-    _hasClosedBeforeEdit |= !_places.empty() && _places.back().isOwn && _places.back().isBelowEdit;
+void ZKDocumentsOfScript::followCommand() {
+    const bool hasClosed = takeOffClosed();
+    ZKWindow* window = findWindowInFront();
+    const bool isOpening = _use == Opens || _use == Begins; // maybe what is in front already
+    if (!window || (window == _formerWindow && !isOpening) || isForUser(getDocument(window)))
+        return;
+    Place* present = find(WorksOn);
+    const Place next = {
+        .isOwn = isOpening || present, .isBegun = _use == Begins, .document = getDocument(window), .window = window};
+    if (isOpening)
+        add(next);
+    else if (!present)
+        _places.insert(_places.begin(), next);
+    else if (present->document == next.document)
+        present->window = window;
+    else if (_use == WorksOn && !hasClosed)
+        add(next);
 }
 
 void ZKDocumentsOfScript::leaveOut() {
-    _isOpening = false;
-    followActions();
-    _places.emplace_back();
+    _use = None;
+    _places.push_back({.state = LeftOut, .isBegun = true});
 }
 
-// Others may have come above it.
-void ZKDocumentsOfScript::closeLeftOut() {
-    const auto last = std::find_if(_places.rbegin(), _places.rend(), [](const Place& place) { return !place.window; });
-    if (last != _places.rend())
-        _places.erase(std::next(last).base());
-    comeBack();
+void ZKDocumentsOfScript::noteClosed() {
+    for (Place& place : _places)
+        if (isGone(place))
+            place = {.state = Closed, .isOwn = place.isOwn};
+}
+
+ZKDocumentsOfScript ZKDocumentsOfScript::lend() {
+    _use = WorksOn; // it may have opened others, and go on with that
+    followCommand();
+    ZKDocumentsOfScript lent;
+    lent._places = std::exchange(_places, {});
+    return lent;
+}
+
+void ZKDocumentsOfScript::takeBack(const ZKDocumentsOfScript& lent) {
+    for (Place& place : std::exchange(_places, lent._places))
+        add(std::move(place));
+    _formerWindow = findWindowInFront();
 }

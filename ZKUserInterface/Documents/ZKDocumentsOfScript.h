@@ -5,54 +5,69 @@
 
 #include <vector>
 
-/// The documents that a script works on: the one in front when it begins, then whatever its actions bring there, and
-/// also what it has left out, until it would be closed. What it leaves to the user, who closes it, is none of them: it
-/// goes on with the one before.
+/// Which document a command of a script means: the last one on a stack that begins with the one in front, and on which
+/// the script puts what it opens, until it closes that. What was left out or closed by the user keeps its place there,
+/// so that no command comes to a document of his own instead.
 class ZKDocumentsOfScript {
 public:
-    /// What an action does with documents. To finish one is to save or to close it.
-    enum Use { None, Opens, WorksOn, Finishes };
+    /// What a command does with documents.
+    enum Use {
+        None,
+        LetsEdit,  ///< the user edits and closes something that the command opens for him
+        Opens,     ///< or makes a new one
+        Begins,    ///< makes one for files, which go there whatever is in front
+        Adds,      ///< a file
+        HandsOver, ///< lets the user edit and close what the files were added to
+        WorksOn,
+        Saves,
+        Closes
+    };
+    enum Answer { Perform, LeaveOut, End };
 
-    /// To be called before each action. The script's own are those that it has opened or worked on.
-    void prepareFor(Use use);
-    /// To be called when the script begins, and after each of its actions.
-    void followActions();
-    /// Brings the last one to the front again. To be called after the user could go to others.
-    void comeBack();
-    /// Of a script that this one has run and waited for. What this one has opened meanwhile remains the last.
-    void takeOver(const ZKDocumentsOfScript& others);
-    /// To be called in place of an action that would bring another one to the front: the next ones are meant for that.
+    /// To be called before each command. It is left out where it has nothing left to do, and ends the script where its
+    /// document is gone.
+    Answer prepareFor(Use use);
+    /// The one that the present command means, or null.
+    ZKDocument* getMeant() const { return _meant; }
+    /// To be called when the script begins, and after each of its commands.
+    void followCommand();
+    /// To be called by a command in place of opening one, as that was made before.
     void leaveOut();
-    /// To be called in place of an action that would close that one.
-    void closeLeftOut();
-    /// The next document that comes to the front is one of the script's own, too.
-    void mayOpenMore() { _isOpening = true; }
-    /// To be called where the script lets the user edit something, which he closes himself.
-    void userEdits();
-    void willClose();
-    bool isLeftOut() const { return !_places.empty() && !_places.back().window; }
-    /// Whether the user has closed the last one: what is in front is his.
-    bool isLost() const { return _isLost; }
-    /// Whether to save and to close are meant for what the user has closed already, as the last one is only his.
-    bool isFinished() const { return _hasUserEdited && (_places.empty() || !_places.back().isOwn); }
+    /// To be called after the script has waited for the user.
+    void noteClosed();
 
-    /// Whether the script has closed its own document, though it may have meant what the user had closed already: what
-    /// is in front is his.
-    bool hasClosedTooMuch() const { return _hasClosedBeforeEdit && (_places.empty() || !_places.back().isOwn); }
+    /// For a script that the present command runs.
+    ZKDocumentsOfScript lend();
+    /// What the command has opened meanwhile remains the last.
+    void takeBack(const ZKDocumentsOfScript& lent);
 
 private:
+    enum State {
+        Open,
+        LeftOut,
+        Closed, ///< too early
+        // The script goes on with the one before:
+        Done,  ///< closed in its time
+        Edited ///< by the user, who may also have closed it already
+    };
     struct Place {
-        ZKRef<ZKWindow> window;     ///< null where it was left out
-        ZKRef<ZKDocument> document; ///< it may have other windows
-        bool isOwn = false;
-        bool isBelowEdit = false; ///< it was there when the user was to edit something
+        State state = Open;
+        bool isOwn = false;   ///< the script has opened it, or worked on it
+        bool isBegun = false; ///< for files
+        ZKRef<ZKDocument> document;
+        ZKRef<ZKWindow> window; ///< the document may have others
     };
     static ZKWindow* findWindow(const Place& place);
+    static bool isGone(const Place& place) { return place.state == Open && !findWindow(place); }
+    bool hasUserEdited() const;
+    Place* find(Use use);
+    Answer answer(Use use, const Place* place) const;
+    void add(Place place);
+    /// Answers whether the command has closed any.
+    bool takeOffClosed();
 
-    std::vector<Place> _places;  ///< the present one last
-    ZKRef<ZKWindow> _lastWindow; ///< that was in front when the script last looked
-    bool _isOpening = false;
-    bool _isLost = false;
-    bool _hasUserEdited = false;
-    bool _hasClosedBeforeEdit = false;
+    std::vector<Place> _places;
+    ZKRef<ZKDocument> _meant;
+    Use _use = None;
+    ZKRef<ZKWindow> _formerWindow; ///< in front before the command
 };

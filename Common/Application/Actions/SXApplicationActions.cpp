@@ -8,8 +8,8 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Documents/ZKActionQueue.h"
 
-#include <algorithm>
 #include <string_view>
+#include <unordered_map>
 
 const SXApplicationActions& SXGetApplicationActions() {
     static const SXApplicationActions actions = {&SXGetSettingActions(),
@@ -44,65 +44,37 @@ void SXSonopticApplication::sendAction(ZKAction* action) {
         Inherited::sendAction(action);
 }
 
-namespace {
-
-using Use = ZKDocumentsOfScript::Use;
-
-Use getUseOfDocument(std::string_view name) {
-    const auto isAmong = [=](std::initializer_list<std::string_view> names) {
-        return std::ranges::find(names, name) != names.end();
+// Whatever isn't named here is for the song, also where a window or a setting would do without.
+ZKDocumentsOfScript::Use SXSonopticApplication::getUseOfDocuments(ZKAction* action) {
+    using Use = ZKDocumentsOfScript::Use;
+    static const std::unordered_map<std::string_view, Use> uses = {
+        {"SetConfigurationParameters", Use::None},
+        {"CheckIfAllSoundfilePathsAreValid", Use::None},
+        {"CheckIfAllSoundfilesAreReadyToProcess", Use::None},
+        {"DetectSoundfile", Use::None},
+        {"ProcessSoundfile", Use::None},
+        {"ZKOpenScript", Use::None},
+        {"ZKTerminateApplication", Use::None},
+        {"_ create directoy", Use::None},
+        {"RunDefinitionEditorForAllSoundfiles", Use::LetsEdit},
+        {"ZKNewDocument", Use::Opens},
+        {"ZKOpenDocument", Use::Opens},
+        {"SXOpenMelodyDefinitionAction", Use::Opens},
+        {"NewArrangementForProcessing", Use::Begins},
+        {"AddSoundfileForProcessing", Use::Adds},
+        {"RunArrangementForUserEditing", Use::HandsOver},
+        {"ZKSaveDocument", Use::Saves},
+        {"ZKSaveDocumentAs", Use::Saves},
+        {"performRevert", Use::Saves},
+        {"ZKCloseDocument", Use::Closes},
+        {"ZKCloseDocumentWindow", Use::Closes},
     };
-    if (isAmong({"ZKNewDocument", "ZKOpenDocument", "NewArrangementForProcessing", "SXOpenMelodyDefinitionAction"}))
-        return Use::Opens;
-    if (isAmong({"ZKSaveDocument", "ZKSaveDocumentAs", "performRevert", "ZKCloseDocument", "ZKCloseDocumentWindow"}))
-        return Use::Finishes;
-    const bool isForFiles =
-        isAmong({"SetConfigurationParameters", "CheckIfAllSoundfilePathsAreValid",
-                 "CheckIfAllSoundfilesAreReadyToProcess", "RunDefinitionEditorForAllSoundfiles", "DetectSoundfile",
-                 "ProcessSoundfile", "ZKOpenScript", "ZKTerminateApplication", "_ create directoy"});
-    return isForFiles ? Use::None : Use::WorksOn;
-}
-
-bool letsUserEdit(ZKAction* action) {
     const std::string_view name = action->getName()->getCStringView();
-    bool isWanted = name == "RunArrangementForUserEditing" || name == "RunDefinitionEditorForAllSoundfiles";
+    bool isForUser = false;
     if (name == "ProcessSoundfile")
-        SXScriptParameters(action).take("shouldAllowUserEditing", isWanted);
-    return isWanted;
-}
-
-} // namespace
-
-// Where the user has closed the song of a script, or the script has left it out, the current one is another.
-bool SXSonopticApplication::prepareScriptAction(ZKAction* action, ZKDocumentsOfScript& documents) {
-    const std::string_view name = action->getName()->getCStringView();
-    const bool closes = name.starts_with("ZKCloseDocument");
-    const bool runsArrangement = name == "RunArrangementForUserEditing";
-    const bool isForArrangement = runsArrangement || name == "AddSoundfileForProcessing";
-    const Use use = isForArrangement && _scripting.arrangement ? Use::None : getUseOfDocument(name);
-    const bool needsDocument = isForArrangement || use == Use::WorksOn || use == Use::Finishes;
-    if (letsUserEdit(action))
-        documents.userEdits(); // also where it has been done before
-    if ((needsDocument && documents.isLeftOut()) || (isForArrangement && _scripting.skipsArrangement)) {
-        if (closes || runsArrangement) {
-            documents.closeLeftOut();
-            _scripting.skipsArrangement = false;
-        }
-        return false;
-    }
-    if (use == Use::Finishes && documents.isFinished())
-        return false;
-    if (closes)
-        documents.willClose();
-    if ((needsDocument && documents.isLost()) || (use == Use::WorksOn && documents.hasClosedTooMuch())) {
-        if (!closes)
-            ZKActionQueue::endScriptOfAction(ZKLocalizedString("The document has been closed.", "Application"));
-        return false;
-    }
-    if (use == Use::Opens && !getArrangementOfScript())
-        _scripting.arrangement = nullptr; // what is added next is for the new document
-    documents.prepareFor(use);
-    return true;
+        SXScriptParameters(action).take("shouldAllowUserEditing", isForUser);
+    const auto use = uses.find(name);
+    return isForUser ? Use::LetsEdit : use == uses.end() ? Use::WorksOn : use->second;
 }
 
 // Commands are for the current song and its note view, whichever window has the keyboard.

@@ -254,7 +254,7 @@ public:
     void scriptWillBegin() override;
     void scriptDidEnd() override;
     bool isLeftToUserByScript(const ZKDocument* document) override;
-    bool prepareScriptAction(ZKAction* action, ZKDocumentsOfScript& documents) override;
+    ZKDocumentsOfScript::Use getUseOfDocuments(ZKAction* action) override;
     void checkIfAllSoundfilePathsAreValid(ZKAction* action);
     void checkIfAllSoundfilesAreReadyToProcess(ZKAction* action);
     void runDefinitionEditorForAllSoundfiles(ZKAction* action);
@@ -318,8 +318,7 @@ private:
     void synchronisationDidChange() override;
     void updatePortamentoMenu();
     void updateMixerWindow(SXArrangement* previous);
-    /// The one that the script has begun, wherever the user is meanwhile; null once he has closed it. Else the current
-    /// one.
+    /// The one that the script has begun, wherever the user is meanwhile, or else the current one.
     SXArrangementDocument* getArrangementOfScript() const;
 
     static const ZKNotificationTable<SXSonopticApplication>& getNotifications();
@@ -375,8 +374,6 @@ private:
         ZKRef<ZKList> definitionsToCheck;
         int32_t definitionIndex = -1;
         ZKRef<ZKDocument> processedDocument; ///< which the user edits, or null
-        ZKRef<ZKDocument> arrangement;       ///< which the script has begun, or null
-        bool skipsArrangement = false;       ///< it was made before
         bool soundsAdaptTempo = false;
         bool opensSource = false; ///< and not the user
     };

@@ -419,14 +419,12 @@ void SXSonopticApplication::newArrangementForProcessing(ZKAction* action) {
     bool skipsIfTargetExists = true;
     script.take("skipIfTargetExists", skipsIfTargetExists);
     const ZKRef<ZKFilePath> folder = getDestinationFolderPath(action, true);
-    _scripting.skipsArrangement = skipsIfTargetExists && folder->isDirectory();
-    if (_scripting.skipsArrangement) {
+    if (skipsIfTargetExists && folder->isDirectory()) {
         ZKActionQueue::leaveOutDocumentOfAction();
         return logExistingTarget(folder);
     }
     newDocument();
     auto* document = getArrangementDocuments()->getLastObject<SXArrangementDocument>();
-    _scripting.arrangement = document;
     SXArrangement* arrangement = document->getArrangement();
     SXTimeTrack* timeTrack = arrangement->getTimeTrack();
     timeTrack->_setDetectionState(SXTimeIsFromUser);
@@ -437,10 +435,8 @@ void SXSonopticApplication::newArrangementForProcessing(ZKAction* action) {
 }
 
 SXArrangementDocument* SXSonopticApplication::getArrangementOfScript() const {
-    if (!_scripting.arrangement)
-        return getCurrentDocument();
-    const bool isOpen = getDocuments()->containsObjectIdenticalTo(_scripting.arrangement);
-    return isOpen ? ZKCast<SXArrangementDocument>(_scripting.arrangement) : nullptr;
+    auto* document = ZKCast<SXArrangementDocument>(ZKActionQueue::getDocumentOfAction());
+    return document ? document : getCurrentDocument();
 }
 
 void SXSonopticApplication::addSoundfileForProcessing(ZKAction* action) {

@@ -413,6 +413,45 @@ TEST_F(ScriptingActionsBesideASongTest, SaveAndCloseTheirOwnSongAlsoOnceTheUserH
     }
 }
 
+TEST_F(ScriptingActionsBesideASongTest, AddNothingToHisSongOnceTheirArrangementIsClosed) {
+    const int32_t count = document->getArrangement()->getMelodiesWithNotes()->getCount();
+    for (const std::string& actions : {makeMix + close, editMix})
+        for (const bool wasMadeBefore : {false, true}) {
+            SCOPED_TRACE(actions + (wasMadeBefore ? " left out" : ""));
+            std::filesystem::remove_all(folder / "Mix");
+            if (wasMadeBefore)
+                std::filesystem::create_directory(folder / "Mix");
+            showSong(document);
+            runToTheEnd("{ action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; }, " + actions +
+                        addToMix + saveAndClose);
+            EXPECT_EQ(document->getArrangement()->getMelodiesWithNotes()->getCount(), count);
+            EXPECT_TRUE(application->getDocuments()->containsObjectIdenticalTo(document));
+            EXPECT_THAT(folder.read("Batch.log"), EndsWith("The document has been closed.\n"));
+        }
+    ZKTask::getCurrentTask()->setTerminationStatus(EXIT_SUCCESS);
+}
+
+TEST_F(ScriptingActionsBesideASongTest, ChangeNoneInPlaceOfTheirsAlsoOnceTheyHaveClosedAnotherOne) {
+    EXPECT_EQ(runAndGoOn(edit + "{ action = ZKNewDocument; }, " + close + change, [this] { document->closeWindows(); }),
+              "The document has been closed.\n");
+    EXPECT_EQ(getTempo(other), otherTempo);
+}
+
+TEST_F(ScriptingActionsBesideASongTest, CloseAllTheirSongsWhicheverTheUserHasInFront) {
+    const int32_t count = application->getDocuments()->getCount();
+    const std::string makeSong = "{ action = ZKNewDocument; }, ";
+    EXPECT_EQ(runAndGoOn(makeSong + makeSong + edit + close + close), "");
+    EXPECT_EQ(application->getDocuments()->getCount(), count);
+    EXPECT_TRUE(application->getDocuments()->containsObjectIdenticalTo(document));
+}
+
+TEST_F(ScriptingActionsBesideASongTest, TakeNoSongForTheirsWhereTheUserHasChosenAScriptInPlaceOfOne) {
+    writeScript("Inner.xml", edit + saveAndClose);
+    chooser.answer = {folder / "Inner.xml"};
+    EXPECT_EQ(runAndGoOn("{ action = ZKOpenDocument; }"), "");
+    EXPECT_TRUE(application->getDocuments()->containsObjectIdenticalTo(document));
+}
+
 // By closing what the user was to edit, the link itself lets the script go on.
 TEST_F(ScriptingActionsBesideASongTest, KeepWhatTheyOpenNextFromALinkThatIsForAnotherSong) {
     std::filesystem::create_directory(folder / "Loops");
