@@ -81,8 +81,10 @@ ZKDocumentsOfScript::Answer ZKDocumentsOfScript::prepareFor(Use use) {
         return Perform;
     Place* place = find(use);
     const Answer result = answer(use, place);
-    if (place && place->state == LeftOut && (use == HandsOver || use == Closes))
+    if (place && place->state == LeftOut && use == HandsOver)
         place->state = Done;
+    if (place && place->state == LeftOut && use == Closes)
+        *place = {.isOwn = true, .isBegun = true}; // as if it had been there until now
     if (result != Perform)
         _use = None;
     if (result != Perform || !place)

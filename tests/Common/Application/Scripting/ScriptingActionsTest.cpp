@@ -437,6 +437,15 @@ TEST_F(ScriptingActionsBesideASongTest, ChangeNoneInPlaceOfTheirsAlsoOnceTheyHav
     EXPECT_EQ(getTempo(other), otherTempo);
 }
 
+TEST_F(ScriptingActionsBesideASongTest, EndAlsoOnceTheyHaveClosedAnArrangementThatWasMadeBeforeAndWorkOnIt) {
+    std::filesystem::create_directory(folder / "Mix");
+    runToTheEnd(makeMix + addToMix + edit + close + change + saveAndClose);
+    EXPECT_EQ(getTempo(document), tempo);
+    EXPECT_TRUE(application->getDocuments()->containsObjectIdenticalTo(document));
+    EXPECT_THAT(folder.read("Batch.log"), EndsWith("The document has been closed.\n"));
+    ZKTask::getCurrentTask()->setTerminationStatus(EXIT_SUCCESS);
+}
+
 TEST_F(ScriptingActionsBesideASongTest, CloseAllTheirSongsWhicheverTheUserHasInFront) {
     const int32_t count = application->getDocuments()->getCount();
     const std::string makeSong = "{ action = ZKNewDocument; }, ";
