@@ -5,6 +5,7 @@
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
+#include "ZKUserInterface/Documents/ZKDocument.h"
 #include "ZKUserInterface/Views/ZKAtomicRootView.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
@@ -106,7 +107,10 @@ ZKWindow* ZKApplication::findMainWindowFor(const ZKWindow* panel) {
 }
 
 ZKWindow* ZKApplication::findDocumentWindow() const {
-    const auto isOfDocument = [](const ZKWindow* window) { return !window->isPanel() && window->showsDocument(); };
+    const auto isOfDocument = [](const ZKWindow* window) {
+        return !window->isPanel() && window->showsDocument() &&
+               window->getWindowController()->getDocument()->isWorkedOn();
+    };
     if (_mainWindow && isOfDocument(_mainWindow))
         return _mainWindow;
     for (ZKWindow* window : ZKEach<ZKWindow>(ZKWindow::getOpenWindows()))

@@ -120,6 +120,9 @@ public:
     virtual void closeWindows();
     virtual void closeDocument();
 
+    /// Whether panels and scripts work on it while its window is in front, and not on what lies behind.
+    virtual bool isWorkedOn() const { return true; }
+
     // -- As a responder
 
     ZKList* getPreviousResponders() override { return _windowControllers; }

@@ -175,6 +175,7 @@ bool SXDefEditorView::writeRecordedNotes(const std::function<bool()>& write) {
     if (writeDefinition(write))
         return true;
     former->putInto(_sourceWave);
+    SXSourceWavePool::getSharedPool()->forgetUnwrittenAnalysis(_sourceWave);
     return false;
 }
 

@@ -23,4 +23,5 @@ public:
     /// They are opened by a command of their own.
     bool addsToRecentDocuments() override { return false; }
     bool isDocumentEdited() override;
+    bool isWorkedOn() const override { return false; }
 };

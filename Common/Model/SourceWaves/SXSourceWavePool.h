@@ -149,6 +149,8 @@ public:
     };
     /// Whether the pool keeps an analysis of the sound that is newer than the file, or has none.
     bool hasUnwrittenAnalysis(ZKFilePath* soundFilePath);
+    /// Once a sound has its former analysis again: that may be the one of the file.
+    void forgetUnwrittenAnalysis(SXSourceWave* sourceWave);
     /// Null when the file is damaged or does not fit the sound. Raises "SXUserCancelException" when the user declines
     /// to read a file of a newer version.
     SXSourceWave* readSXDFile(ZKString* fileArchiveIdentifier, ZKFilePath* sxdFilePath, ZKFilePath* soundFilePath);

@@ -354,6 +354,11 @@ bool SXSourceWavePool::hasUnwrittenAnalysis(ZKFilePath* soundFilePath) {
     return getSourceWaveForPath(_unwrittenSourceWaves, soundFilePath) != nullptr;
 }
 
+void SXSourceWavePool::forgetUnwrittenAnalysis(SXSourceWave* sourceWave) {
+    if (!sourceWave->_needsSXDWrite)
+        _unwrittenSourceWaves->removeObject(sourceWave);
+}
+
 // -- Reading
 
 SXSourceWave* SXSourceWavePool::readSXDFile(ZKString* fileArchiveIdentifier, ZKFilePath* sxdFilePath,

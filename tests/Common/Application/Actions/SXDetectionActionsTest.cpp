@@ -315,6 +315,20 @@ TEST_F(SXDetectionActionsTest, LeaveAnAnalysisAloneThatOthersHaveSavedMeanwhile)
     EXPECT_NEAR(getNote(getMelody(1), 2)->getOrigPitchCenter(), corrected, 5) << "for as long as the program runs";
 }
 
+TEST_F(SXDetectionActionsTest, LeaveNextSongsTheAnalysisOfOthersForWhichHeHasGivenUpHisOwn) {
+    const ZKRef<SXDefArrangementDocument> definition = openDefinitionEditor();
+    SXMelodyNote* note = getNote(definition->getArrangement()->getMelodiesWithNotes()->getFirstObject<SXMelody>(), 2);
+    correctPitch(note, note->getOrigPitchCenter() + 1200);
+    definition->getUndoManager()->closeCurrentFrame();
+    folder.write("Lead.wav.sxd", folder.read("Lead.wav.sxd") + "more");
+    answer("Cancel");
+    definition->save();
+    answer("Don't save");
+    definition->closeWindows();
+    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("saved by somebody else"), "Save melody definition?"));
+    EXPECT_FALSE(SXSourceWavePool::getSharedPool()->hasUnwrittenAnalysis(pathOf("Lead.wav")));
+}
+
 TEST_F(SXDetectionActionsTest, GiveSongsTheNotesAsTheyAreBeingCorrectedElsewhere) {
     constexpr int32_t corrected = 2;
     const float heard = getNote(getMelody(0), corrected)->getOrigPitchCenter();

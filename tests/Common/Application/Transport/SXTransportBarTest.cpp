@@ -53,6 +53,17 @@ TEST_F(SXTransportBarTest, KeepsTheMarksOfTransportButtonsThatAreOn) {
     }
 }
 
+TEST_F(SXTransportBarTest, WorksOnTheSongBehindACrashReport) {
+    program->getApplication()->performAction(ZKAction::actionWithName("newBugReport"_zk));
+    auto* bar = SXTransportBarController::getSharedController();
+    bar->getWindow()->makeKeyAndOrderFront();
+    ZKControl* field = findControl(bar->getViewController()->getView(), "SXTransportBarSetTempoAction"_zk);
+    field->setFloatValue(77);
+    field->sendAction();
+    EXPECT_NEAR(phrase()->getTimeTrack()->getFirstBarPosition()->getTempo(), 77, 0.01);
+    program->getApplication()->getDocuments()->getLastObject<ZKDocument>()->closeWindows();
+}
+
 // By a pad, while the mouse holds the field.
 TEST_F(SXTransportBarTest, LeavesASongItsTempoThatIsRevertedWhileTheUserDragsIt) {
     ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
