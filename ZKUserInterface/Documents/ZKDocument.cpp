@@ -101,8 +101,25 @@ bool ZKDocument::isKeptFromLostDisk() {
     gatherChanges();
     ZKString* reason = formatMessage("%s is no longer where it was opened. Its disk may be missing.", _filePath);
     getApplication()->runAlertPanel(ZKLocalizedString("Save", "Application"),
-                                    ZKString::createWithFormat("%@\n\n%@", reason, describeCopy(keepCopy())));
+                                    ZKString::createWithFormat("%@\n\n%@", reason, describeCopy(renewKeptCopy())));
     return true;
+}
+
+// The user may have gone on in it, or put something else there.
+bool ZKDocument::isKeptCopyThere() const {
+    return _keptCopyVersion && ZKGetFileVersion(_keptCopy) == _keptCopyVersion &&
+           !getApplication()->getDocumentForFilePath(_keptCopy);
+}
+
+// Who saves again and again needs the last one only.
+ZKFilePath* ZKDocument::renewKeptCopy() {
+    bool isRenewed = false;
+    if (isKeptCopyThere())
+        ZKCallWithoutRaising([&] { isRenewed = writeCopyToFile(_keptCopy); });
+    if (!isRenewed)
+        _keptCopy = keepCopy();
+    _keptCopyVersion = ZKGetFileVersion(_keptCopy);
+    return _keptCopy;
 }
 
 bool ZKDocument::saveToChosenFile() {
@@ -182,6 +199,9 @@ void ZKDocument::didSave() {
     if (ZKUndoManager* undoManager = getUndoManager())
         undoManager->markAsSaved();
     _differsFromFile = !areReferredFilesWritten();
+    if (!_differsFromFile && isKeptCopyThere())
+        _keptCopy->deleteFile();
+    _keptCopyVersion.reset();
     post("ZKDocumentSaveStateChangedNotification", this, nullptr, ZKPostWhenIdle);
 }
 

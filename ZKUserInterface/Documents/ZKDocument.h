@@ -162,6 +162,8 @@ private:
     /// The user has agreed to replace that version.
     bool saveToFile(ZKFilePath* path, FileVersion replaced);
     std::string getFolderOfChanges();
+    bool isKeptCopyThere() const;
+    ZKFilePath* renewKeptCopy();
     ZKFilePath* keepCopyInFolder(ZKFilePath* folder, ZKFilePath* neighbour);
     ZKFilePath* createFileForCopy(ZKFilePath* folder, ZKFilePath* neighbour);
     static bool mayReplaceFile(ZKFilePath* path, FileVersion& replaced);
@@ -180,5 +182,7 @@ private:
     ZKRef<ZKUndoManager> _undoManager;
     ZKRef<ZKDisplayGroup> _displayGroup;
     bool _isEdited = false;
+    ZKRef<ZKFilePath> _keptCopy;   ///< of changes that were saved while its disk didn't answer
+    FileVersion _keptCopyVersion;  ///< as it was written
     bool _differsFromFile = false; ///< whatever the undo manager knows
 };

@@ -2,6 +2,7 @@
 
 #include "tests/Platform/SystemCallFilter.h"
 
+#include <atomic>
 #include <cerrno>
 #include <csignal>
 #include <cstring>
@@ -12,18 +13,21 @@
 
 constexpr uint32_t passedHangingFolder = 0x50415353; // in a register that the calls don't use
 
+inline std::atomic<bool> isFolderHanging = false;
+
 /// From now on whoever makes a file in that folder of this process sleeps for good, as where a disk doesn't answer.
 inline bool hangFolder(const std::string& path) {
     static std::string folder;
     folder = path + '/';
+    isFolderHanging = true;
     constexpr uint32_t passed = passedHangingFolder;
     struct sigaction action = {};
     action.sa_flags = SA_SIGINFO;
     action.sa_sigaction = [](int, siginfo_t* call, void* context) {
         greg_t* registers = static_cast<ucontext_t*>(context)->uc_mcontext.gregs;
         const greg_t file = registers[call->si_syscall == SYS_readlink ? REG_RDI : REG_RSI];
-        while ((reinterpret_cast<const char*>(file) + std::string("/")).starts_with(folder))
-            pause();
+        while (isFolderHanging && (reinterpret_cast<const char*>(file) + std::string("/")).starts_with(folder))
+            usleep(1000);
         const long result = syscall(call->si_syscall, registers[REG_RDI], registers[REG_RSI], registers[REG_RDX],
                                     registers[REG_R10], registers[REG_R8], passed);
         registers[REG_RAX] = result < 0 ? -errno : result;
@@ -61,4 +65,10 @@ inline bool hangFolderWithItsFiles(const std::string& path) {
         BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW),
     };
     return hangFolder(path) && filterSystemCalls(rules);
+}
+
+/// Its disk is back, and whoever has waited for it goes on.
+inline void letHangingFolderAnswer() {
+    isFolderHanging = false;
+    usleep(100'000);
 }

@@ -3,6 +3,7 @@
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Documents/ZKWindowController.h"
+#include "tests/Platform/Child.h"
 #include "tests/Platform/HangingFolder.h"
 #include "tests/ZKUserInterface/Alerts.h"
 #include "tests/ZKUserInterface/Application/SampleProduct.h"
@@ -228,13 +229,35 @@ TEST_F(ZKDocumentTest, IsKeptElsewhereWhenItIsSavedWhileItsDiskDoesNotAnswer) {
     const auto save = [&](const char* action) {
         hangFolderWithItsFiles(product.folder / "Server");
         const std::string message = answerAlert(desktop, "OK", [&] { perform(action); });
-        _exit(document->isDocumentEdited() && message.find("/Air (unsaved changes).txt.") != message.npos ? 3 : 4);
+        document->edit("March"_zk);
+        const std::string next = answerAlert(desktop, "OK", [&] { perform(action); });
+        _exit(document->isDocumentEdited() && next == message &&
+                      message.find("/Air (unsaved changes).txt.") != message.npos
+                  ? 3
+                  : 4);
     };
     for (const char* action : {"ZKSaveDocument", "ZKSaveDocumentAs"}) {
         EXPECT_EXIT(save(action), ExitedWithCode(3), "") << action;
-        EXPECT_EQ(product.folder.read("Air (unsaved changes).txt"), "Hymn");
+        EXPECT_EQ(product.folder.read("Air (unsaved changes).txt"), "March");
         std::filesystem::remove(product.folder / "Air (unsaved changes).txt");
     }
+}
+
+TEST_F(ZKDocumentTest, LeavesNoCopyBehindOnceItIsSavedOnADiskThatAnswersAgain) {
+    setenv("HOME", product.folder.path().c_str(), 1);
+    product.write("Server/Air.txt", "Air");
+    ASSERT_TRUE(document->openFile(product.pathOf("Server/Air.txt")));
+    document->edit("Hymn"_zk);
+    Child child([&] {
+        hangFolderWithItsFiles(product.folder / "Server");
+        answerAlert(desktop, "OK", [&] { document->save(); });
+        const bool isKept = product.folder.read("Air (unsaved changes).txt") == "Hymn";
+        letHangingFolderAnswer();
+        return isKept && document->save();
+    });
+    EXPECT_TRUE(child.succeeds());
+    EXPECT_EQ(product.folder.read("Server/Air.txt"), "Hymn");
+    EXPECT_FALSE(std::filesystem::exists(product.folder / "Air (unsaved changes).txt"));
 }
 
 TEST_F(ZKDocumentTest, ReplacesNothingThatIsSavedWhileItPreparesItsFile) {
