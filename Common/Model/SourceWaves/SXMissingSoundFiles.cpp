@@ -4,12 +4,12 @@
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Platform/OwnFiles.h"
+#include "Platform/Storing.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Files/ZKFindFile.h"
-#include "ZKFoundation/Files/ZKLostDisk.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Text/ZKString.h"
 
@@ -21,7 +21,8 @@
 namespace {
 
 ZKFilePath* findFile(ZKFilePath* path) {
-    ZKFilePath* file = ZKFindFile(path);
+    const bool canLook = SXSourceWavePool::getSharedPool()->canLookFor(path->getPosixPath());
+    ZKFilePath* file = canLook ? ZKFindFile(path) : nullptr;
     return file && file->isFile() ? file : nullptr;
 }
 
@@ -63,12 +64,13 @@ ZKFilePath* followDocument(ZKString* path, ZKString* formerDocument, ZKString* d
         {SXSourceWavePool::getSoundFolderOfDocument(formerDocument),
          SXSourceWavePool::getSoundFolderOfDocument(document)},
         {formerDocument->getStringByDeletingLastPathComponent(), document->getStringByDeletingLastPathComponent()}};
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
     for (const auto& [formerFolder, folder] : places) {
         if (folder->isEqual(formerFolder))
             continue;
         ZKString* moved = replaceFolder(path, formerFolder, folder);
         // Another song may have opened the sound by way of a link.
-        if (!moved && ZKCanLookInto(ZKFilePath::createWithPosixPath(formerFolder)))
+        if (!moved && pool->canLookFor(formerDocument) && pool->canLookFor(path))
             moved = replaceFolder(getPathWithoutLinks(path), getPathWithoutLinks(formerFolder), folder);
         if (ZKFilePath* file = moved ? findFile(ZKFilePath::createWithPosixPath(moved)) : nullptr;
             file && isWanted(file))
@@ -117,6 +119,18 @@ void SXSourceWavePool::forgetMissingSounds() {
     _locatedFiles->removeAllObjects();
     _oldPrefix = nullptr;
     _newPrefix = nullptr;
+}
+
+bool SXSourceWavePool::canLookFor(ZKString* path) {
+    const std::string folder = path->getStringByDeletingLastPathComponent()->getUTF8String();
+    const std::string answers = "has answered: " + folder;
+    const std::string isLost = "has not answered: " + folder;
+    if (_readingQuestions.isAnswered(answers))
+        return true;
+    const bool wasLost = _readingQuestions.isAnswered(isLost); // it may have come back while the user was asked
+    const bool canLook = platform::canLookInto(folder, wasLost ? platform::shortWait : platform::longestAwakening);
+    _readingQuestions.note(canLook ? answers : isLost);
+    return canLook;
 }
 
 bool SXSourceWavePool::hasChosenSoundFiles() const { return _chosenSoundFilePaths->getCount() > 0; }

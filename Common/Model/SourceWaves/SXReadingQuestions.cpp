@@ -19,6 +19,11 @@ void SXReadingQuestions::read(const std::function<void()>& read) {
     }
 }
 
+void SXReadingQuestions::note(const std::string& key) {
+    if (_isReading)
+        _answers[key] = 0;
+}
+
 int32_t SXReadingQuestions::ask(const std::string& key, const std::function<int32_t()>& question) {
     if (!_isReading)
         return question();

@@ -17,6 +17,8 @@ public:
     /// The answer that `question` gives; at once where no document is read. Questions are told apart by their keys.
     int32_t ask(const std::string& key, const std::function<int32_t()>& question);
     bool isReading() const { return _isReading; }
+    /// What was found out without asking the user, for `isAnswered`. Forgotten at once where no document is read.
+    void note(const std::string& key);
     /// During this reading, or before it began anew.
     bool isAnswered(const std::string& key) const { return _answers.contains(key); }
 

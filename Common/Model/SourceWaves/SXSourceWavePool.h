@@ -206,6 +206,9 @@ public:
     /// From where the user found one missing file follows where others may be.
     void learnRelocationPrefixes(ZKString* chosenPath, ZKString* missingPath);
     ZKString* relocatePathForMovedDocument(ZKString* path);
+    /// False while its disk doesn't answer: the file counts as missing, as where the disk was taken away. Whoever reads
+    /// a document waits once.
+    bool canLookFor(ZKString* path);
     /// For a document that is open: where its sound is gone, and has come along with the document to another place or
     /// name, it is played from there. Answers whether it is.
     bool followMovedDocument(SXSourceWave* sourceWave, ZKFilePath* formerDocument, ZKFilePath* document);

@@ -236,7 +236,8 @@ SXSourceWaveReference SXSourceWavePool::findSourceWaveOnDisk(ZKCoder* coder, ZKS
     ZKString* path = relocatePathForMovedDocument(storedPath);
     ZKFilePath* soundFilePath = ZKFilePath::createWithPosixPath(path);
     bool isSearched = false;
-    if (_readingQuestions.isAnswered(getKeyOfRefusal(soundFilePath, path)) || !isSoundFileThere(soundFilePath))
+    if (!canLookFor(path) || _readingQuestions.isAnswered(getKeyOfRefusal(soundFilePath, path)) ||
+        !isSoundFileThere(soundFilePath))
         soundFilePath = getLocatedFile(path);
     if (!soundFilePath) {
         isSearched = true;
@@ -297,7 +298,8 @@ SXSourceWavePool::MissingSoundAnswer SXSourceWavePool::decideOnMissingSoundFile(
     if (_droppedSoundFilePaths->containsObject(path))
         return MissingSoundIsDropped;
     ZKFilePath* soundFilePath = ZKFilePath::createWithPosixPath(path);
-    ZKString* problem = soundFilePath->isFile() ? getReadingProblem(soundFilePath) : nullptr;
+    const bool isThere = canLookFor(path) && soundFilePath->isFile();
+    ZKString* problem = isThere ? getReadingProblem(soundFilePath) : nullptr;
     ZKString* name = path->getLastPathComponent();
     const ZKRef<ZKString> message = problem ? formatMessage("Sound file %@ cannot be read: %@.", name, problem)
                                             : formatMessage("Cannot locate sound file %@.", name);

@@ -1536,6 +1536,26 @@ TEST_F(SXMissingSoundsTest, AreThoseOfTheCopyWhereTheFormerDiskDoesNotAnswer) {
     EXPECT_TRUE(child.succeeds());
 }
 
+// He has dragged them from there into a song that lies at home.
+TEST_F(SXMissingSoundsTest, AreThoseOfAServerThatDoesNotAnswer) {
+    std::filesystem::create_directories(folder / "Server/Takes");
+    std::filesystem::create_directory(folder / "Copies");
+    for (const char* sound : {"Server/Lead.wav", "Server/Takes/Choir.wav", "Bass.wav"})
+        ASSERT_TRUE(document->importSoundFile(writeMelody(sound)));
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    closeSong();
+    std::filesystem::copy(folder / "Song.sar", folder / "Copies/Song.sar");
+    for (const char* song : {"Song.sar", "Copies/Song.sar"}) {
+        Child child([&] {
+            hangFolderWithItsFiles(folder / "Server");
+            const std::vector<std::string> questions = open(song, {Drop, Drop});
+            return questions.size() == 2 && questions.back() == "Cannot locate sound file Choir.wav." &&
+                   document->getArrangement()->getSourceWaves()->getCount() == 1;
+        });
+        EXPECT_TRUE(child.succeeds()) << song;
+    }
+}
+
 // As long as it couldn't be written, the song had the last one.
 TEST_F(SXMissingSoundsTest, DoNotBringBackAnalysesThatAreOlderThanTheFile) {
     std::filesystem::create_directory(folder / "Lead.wav.sxd");
