@@ -4,6 +4,7 @@
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Files/ZKFileType.h"
+#include "ZKFoundation/Files/ZKLostDisk.h"
 #include "ZKFoundation/Files/ZKWindowsFilePath.h"
 #include "ZKFoundation/Runtime/ZKAutoreleasePool.h"
 #include "ZKFoundation/Runtime/ZKException.h"
@@ -140,7 +141,8 @@ bool opensAsPair(ZKFilePath* path) {
 
 ZKFilePath* ZKSoundFile::findPartnerFilePath(ZKFilePath* path) {
     ZKFilePath* partner = getPartnerFilePath(path, nullptr, false);
-    return partner && partner->isFile() && opensAsPair(path) ? partner : nullptr;
+    const bool canLook = partner && ZKCanLookInto(partner->getDirectory());
+    return canLook && partner->isFile() && opensAsPair(path) ? partner : nullptr;
 }
 
 // Two takes of a guitar may be called left and right, too, and are two sounds.

@@ -26,6 +26,8 @@ ZKFileArchive* SXDepotLibraries::getArchiveForSoundbankFile(ZKFilePath* path) {
         return nullptr;
     if (auto* known = _soundbankArchives->getObjectForKey<ZKFileArchive>(path))
         return known;
+    if (!SXFolderContents::canReach(path))
+        return nullptr; // it may come back
     ZKFileArchive* archive = findOpenArchive(path);
     if (archive)
         _soundbankArchives->setObjectForKey(archive, path);

@@ -58,7 +58,7 @@ bool wakeLoudspeakers() {
 } // namespace
 
 void SXDepotPreview::playRequested(ZKFilePath* path, ZKObject* sender) {
-    const ZKRef<ZKFilePath> wanted = path;
+    const ZKRef<ZKFilePath> wanted = SXFolderContents::canReach(path) ? path : nullptr;
     const ZKRef<SXArrangementPlayer> player = getPreviewPlayer();
     if (!player)
         return;

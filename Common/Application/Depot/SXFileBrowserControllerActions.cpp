@@ -30,7 +30,9 @@ SXSonopticApplication* getApplication() { return SXSonopticApplication::getAppli
 
 ZKString* textOf(const char* text) { return ZKLocalizedString(text, "TuneDepot"); }
 
-bool isSoundFile(ZKFilePath* path) { return path && ZKSoundFile::isReadableFile(path); }
+bool isSoundFile(ZKFilePath* path) {
+    return path && ZKSoundFile::isReadableFile(path) && SXFolderContents::canReach(path);
+}
 
 } // namespace
 
@@ -65,7 +67,8 @@ const ZKActionTable<SXFileBrowserController>& SXFileBrowserController::getAction
         {"SXFileBrowserBatchDetectAction", &Controller::detectSelectedFolder,
          [](Controller& controller) {
              ZKFilePath* path = controller.getSingleSelectedPath();
-             return path && path->isDirectory() && SXSourceWavePool::isOutsideFileArchive(path);
+             return path && path->isDirectory() && SXSourceWavePool::isOutsideFileArchive(path) &&
+                    SXFolderContents::canReach(path);
          }},
         {"SXFileBrowserRescanSelectedFolderAction", &Controller::rescanSelectedFolder, ZKAlways},
         {"SXFileBrowserDidSelectEntryAction", &Controller::userDidSelect, ZKAlways},

@@ -8,7 +8,6 @@
 #include "Common/Application/SoundLibrary/SXSoundbankController.h"
 #include "Common/Model/SourceWaves/SXMidiFileFromSxdReader.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
-#include "ZKFoundation/Files/ZKLostDisk.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
@@ -18,7 +17,9 @@
 
 namespace {
 
-bool exists(ZKFilePath* path) { return path && (path->isFile() || path->isDirectory()); }
+bool exists(ZKFilePath* path) {
+    return path && SXFolderContents::canReach(path) && (path->isFile() || path->isDirectory());
+}
 
 } // namespace
 
@@ -45,15 +46,14 @@ void SXFileBrowserController::chooseInitialRoot() {
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     ZKFilePath* root = SXDepotPlaces::getPath(preferences->getObjectForKey("SXFileBrowserRootPath"_zk));
     ZKList* roots = _places->getAllRootPaths();
-    const int32_t index = root && ZKCanLookInto(root) && root->isDirectory() ? roots->getIndexOfObject(root) : -1;
+    const int32_t index = exists(root) && root->isDirectory() ? roots->getIndexOfObject(root) : -1;
     ZKAssert(_places->getVolumeCount() > 0);
     const int32_t row = std::max(0, index);
     _rootPath = roots->getObjectAtIndex<ZKFilePath>(row);
     _rootTableView->selectRow(row);
     reloadBrowser();
     ZKFilePath* selected = SXDepotPlaces::getPath(preferences->getObjectForKey("SXFileBrowserSelectedPath"_zk));
-    if (selected && ZKCanLookInto(selected->getDirectory()) && exists(selected) &&
-        SXFolderContents::liesIn(selected, _rootPath))
+    if (exists(selected) && SXFolderContents::liesIn(selected, _rootPath))
         selectPath(selected);
 }
 
@@ -69,7 +69,15 @@ void SXFileBrowserController::showRootOfSelectedRow() {
     const int32_t row = _rootTableView->getSelectedRow();
     if (row < 0 || row >= roots->getCount())
         return;
-    _rootPath = roots->getObjectAtIndex<ZKFilePath>(row);
+    auto* root = roots->getObjectAtIndex<ZKFilePath>(row);
+    if (!SXFolderContents::canReach(root)) { // what is shown stays, unless the user has just removed it
+        const int32_t shownRow = roots->getIndexOfObject(_rootPath);
+        _rootTableView->selectRow(std::max(0, shownRow));
+        if (shownRow >= 0)
+            return;
+        root = roots->getFirstObject<ZKFilePath>();
+    }
+    _rootPath = root;
     applyRootPath();
 }
 
@@ -128,7 +136,7 @@ void SXFileBrowserController::reselect(ZKFilePath* path) {
 void SXFileBrowserController::userDidSelect() {
     browserSelectionDidChange();
     ZKFilePath* path = getSingleSelectedPath();
-    if (path && !isChangingSelection() && SXSoundbank::isSoundbankFile(path))
+    if (path && !isChangingSelection() && SXSoundbank::isSoundbankFile(path) && SXFolderContents::canReach(path))
         SXSoundbankController::getSharedController()->openSoundbankFile(path);
 }
 
@@ -178,6 +186,8 @@ void SXFileBrowserController::selectSuperpath(int32_t levels) {
 }
 
 void SXFileBrowserController::showPath(ZKFilePath* path) {
+    if (!SXFolderContents::canReach(path))
+        return;
     if (!SXFolderContents::liesIn(path, _rootPath))
         return selectPathInVolume(path, true);
     selectPath(path);
@@ -253,7 +263,8 @@ namespace {
 ZKFilePath* findWhatIsLeft(ZKFilePath* path) {
     const auto isGone = [](ZKFilePath* selected) {
         ZKFilePath* present = ZKFilePath::createWithPosixPath(selected->getPosixPath());
-        return SXSourceWavePool::isOutsideFileArchive(selected) && !present->isDirectory() && !present->isFile();
+        return SXSourceWavePool::isOutsideFileArchive(selected) && SXFolderContents::canReach(selected) &&
+               !present->isDirectory() && !present->isFile();
     };
     while (path && isGone(path))
         path = path->getDirectory();

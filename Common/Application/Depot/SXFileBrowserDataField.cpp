@@ -165,6 +165,8 @@ void SXFileBrowserDataField::drawBranch() {
 void SXFileBrowserDataField::handleEvent(ZKEvent* event) {
     if (event->getType() != ZKEvent::MouseDown || event->getMouseButton() != ZKEvent::LeftButton)
         return Inherited::handleEvent(event);
+    if (!SXFolderContents::canReach(getFilePath()))
+        return;
     const ZKPoint point = convertPointFromScreen(event->getMouseLocation());
     if (_overView && _showsOverview && isSoundFileCell() && ZKPointInRect(point, _overView->getFrame())) {
         ZKRef<SXFileBrowserOverView>(_overView)->handleEvent(event);

@@ -90,6 +90,11 @@ void SXFolderContents::forgetVolume(ZKFilePath* volume) {
     }
 }
 
+bool SXFolderContents::canReach(ZKFilePath* path) {
+    auto* inArchive = ZKCast<ZKFileArchiveFilePath>(path);
+    return ZKCanLookInto(inArchive ? inArchive->getFileArchive()->getFilePath() : path);
+}
+
 bool SXFolderContents::isShownInBrowser(ZKFilePath* path) {
     if (path->getPosixPath()->hasSuffix(".lproj"_zk) && path->isDirectory())
         return false;

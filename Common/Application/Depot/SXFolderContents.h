@@ -10,6 +10,8 @@ public:
     /// Folders, sounds, arrangements and sound libraries. Of a stereo pair there is one file.
     static ZKList* filterBrowserItems(ZKList* paths);
     static bool isShownInBrowser(ZKFilePath* path);
+    /// False while its disk doesn't answer. Whoever looks there all the same may wait for good.
+    static bool canReach(ZKFilePath* path);
     /// Directly, not in folders below it.
     static bool folderContainsSoundFiles(ZKFilePath* folder);
     static void forgetDirectory(ZKFilePath* folder);

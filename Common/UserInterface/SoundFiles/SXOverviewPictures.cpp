@@ -4,6 +4,7 @@
 #include "Common/Model/SourceWaves/SXSoundKey.h"
 #include "Common/UserInterface/SoundFiles/SXSoundFileOverView.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/Files/ZKLostDisk.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <algorithm>
@@ -38,7 +39,8 @@ ZKImage* SXOverviewPictures::getPicture(const SXOverviewRequest& request) {
 }
 
 SXOverviewPictures::Picture SXOverviewPictures::draw(const SXOverviewRequest& request) {
-    const ZKRef<ZKSoundFile> soundFile = ZKSoundFile::soundFileWithPath(request.path);
+    const bool canLook = ZKCanLookInto(request.path->getDirectory());
+    const ZKRef<ZKSoundFile> soundFile = canLook ? ZKSoundFile::soundFileWithPath(request.path) : nullptr;
     if (!soundFile) {
         ZKLog("Canot read soundfile to render waveform image %@", request.path->getPosixPath());
         return {};

@@ -490,6 +490,8 @@ TEST_F(SXFileBrowserControllerTest, OpensElsewhereWhereTheDiskOfItsFolderDoesNot
 TEST_F(SXFileBrowserControllerTest, StaysInAFolderWhoseDiskDoesNotAnswerAnyMore) {
     makeFolder("Sounds/Drums");
     writeSound("Sounds/Lead.wav");
+    writeSound("Sounds/Pad-L.wav");
+    writeSound("Sounds/Pad-R.wav");
     Child child([&] {
         openDepot();
         passTime(0.5);
@@ -500,6 +502,37 @@ TEST_F(SXFileBrowserControllerTest, StaysInAFolderWhoseDiskDoesNotAnswerAnyMore)
         click("Drums");
         passTime(0.5);
         return describeColumns().starts_with("Drums, Lead.wav");
+    });
+    EXPECT_TRUE(child.succeeds());
+}
+
+TEST_F(SXFileBrowserControllerTest, GoesOnWhateverIsClickedWhereADiskDoesNotAnswer) {
+    const std::string sound = bytesOf(ZKData::createWithContentsOfFile(writeSound("Sounds/Lead.wav")));
+    writeLibrary(folder / "Sounds/Drums.sbl",
+                 {{"/Info.plist", "{ identifier = \"com.tarvinox.drums\"; }"}, {"/Kick.wav", sound}});
+    Child child([&] {
+        openDepot();
+        passTime(0.5);
+        hangFolderWithItsFiles(folder / "Sounds");
+        constexpr float overview = 30;
+        click("Lead.wav", 100, overview);
+        click("Drums.sbl");
+        passTime(0.5);
+        if (SXSoundbankController::getSharedController()->isWindowVisible())
+            return false; // it would have nothing to show
+        click("Lead.wav");
+        for (const char* action :
+             {"SXPlaySelectionAction", "SXFileBrowserOpenSelectedFileAction", "SXFileBrowserUpdateSxdAction",
+              "SXFileBrowserRescanSelectedFolderAction", "SXFileBrowserBatchDetectAction"})
+            perform(action);
+        const auto selectRoot = [&](int32_t row) {
+            getRootTable()->selectRow(row);
+            perform("SXFileBrowserSelectRootPathAction");
+            passTime(0.5);
+            return describeColumns();
+        };
+        const std::string columns = selectRoot(0);
+        return selectRoot(depot->getPlaces()->getVolumeCount()) == columns && getRootTable()->getSelectedRow() == 0;
     });
     EXPECT_TRUE(child.succeeds());
 }
