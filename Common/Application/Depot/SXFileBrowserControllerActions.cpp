@@ -30,9 +30,10 @@ SXSonopticApplication* getApplication() { return SXSonopticApplication::getAppli
 
 ZKString* textOf(const char* text) { return ZKLocalizedString(text, "TuneDepot"); }
 
-bool isSoundFile(ZKFilePath* path) {
-    return path && ZKSoundFile::isReadableFile(path) && SXFolderContents::canReach(path);
-}
+bool isSoundFile(ZKFilePath* path) { return path && ZKSoundFile::isReadableFile(path); }
+
+/// Not asked for playing, whose buttons look all the time.
+bool canOpen(ZKFilePath* path) { return isSoundFile(path) && SXFolderContents::canReach(path); }
 
 } // namespace
 
@@ -52,11 +53,12 @@ const ZKActionTable<SXFileBrowserController>& SXFileBrowserController::getAction
     static const ZKActionTable<Controller> actions = {
         {"SXPlaySelectionAction", requestPlay, hasSoundFile},
         {"SXTogglePlayingAction", requestPlay, hasSoundFile},
-        {"SXFileBrowserOpenSelectedFileAction", &Controller::openSelectedFile, hasSoundFile},
+        {"SXFileBrowserOpenSelectedFileAction", &Controller::openSelectedFile,
+         [](Controller& controller) { return canOpen(controller.getSingleSelectedPath()); }},
         {"SXFileBrowserAddSelectedFileToArrangementAction", &Controller::addSelectedFileToArrangement,
-         [=](Controller& controller) {
+         [](Controller& controller) {
              SXZoroView* view = getApplication()->getCurrentZoroView();
-             return hasSoundFile(controller) && view && !view->isDefinitionView();
+             return view && !view->isDefinitionView() && canOpen(controller.getSingleSelectedPath());
          }},
         {"SXFileBrowserEditSelectedFileDefinitionAction", &Controller::editSelectedFileDefinition,
          &Controller::canEditDefinition},
@@ -122,7 +124,7 @@ bool SXFileBrowserController::validateAction(ZKString* actionName) {
 
 bool SXFileBrowserController::canEditDefinition() {
     ZKFilePath* path = getSingleSelectedPath();
-    ZKFilePath* definition = isSoundFile(path) ? SXSourceWavePool::getSharedPool()->getSXDFilePath(path) : nullptr;
+    ZKFilePath* definition = canOpen(path) ? SXSourceWavePool::getSharedPool()->getSXDFilePath(path) : nullptr;
     return definition && definition->isFile() && SXSourceWavePool::isOutsideFileArchive(definition);
 }
 
