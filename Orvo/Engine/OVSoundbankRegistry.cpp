@@ -107,7 +107,8 @@ void OVSoundbankRegistry::convertLegacySoundbankRegistry() {
         soundbank->openFileArchive();
         soundbanks.add(soundbank);
     }
-    storeSoundbanks(soundbanks);
+    if (soundbanks.getCount() > 0) // otherwise the settings may only be out of reach for now
+        storeSoundbanks(soundbanks);
 }
 
 void OVSoundbankRegistry::writeSoundbankRegistry() { storeSoundbanks(_soundbanks); }

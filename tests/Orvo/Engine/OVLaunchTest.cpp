@@ -7,10 +7,13 @@
 #include "Orvo/Engine/OVSoundbankWriter.h"
 #include "SampleInstrument.h"
 #include "tests/Common/Model/SourceWaves/SampleServices.h"
+#include "tests/Platform/Child.h"
 #include "tests/Platform/LostFile.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
 
 #include <gmock/gmock.h>
+
+#include <sys/resource.h>
 
 using namespace testing;
 
@@ -210,6 +213,32 @@ TEST_F(OVLaunchTest, HearsSoundbanksAgainThatCouldNotBeReadForAWhileInEveryInstr
         folder.write("A.vaspen", "");
         hearInEveryInstrument([&] { folder.write("A.vaspen", content); });
     });
+}
+
+TEST(OVLaunch, KeepsTheSoundbanksWhereTheHostHasNoFreeFileHandleForTheSettings) {
+    const ZKPoolScope pool;
+    const TestFolder folder;
+    setenv("ORVO_SETTINGS_FOLDER", (folder / "settings").c_str(), 1);
+    ZKPreferences::setRegistryPath("HKEY_CURRENT_USER\\SOFTWARE\\Kestrelhorn\\vaspeninstrument\\prefs"_zk);
+    ZKDictionary* soundbank = ZKDictionary::createWithObjectsAndKeys("/mnt/A.vaspen"_zk, "path"_zk);
+    const ZKRef<ZKPreferences> former = ZKNew<ZKPreferences>();
+    former->setObjectForKey(ZKList::createWithObjects(soundbank), "registeredSoundbanks"_zk);
+    ASSERT_TRUE(former->save());
+    Child host([] {
+        rlimit usual{};
+        getrlimit(RLIMIT_NOFILE, &usual);
+        const rlimit none{0, usual.rlim_max};
+        setrlimit(RLIMIT_NOFILE, &none);
+        const OVLaunch launch;
+        setrlimit(RLIMIT_NOFILE, &usual);
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications(); // when settings are stored
+        return true;
+    });
+    EXPECT_TRUE(host.succeeds());
+    auto* soundbanks = ZKCast<ZKList>(ZKNew<ZKPreferences>()->getObjectForKey("registeredSoundbanks"_zk));
+    EXPECT_TRUE(soundbanks && soundbanks->getCount() == 1);
+    ZKPreferences::setRegistryPath(nullptr);
+    unsetenv("ORVO_SETTINGS_FOLDER");
 }
 
 } // namespace
