@@ -4,6 +4,8 @@
 
 #include "ZKFoundation/ZKForward.h"
 
+#include <cstdint>
+
 class ZKAction;
 class ZKActionQueue;
 class ZKAllocationMonitorView;
@@ -85,6 +87,8 @@ class ZKView;
 class ZKViewController;
 class ZKWindow;
 class ZKWindowController;
+
+enum class ZKUseOfDocuments : uint8_t;
 
 template <class Object>
 class ZKActionTable;

@@ -2,7 +2,6 @@
 
 #include "ZKFoundation/Values/ZKGeometry.h"
 #include "ZKUserInterface/Application/ZKResponder.h"
-#include "ZKUserInterface/Documents/ZKDocumentsOfScript.h"
 
 #include <functional>
 #include <memory>
@@ -133,7 +132,7 @@ public:
     /// Whether the script waits until the user has closed it.
     virtual bool isLeftToUserByScript(const ZKDocument* /*document*/) { return false; }
     /// What an action of a script does with documents.
-    virtual ZKDocumentsOfScript::Use getUseOfDocuments(ZKAction* /*action*/) { return ZKDocumentsOfScript::None; }
+    virtual ZKUseOfDocuments getUseOfDocuments(ZKAction* action);
 
     // -- Documents, in the order in which they were opened
 

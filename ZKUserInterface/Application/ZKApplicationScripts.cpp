@@ -40,6 +40,8 @@ void ZKApplication::openScript() {
     runScriptFile(path);
 }
 
+ZKUseOfDocuments ZKApplication::getUseOfDocuments(ZKAction* /*action*/) { return ZKUseOfDocuments::None; }
+
 // False when no script runs.
 bool ZKApplication::reportUnhandledScriptAction(ZKAction* action) {
     const ZKRef<ZKActionQueue> queue = ZKActionQueue::getRunningQueue();

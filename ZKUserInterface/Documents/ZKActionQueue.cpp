@@ -174,8 +174,10 @@ void ZKActionQueue::run() {
     }
     if (runningQueue() != this)
         _caller = std::exchange(runningQueue(), self);
-    if (isWaiting())
-        _documents.noteClosed();
+    if (isWaiting()) {
+        _documents.noteClosedByUser();
+        _hasUserAnswered = true;
+    }
     _state = Acts;
     try {
         while (_state == Acts)
@@ -227,15 +229,33 @@ void ZKActionQueue::performNextAction() {
         return;
     ZKPoolScope pool;
     const ZKRef<ZKApplication> application = ZKApplication::getApplication();
-    const ZKDocumentsOfScript::Answer answer = _documents.prepareFor(application->getUseOfDocuments(action));
-    if (answer == ZKDocumentsOfScript::Perform) {
+    using Answer = ZKDocumentsOfScript::Answer;
+    const Answer answer = _documents.prepareFor(application->getUseOfDocuments(action));
+    if (answer == Answer::Perform) {
         const ZKRef<ZKResponder> target = application->getActionTarget();
         target->performAction(action);
-    } else if (answer == ZKDocumentsOfScript::End) {
-        fail(ZKLocalizedString("The document has been closed.", "Application"));
+    } else if (answer == Answer::SkipAsHandedOver) {
+        logSkippedAction();
+    } else if (answer == Answer::End) {
+        failForClosedDocument();
     }
     ZKRunPostEventProcessing(nullptr);
     _documents.followCommand();
+}
+
+// Once is enough for whoever has written the script.
+void ZKActionQueue::logSkippedAction() {
+    if (!std::exchange(_hasLoggedSkippedAction, true))
+        log("%@ has been skipped: until ZKCloseDocument, actions are for the document that the user has edited.",
+            getCurrentAction()->getName());
+}
+
+// The log is all for a script that runs by itself: nobody may be there to answer.
+void ZKActionQueue::failForClosedDocument() {
+    ZKString* reason = ZKLocalizedString("The document has been closed.", "Application");
+    fail(reason);
+    if (_hasUserAnswered)
+        ZKApplication::getApplication()->runAlertPanel(ZKLocalizedString("Scripting", "Scripting"), reason);
 }
 
 void ZKActionQueue::markCurrentActionRunsModal() {

@@ -89,6 +89,8 @@ private:
     enum State { Ended, Acts, WaitsForUser, WaitsForScript };
 
     void runNextAction();
+    void logSkippedAction();
+    void failForClosedDocument();
     State getStateAfterAction() const;
     void continueCaller();
     void logText(ZKString* text);
@@ -98,6 +100,8 @@ private:
     int32_t _currentIndex = -1;
     State _state = Ended;
     ZKDocumentsOfScript _documents;
+    bool _hasLoggedSkippedAction = false;
+    bool _hasUserAnswered = false; ///< and may still be there
     std::function<void()> _takeBackSettings;
     ZKRef<ZKFilePath> _logFilePath;
 };

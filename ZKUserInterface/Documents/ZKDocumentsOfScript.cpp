@@ -11,14 +11,26 @@
 
 namespace {
 
-using Use = ZKDocumentsOfScript::Use;
+using Use = ZKUseOfDocuments;
 
+bool isOpening(Use use) { return use == Use::Opens || use == Use::Begins; }
+bool isClosing(Use use) { return use == Use::Closes || use == Use::ClosesWindow; }
 /// It may be meant for what the user has edited, and closed already.
-bool isFinishing(Use use) { return use == Use::Saves || use == Use::Closes; }
+bool isFinishing(Use use) { return use == Use::Saves || isClosing(use); }
+bool isForFiles(Use use) { return use == Use::Adds || use == Use::HandsOver; }
+bool isForOpenDocument(Use use) { return isForFiles(use) || use == Use::WorksOn || isFinishing(use); }
 
 ZKDocument* getDocument(const ZKWindow* window) {
     const ZKViewController* controller = window->getWindowController();
     return controller ? controller->getDocument() : nullptr;
+}
+
+/// The foremost one. Null when the document is closed.
+ZKWindow* findWindow(const ZKDocument* document) {
+    for (ZKWindow* window : ZKEach<ZKWindow>(ZKWindow::getOpenWindows()))
+        if (document && getDocument(window) == document)
+            return window;
+    return nullptr;
 }
 
 ZKWindow* findWindowInFront() { return ZKApplication::getApplication()->findDocumentWindow(); }
@@ -29,148 +41,147 @@ bool isForUser(const ZKDocument* document) {
 
 } // namespace
 
-ZKWindow* ZKDocumentsOfScript::findWindow(const Place& place) {
-    ZKList* windows = ZKWindow::getOpenWindows();
-    if (!place.window || windows->containsObjectIdenticalTo(place.window))
-        return place.window;
-    for (ZKWindow* window : ZKEach<ZKWindow>(windows))
-        if (getDocument(window) == place.document)
-            return window;
-    return nullptr;
-}
-
-bool ZKDocumentsOfScript::hasUserEdited() const {
-    return std::ranges::find(_places, Edited, &Place::state) != _places.end();
-}
-
 // -- Which one a command means
 
-ZKDocumentsOfScript::Place* ZKDocumentsOfScript::find(Use use) {
+ZKDocumentsOfScript::Place* ZKDocumentsOfScript::findMeant(Use use) {
     const auto findLast = [this](auto condition) {
         const auto place = std::find_if(_places.rbegin(), _places.rend(), condition);
         return place == _places.rend() ? nullptr : &*place;
     };
-    const bool isForFiles = use == Adds || use == HandsOver;
-    Place* begun = findLast([](const Place& place) {
-        return place.isBegun && (place.state == LeftOut || (place.state == Open && findWindow(place)));
-    });
-    if (isForFiles && begun)
-        return begun;
-    return findLast([=](const Place& place) { return place.state < Done || (isForFiles && place.isBegun); });
+    if (!isForFiles(use))
+        return findLast([](const Place& place) { return place.state != State::Closed; });
+    Place* begun = findLast([](const Place& place) { return place.isForFiles && place.state != State::Closed; });
+    const bool takesFiles = begun && begun->state != State::HandedOver;
+    return takesFiles ? begun : findLast([](const Place&) { return true; });
 }
 
 ZKDocumentsOfScript::Answer ZKDocumentsOfScript::answer(Use use, const Place* place) const {
-    if (place && place->state == LeftOut)
-        return LeaveOut;
-    if (isFinishing(use) && hasUserEdited() && !(place && place->isOwn))
-        return LeaveOut;
-    const bool isThere = place ? findWindow(*place) != nullptr : !hasUserEdited() || !findWindowInFront();
+    if (place && place->state == State::LeftOut)
+        return Answer::Skip;
+    if (place && place->state == State::HandedOver)
+        return use == Use::Closes ? Answer::Skip : Answer::SkipAsHandedOver;
+    if (isFinishing(use) && _hasUserEdited && !(place && place->isOwn))
+        return Answer::Skip;
+    const bool isThere = place ? findWindow(place->document) != nullptr : !_hasUserEdited || !findWindowInFront();
     if (isThere)
-        return Perform;
-    const bool isDone = use == Closes || (use == HandsOver && place && place->state >= Done);
-    return isDone ? LeaveOut : End;
+        return Answer::Perform;
+    const bool isDone = isClosing(use) || (use == Use::HandsOver && place && place->state == State::Closed);
+    return isDone ? Answer::Skip : Answer::End;
 }
 
 ZKDocumentsOfScript::Answer ZKDocumentsOfScript::prepareFor(Use use) {
     _use = use;
     _meant = nullptr;
     _formerWindow = findWindowInFront();
-    if (use == LetsEdit || use == HandsOver)
-        _places.push_back({.state = Edited});
-    if (use < Adds)
-        return Perform;
-    Place* place = find(use);
+    if (use == Use::LetsEdit) {
+        _hasUserEdited = true;
+        for (Place& place : _places)
+            place.isOlderThanEdit = true;
+    }
+    if (!isForOpenDocument(use))
+        return Answer::Perform;
+    Place* place = findMeant(use);
     const Answer result = answer(use, place);
-    if (place && place->state == LeftOut && use == HandsOver)
-        place->state = Done;
-    if (place && place->state == LeftOut && use == Closes)
-        *place = {.isOwn = true, .isBegun = true}; // as if it had been there until now
-    if (result != Perform)
-        _use = None;
-    if (result != Perform || !place)
+    const bool isSetAside = place && (place->state == State::LeftOut || place->state == State::HandedOver);
+    if (isSetAside && use == Use::HandsOver)
+        place->state = State::HandedOver;
+    if (isSetAside && use == Use::Closes)
+        place->state = State::Closed;
+    if (result != Answer::Perform || !place)
         return result;
     place->isOwn |= !isFinishing(use);
     _meant = place->document;
-    if (ZKWindow* window = findWindow(*place); window != _formerWindow && place == find(WorksOn)) {
+    if (ZKWindow* window = findWindow(place->document); window != _formerWindow && place == findMeant(Use::WorksOn)) {
         window->makeKeyAndOrderFront();
         _formerWindow = findWindowInFront();
     }
-    return Perform;
+    return result;
 }
 
 // -- What becomes of them
 
+bool ZKDocumentsOfScript::noteClosed(State state) {
+    bool hasClosed = false;
+    for (Place& place : _places)
+        if (place.state == State::Open && !findWindow(place.document)) {
+            place.state = state;
+            place.document = nullptr;
+            hasClosed = true;
+        }
+    return hasClosed;
+}
+
+void ZKDocumentsOfScript::takeOffClosed() {
+    const bool mayHaveMeantEdited = std::ranges::any_of(_places, [](const Place& place) {
+        return place.state == State::Closed && place.isOwn && place.isOlderThanEdit;
+    });
+    std::erase_if(_places, [](const Place& place) { return place.state == State::Closed && !place.isForFiles; });
+    for (Place& place : _places)
+        place.isOwn &= place.state != State::Closed;
+    if (mayHaveMeantEdited) { // and go on with its own one, which isn't there: no command is for those of the user
+        const auto isOfUser = [](const Place& place) { return place.state == State::Open && !place.isOwn; };
+        _places.insert(std::find_if(_places.rbegin(), _places.rend(), isOfUser).base(), {.state = State::Lost});
+    }
+}
+
 void ZKDocumentsOfScript::add(Place place) {
     const auto isSame = [&](const Place& former) { return place.document && former.document == place.document; };
     for (const Place& former : _places)
-        if (isSame(former)) {
-            place.isOwn |= former.isOwn;
-            place.isBegun |= former.isBegun;
-        }
+        place.isForFiles |= isSame(former) && former.isForFiles;
     std::erase_if(_places, isSame);
     _places.push_back(std::move(place));
 }
 
-bool ZKDocumentsOfScript::takeOffClosed() {
-    for (Place& place : _places)
-        if (isForUser(place.document))
-            place = {.state = Done, .isBegun = place.isBegun};
-    if (std::ranges::none_of(_places, isGone))
-        return false;
-    const auto lastEdited = std::ranges::find(_places.rbegin(), _places.rend(), Edited, &Place::state).base();
-    const bool mayHaveMeantEdited =
-        std::any_of(_places.begin(), lastEdited, [](const Place& place) { return place.isOwn && isGone(place); });
-    for (Place& place : _places)
-        if (place.isBegun && isGone(place))
-            place = {.state = Done, .isBegun = true};
-    std::erase_if(_places, isGone);
-    if (mayHaveMeantEdited) { // and go on with its own one, which isn't there: no command is for those of the user
-        const auto isOfUser = [](const Place& place) { return place.state == Open && !place.isOwn; };
-        _places.insert(std::find_if(_places.rbegin(), _places.rend(), isOfUser).base(), {.state = Closed});
-    }
-    return true;
+// The user may have chosen several, which lie above what was in front.
+void ZKDocumentsOfScript::addOpened(ZKDocument* inFront) {
+    ZKList* windows = ZKWindow::getOpenWindows();
+    for (int32_t index = windows->getIndexOfObjectIdenticalTo(_formerWindow) - 1; index >= 0; --index)
+        if (ZKDocument* document = getDocument(windows->getObjectAtIndex<ZKWindow>(index)))
+            add({.isOwn = true, .document = document});
+    add({.isOwn = true, .isForFiles = _use == Use::Begins, .document = inFront}); // maybe it was there already
 }
 
 void ZKDocumentsOfScript::followCommand() {
-    const bool hasClosed = takeOffClosed();
+    for (Place& place : _places)
+        if (isForUser(place.document)) {
+            place.state = State::HandedOver;
+            place.isForFiles = true;
+            place.document = nullptr;
+        }
+    const bool hasClosed = noteClosed(State::Closed);
+    takeOffClosed();
     ZKWindow* window = findWindowInFront();
-    const bool isOpening = _use == Opens || _use == Begins; // maybe what is in front already
-    if (!window || (window == _formerWindow && !isOpening) || isForUser(getDocument(window)))
+    ZKDocument* inFront = window ? getDocument(window) : nullptr;
+    if (!inFront || isForUser(inFront))
         return;
-    Place* present = find(WorksOn);
-    const Place next = {
-        .isOwn = isOpening || present, .isBegun = _use == Begins, .document = getDocument(window), .window = window};
-    if (isOpening)
-        add(next);
-    else if (!present)
-        _places.insert(_places.begin(), next);
-    else if (present->document == next.document)
-        present->window = window;
-    else if (_use == WorksOn && !hasClosed)
-        add(next);
+    if (isOpening(_use))
+        return addOpened(inFront);
+    if (window == _formerWindow)
+        return;
+    const Place* present = findMeant(Use::WorksOn);
+    if (!present)
+        _places.insert(_places.begin(), {.document = inFront});
+    else if (_use == Use::WorksOn && !hasClosed && present->document != inFront)
+        add({.isOwn = true, .document = inFront});
 }
 
 void ZKDocumentsOfScript::leaveOut() {
-    _use = None;
-    _places.push_back({.state = LeftOut, .isBegun = true});
-}
-
-void ZKDocumentsOfScript::noteClosed() {
-    for (Place& place : _places)
-        if (isGone(place))
-            place = {.state = Closed, .isOwn = place.isOwn};
+    _use = Use::None;
+    _places.push_back({.state = State::LeftOut, .isOwn = true, .isForFiles = true});
 }
 
 ZKDocumentsOfScript ZKDocumentsOfScript::lend() {
-    _use = WorksOn; // it may have opened others, and go on with that
+    _use = Use::WorksOn; // it may have opened others, and go on with that
     followCommand();
     ZKDocumentsOfScript lent;
     lent._places = std::exchange(_places, {});
+    lent._hasUserEdited = _hasUserEdited;
     return lent;
 }
 
 void ZKDocumentsOfScript::takeBack(const ZKDocumentsOfScript& lent) {
     for (Place& place : std::exchange(_places, lent._places))
         add(std::move(place));
+    _hasUserEdited |= lent._hasUserEdited;
     _formerWindow = findWindowInFront();
 }

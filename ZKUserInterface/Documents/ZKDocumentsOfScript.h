@@ -3,29 +3,35 @@
 #include "ZKFoundation/Runtime/ZKRef.h"
 #include "ZKUserInterface/ZKUserInterfaceForward.h"
 
+#include <cstdint>
 #include <vector>
 
-/// Which document a command of a script means: the last one on a stack that begins with the one in front, and on which
-/// the script puts what it opens, until it closes that. What was left out or closed by the user keeps its place there,
-/// so that no command comes to a document of his own instead.
+/// What a command of a script does with documents.
+enum class ZKUseOfDocuments : uint8_t {
+    None,
+    LetsEdit,  ///< the user edits and closes a recording that the command opens for him
+    Opens,     ///< or makes a new one
+    Begins,    ///< makes one for files, which go there whatever is in front
+    Adds,      ///< a file
+    HandsOver, ///< lets the user edit and close what the files were added to
+    WorksOn,
+    Saves,
+    Closes,
+    ClosesWindow ///< maybe the last one of its document
+};
+
+/// Which document a command of a script means.
+///
+/// What the script opens lies on top of a stack until the script closes it, also where it was left out, as it was made
+/// before, or handed to the user. A command means the top one, and a file the last one that was begun for files; it is
+/// skipped where that was left out or handed over, and ends the script where the user has closed it. Once he has edited
+/// a recording, to save and to close are only for what the script has opened or worked on.
 class ZKDocumentsOfScript {
 public:
-    /// What a command does with documents.
-    enum Use {
-        None,
-        LetsEdit,  ///< the user edits and closes something that the command opens for him
-        Opens,     ///< or makes a new one
-        Begins,    ///< makes one for files, which go there whatever is in front
-        Adds,      ///< a file
-        HandsOver, ///< lets the user edit and close what the files were added to
-        WorksOn,
-        Saves,
-        Closes
-    };
-    enum Answer { Perform, LeaveOut, End };
+    using Use = ZKUseOfDocuments;
+    enum class Answer { Perform, Skip, SkipAsHandedOver, End };
 
-    /// To be called before each command. It is left out where it has nothing left to do, and ends the script where its
-    /// document is gone.
+    /// To be called before each command.
     Answer prepareFor(Use use);
     /// The one that the present command means, or null.
     ZKDocument* getMeant() const { return _meant; }
@@ -34,7 +40,7 @@ public:
     /// To be called by a command in place of opening one, as that was made before.
     void leaveOut();
     /// To be called after the script has waited for the user.
-    void noteClosed();
+    void noteClosedByUser() { noteClosed(State::Lost); }
 
     /// For a script that the present command runs.
     ZKDocumentsOfScript lend();
@@ -42,32 +48,31 @@ public:
     void takeBack(const ZKDocumentsOfScript& lent);
 
 private:
-    enum State {
+    enum class State {
         Open,
         LeftOut,
-        Closed, ///< too early
-        // The script goes on with the one before:
-        Done,  ///< closed in its time
-        Edited ///< by the user, who may also have closed it already
+        HandedOver,
+        Lost,  ///< closed too early
+        Closed ///< by the script. It stays where it was for files: the next ones are for none of the user's.
     };
     struct Place {
-        State state = Open;
-        bool isOwn = false;   ///< the script has opened it, or worked on it
-        bool isBegun = false; ///< for files
-        ZKRef<ZKDocument> document;
-        ZKRef<ZKWindow> window; ///< the document may have others
+        State state = State::Open;
+        bool isOwn = false; ///< the script has opened it, or worked on it
+        bool isForFiles = false;
+        bool isOlderThanEdit = false; ///< the user has edited a recording since
+        ZKRef<ZKDocument> document;   ///< while it is open
     };
-    static ZKWindow* findWindow(const Place& place);
-    static bool isGone(const Place& place) { return place.state == Open && !findWindow(place); }
-    bool hasUserEdited() const;
-    Place* find(Use use);
+    Place* findMeant(Use use);
     Answer answer(Use use, const Place* place) const;
+    /// Answers whether there is any.
+    bool noteClosed(State state);
+    void takeOffClosed();
     void add(Place place);
-    /// Answers whether the command has closed any.
-    bool takeOffClosed();
+    void addOpened(ZKDocument* inFront);
 
     std::vector<Place> _places;
+    bool _hasUserEdited = false; ///< a recording
     ZKRef<ZKDocument> _meant;
-    Use _use = None;
+    Use _use = Use::None;
     ZKRef<ZKWindow> _formerWindow; ///< in front before the command
 };

@@ -45,8 +45,8 @@ void SXSonopticApplication::sendAction(ZKAction* action) {
 }
 
 // Whatever isn't named here is for the song, also where a window or a setting would do without.
-ZKDocumentsOfScript::Use SXSonopticApplication::getUseOfDocuments(ZKAction* action) {
-    using Use = ZKDocumentsOfScript::Use;
+ZKUseOfDocuments SXSonopticApplication::getUseOfDocuments(ZKAction* action) {
+    using Use = ZKUseOfDocuments;
     static const std::unordered_map<std::string_view, Use> uses = {
         {"SetConfigurationParameters", Use::None},
         {"CheckIfAllSoundfilePathsAreValid", Use::None},
@@ -67,7 +67,7 @@ ZKDocumentsOfScript::Use SXSonopticApplication::getUseOfDocuments(ZKAction* acti
         {"ZKSaveDocumentAs", Use::Saves},
         {"performRevert", Use::Saves},
         {"ZKCloseDocument", Use::Closes},
-        {"ZKCloseDocumentWindow", Use::Closes},
+        {"ZKCloseDocumentWindow", Use::ClosesWindow},
     };
     const std::string_view name = action->getName()->getCStringView();
     bool isForUser = false;

@@ -254,7 +254,7 @@ public:
     void scriptWillBegin() override;
     void scriptDidEnd() override;
     bool isLeftToUserByScript(const ZKDocument* document) override;
-    ZKDocumentsOfScript::Use getUseOfDocuments(ZKAction* action) override;
+    ZKUseOfDocuments getUseOfDocuments(ZKAction* action) override;
     void checkIfAllSoundfilePathsAreValid(ZKAction* action);
     void checkIfAllSoundfilesAreReadyToProcess(ZKAction* action);
     void runDefinitionEditorForAllSoundfiles(ZKAction* action);

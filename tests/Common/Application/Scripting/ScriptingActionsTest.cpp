@@ -173,6 +173,14 @@ protected:
         result->closeWindows();
         return folder.read("Batch.log");
     }
+    /// The same where the script then ends, as the song that it means is closed. He is still there, and is told.
+    std::string runAndEnd(
+        const std::string& actions, const std::function<void()>& meanwhile = [] {}) {
+        answer("OK");
+        std::string log = runAndGoOn(actions, meanwhile);
+        EXPECT_THAT(takeQuestions(), Contains("The document has been closed."));
+        return log;
+    }
     /// The same where he may have nothing to edit.
     void runToTheEnd(const std::string& actions) {
         run(actions);
@@ -195,22 +203,28 @@ protected:
     const std::string change = "{ action = SXArrTakeHalfTempoAction; }, ";
     const std::string close = "{ action = ZKCloseDocument; }, ";
     const std::string saveAndClose = "{ action = ZKSaveDocument; }, { action = ZKCloseDocument; }";
+    static std::string tellsOfSkipped(const std::string& action) {
+        return action +
+               " has been skipped: until ZKCloseDocument, actions are for the document that the user has edited.\n";
+    }
     static constexpr auto overwrites = std::filesystem::copy_options::overwrite_existing;
 };
 
-TEST_F(ScriptingActionsBesideASongTest, GoOnWithTheirSongOnceTheUserHasClosedTheArrangementThatHeWasToEdit) {
-    runAndGoOn(R"({ action = NewArrangementForProcessing; destinationFolder = "@/Mix"; },
-        { action = AddSoundfileForProcessing; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "Solo"; },
-        { action = RunArrangementForUserEditing; }, { action = SXArrTakeHalfTempoAction; })");
+TEST_F(ScriptingActionsBesideASongTest, GoOnWithTheirSongOnceTheyHaveClosedTheArrangementThatTheUserHasEdited) {
+    EXPECT_EQ(runAndGoOn(editMix + change + "{ action = ZKSaveDocument; }"), tellsOfSkipped("SXArrTakeHalfTempoAction"))
+        << "once is enough";
+    EXPECT_EQ(getTempo(document), tempo);
+    showSong(document);
+    EXPECT_EQ(runAndGoOn(editMix + close + change), "");
     EXPECT_NEAR(getTempo(document), tempo / 2, 0.1);
     EXPECT_EQ(getTempo(other), otherTempo);
 }
 
 TEST_F(ScriptingActionsBesideASongTest, ChangeNoneInPlaceOfTheirsThatTheUserHasClosed) {
     const auto closeSong = [this] { document->closeWindows(); };
-    EXPECT_EQ(runAndGoOn(edit + "{ action = DetectSoundfile; sourceSoundfile = \"@/Voice.wav\"; }, "
-                                "{ action = SXArrTakeHalfTempoAction; }, { action = ZKCloseDocumentWindow; }",
-                         closeSong),
+    EXPECT_EQ(runAndEnd(edit + "{ action = DetectSoundfile; sourceSoundfile = \"@/Voice.wav\"; }, "
+                               "{ action = SXArrTakeHalfTempoAction; }, { action = ZKCloseDocumentWindow; }",
+                        closeSong),
               "Sound File " + folder / "Voice.wav" + " has already been detected.\nThe document has been closed.\n");
     EXPECT_EQ(getTempo(other), otherTempo);
     EXPECT_TRUE(application->getDocuments()->containsObjectIdenticalTo(other));
@@ -223,8 +237,8 @@ TEST_F(ScriptingActionsBesideASongTest, ChangeNoneInPlaceOfTheOneThatAnotherScri
                                  folder / "Voice.wav" + "\"; destinationSoundfile = \"" + folder / "New.wav" +
                                  "\"; }); }");
     chooser.answer = {folder / "Edit.xml"};
-    EXPECT_EQ(runAndGoOn("{ action = ZKOpenScript; }, { action = SXArrTakeHalfTempoAction; }",
-                         [this] { document->closeWindows(); }),
+    EXPECT_EQ(runAndEnd("{ action = ZKOpenScript; }, { action = SXArrTakeHalfTempoAction; }",
+                        [this] { document->closeWindows(); }),
               "The document has been closed.\n");
     EXPECT_EQ(getTempo(other), otherTempo);
 }
@@ -238,9 +252,8 @@ TEST_F(ScriptingActionsBesideASongTest, ChangeNoneInPlaceOfTheOneThatTheyHaveOpe
     showSong(document);
     chooser.answer = {folder / "Third.sar"};
     const auto closeThird = [this] { application->getDocumentWithFilePath(pathOf("Third.sar"))->closeWindows(); };
-    EXPECT_EQ(
-        runAndGoOn("{ action = ZKOpenDocument; }, " + edit + "{ action = SXArrTakeHalfTempoAction; }", closeThird),
-        "The document has been closed.\n");
+    EXPECT_EQ(runAndEnd("{ action = ZKOpenDocument; }, " + edit + "{ action = SXArrTakeHalfTempoAction; }", closeThird),
+              "The document has been closed.\n");
     EXPECT_EQ(getTempo(document), tempo);
 }
 
@@ -253,7 +266,7 @@ TEST_F(ScriptingActionsBesideASongTest, GoOnWithTheirSongAlsoWhereTheyBeginInFro
     EXPECT_NEAR(getTempo(document), tempo / 2, 0.1);
 
     perform("SXShowFileBrowserAction");
-    EXPECT_EQ(runAndGoOn(actions, [this] { document->closeWindows(); }), "The document has been closed.\n");
+    EXPECT_EQ(runAndEnd(actions, [this] { document->closeWindows(); }), "The document has been closed.\n");
     EXPECT_EQ(getTempo(other), otherTempo);
 }
 
@@ -277,10 +290,13 @@ TEST_F(ScriptingActionsBesideASongTest, HaveNothingLeftToCloseOnceTheUserHasClos
 // To save and to close may be meant for what the user has closed already, also where that is left out as it was made
 // before.
 TEST_F(ScriptingActionsBesideASongTest, SaveAndCloseHisSongOnlyForTheirOwnWorkOnceTheUserHasEditedSomething) {
-    const std::pair<std::string, bool> cases[] = {
-        {edit + saveAndClose, false},           {editMix + saveAndClose, false},
-        {edit + change + saveAndClose, true},   {editMix + change + saveAndClose, true},
-        {edit + addToMix + saveAndClose, true}, {change + edit + saveAndClose, true}};
+    const std::pair<std::string, bool> cases[] = {{edit + saveAndClose, false},
+                                                  {editMix + saveAndClose, false},
+                                                  {edit + change + saveAndClose, true},
+                                                  {editMix + change + saveAndClose, false},
+                                                  {editMix + close + change + saveAndClose, true},
+                                                  {edit + addToMix + saveAndClose, true},
+                                                  {change + edit + saveAndClose, true}};
     for (const bool wasMadeBefore : {false, true}) {
         if (wasMadeBefore) {
             std::filesystem::create_directory(folder / "Mix");
@@ -319,21 +335,25 @@ TEST_F(ScriptingActionsBesideASongTest, GoOnWithTheSongThatTheyMeanAfterAnArrang
         std::string actions;
         const char* file; ///< that the user chooses
         SXArrangementDocument* inFront;
-    } cases[] = {{editMix, "", document},
+        bool isMeant = true;
+    } cases[] = {{editMix, "", document, false},
+                 {editMix + close, "", document},
                  {begin + close, "", document},
                  {begin + next + close + close, "", document},
-                 {editMix + next + close, "", document},
-                 {"{ action = ZKOpenScript; }, ", "Mix.xml", document},
+                 {editMix + next + close, "", document, false},
+                 {editMix + next + close + close, "", document},
+                 {"{ action = ZKOpenScript; }, ", "Mix.xml", document, false},
+                 {"{ action = ZKOpenScript; }, " + close, "Mix.xml", document},
                  {begin + "{ action = ZKOpenDocument; }, ", "Song.sar", other},
                  {begin + "{ action = ZKOpenDocument; }, ", "Song.sar", document}};
     SXTimeTrack* timeTrack = document->getArrangement()->getTimeTrack();
-    for (const auto& [actions, file, inFront] : cases) {
+    for (const auto& [actions, file, inFront, isMeant] : cases) {
         SCOPED_TRACE(actions);
         timeTrack->setTempoOfBarPosition(timeTrack->getFirstBarPosition(), tempo, true);
         showSong(inFront);
         chooser.answer = {folder / file};
         run(actions + change);
-        EXPECT_NEAR(getTempo(document), tempo / 2, 0.1);
+        EXPECT_NEAR(getTempo(document), isMeant ? tempo / 2 : tempo, 0.1);
         EXPECT_EQ(getTempo(other), otherTempo);
     }
 }
@@ -355,6 +375,7 @@ TEST_F(ScriptingActionsBesideASongTest, TellThatTheirOwnSongWasClosedBeforeTheyC
     own->clearUndoHistory();
     own->closeWindows();
     showSong(other);
+    answer("OK");
     answer("OK");
     application->getDocuments()->getLastObject<ZKDocument>()->closeWindows();
     EXPECT_EQ(folder.read("Batch.log"), "The document has been closed.\n");
@@ -385,14 +406,14 @@ TEST_F(ScriptingActionsBesideASongTest, EndOnceTheyHaveClosedTheirOwnSongThatThe
     const std::string makeSong = "{ action = ZKNewDocument; }, ";
     writeScript("Inner.xml", edit + "{ action = ZKCloseDocument; }");
     for (const std::string& actions :
-         {makeMix + edit + close + addToMix, makeMix + addToMix + edit + close + change,
+         {makeMix + edit + close + addToMix, editMix + close + addToMix, makeMix + addToMix + edit + close + change,
           makeSong + edit + close + change, makeSong + "{ action = ZKOpenScript; }, " + change}) {
         SCOPED_TRACE(actions);
         std::filesystem::remove_all(folder / "Mix");
         showSong(document);
         chooser.answer = {folder / "Inner.xml"};
-        runToTheEnd("{ action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; }, " + actions +
-                    saveAndClose);
+        runAndEnd("{ action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; }, " + actions +
+                  saveAndClose);
         EXPECT_TRUE(application->getDocuments()->containsObjectIdenticalTo(document));
         EXPECT_EQ(getTempo(document), tempo);
         EXPECT_EQ(folder.read("Batch.log"), "The document has been closed.\n");
@@ -404,18 +425,19 @@ TEST_F(ScriptingActionsBesideASongTest, EndOnceTheyHaveClosedTheirOwnSongThatThe
 TEST_F(ScriptingActionsBesideASongTest, SaveAndCloseTheirOwnSongAlsoOnceTheUserHasEditedSomething) {
     const int32_t count = application->getDocuments()->getCount();
     std::filesystem::create_directory(folder / "Mix");
-    for (const std::string& actions : {edit, editMix}) {
+    for (const auto& [actions, isMeant] : {std::pair(edit, true), {editMix + close, true}, {editMix, false}}) {
         SCOPED_TRACE(actions);
         chooser.answer = {folder / "Own.sar"};
         runToTheEnd("{ action = ZKNewDocument; }, " + actions + saveAndClose);
-        EXPECT_TRUE(std::filesystem::remove(folder / "Own.sar"));
-        EXPECT_EQ(application->getDocuments()->getCount(), count);
+        EXPECT_EQ(std::filesystem::remove(folder / "Own.sar"), isMeant);
+        EXPECT_EQ(application->getDocuments()->getCount(), isMeant ? count : count + 1);
     }
 }
 
 TEST_F(ScriptingActionsBesideASongTest, AddNothingToHisSongOnceTheirArrangementIsClosed) {
     const int32_t count = document->getArrangement()->getMelodiesWithNotes()->getCount();
-    for (const std::string& actions : {makeMix + close, editMix})
+    for (const auto& [actions, log] : {std::pair(makeMix + close, std::string("The document has been closed.\n")),
+                                       {editMix, tellsOfSkipped("AddSoundfileForProcessing")}})
         for (const bool wasMadeBefore : {false, true}) {
             SCOPED_TRACE(actions + (wasMadeBefore ? " left out" : ""));
             std::filesystem::remove_all(folder / "Mix");
@@ -426,20 +448,20 @@ TEST_F(ScriptingActionsBesideASongTest, AddNothingToHisSongOnceTheirArrangementI
                         addToMix + saveAndClose);
             EXPECT_EQ(document->getArrangement()->getMelodiesWithNotes()->getCount(), count);
             EXPECT_TRUE(application->getDocuments()->containsObjectIdenticalTo(document));
-            EXPECT_THAT(folder.read("Batch.log"), EndsWith("The document has been closed.\n"));
+            EXPECT_THAT(folder.read("Batch.log"), EndsWith(log));
         }
     ZKTask::getCurrentTask()->setTerminationStatus(EXIT_SUCCESS);
 }
 
 TEST_F(ScriptingActionsBesideASongTest, ChangeNoneInPlaceOfTheirsAlsoOnceTheyHaveClosedAnotherOne) {
-    EXPECT_EQ(runAndGoOn(edit + "{ action = ZKNewDocument; }, " + close + change, [this] { document->closeWindows(); }),
+    EXPECT_EQ(runAndEnd(edit + "{ action = ZKNewDocument; }, " + close + change, [this] { document->closeWindows(); }),
               "The document has been closed.\n");
     EXPECT_EQ(getTempo(other), otherTempo);
 }
 
 TEST_F(ScriptingActionsBesideASongTest, EndAlsoOnceTheyHaveClosedAnArrangementThatWasMadeBeforeAndWorkOnIt) {
     std::filesystem::create_directory(folder / "Mix");
-    runToTheEnd(makeMix + addToMix + edit + close + change + saveAndClose);
+    runAndEnd(makeMix + addToMix + edit + close + change + saveAndClose);
     EXPECT_EQ(getTempo(document), tempo);
     EXPECT_TRUE(application->getDocuments()->containsObjectIdenticalTo(document));
     EXPECT_THAT(folder.read("Batch.log"), EndsWith("The document has been closed.\n"));
@@ -459,6 +481,50 @@ TEST_F(ScriptingActionsBesideASongTest, TakeNoSongForTheirsWhereTheUserHasChosen
     chooser.answer = {folder / "Inner.xml"};
     EXPECT_EQ(runAndGoOn("{ action = ZKOpenDocument; }"), "");
     EXPECT_TRUE(application->getDocuments()->containsObjectIdenticalTo(document));
+}
+
+TEST_F(ScriptingActionsBesideASongTest, WorkOnEachOfSeveralSongsThatTheUserChooses) {
+    for (const char* name : {"One.sar", "Two.sar"})
+        ASSERT_TRUE(document->writeToFile(pathOf(name)));
+    chooser.answer = {folder / "Song.sar"};
+    ASSERT_TRUE(document->save());
+    const std::string own = folder.read("Song.sar"), one = folder.read("One.sar"), two = folder.read("Two.sar");
+    showSong(document);
+    chooser.answer = {folder / "One.sar", folder / "Two.sar"};
+    run("{ action = ZKOpenDocument; }, " + change + saveAndClose + ", " + change + saveAndClose);
+    EXPECT_EQ(folder.read("Batch.log"), "");
+    EXPECT_TRUE(folder.read("One.sar") != one);
+    EXPECT_TRUE(folder.read("Two.sar") != two);
+    EXPECT_TRUE(folder.read("Song.sar") == own);
+    EXPECT_EQ(getTempo(document), tempo);
+    EXPECT_TRUE(application->getDocuments()->containsObjectIdenticalTo(document));
+}
+
+TEST_F(ScriptingActionsBesideASongTest, KeepTheirFirstArrangementWhereTheyCloseTheSecondOneThatTheUserHasEdited) {
+    const int32_t count = application->getDocuments()->getCount();
+    runToTheEnd("{ action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; }, " + makeMix + addToMix +
+                R"({ action = NewArrangementForProcessing; destinationFolder = "@/Two"; }, )" + addToMix +
+                "{ action = RunArrangementForUserEditing; }, " + close + addToMix +
+                "{ action = SetConfigurationParameters; }");
+    EXPECT_EQ(folder.read("Batch.log"), "");
+    ASSERT_EQ(application->getDocuments()->getCount(), count + 1);
+    auto* first = application->getDocuments()->getLastObject<SXArrangementDocument>();
+    EXPECT_EQ(first->getArrangement()->getMelodiesWithNotes()->getCount(), 2);
+    first->clearUndoHistory();
+}
+
+TEST_F(ScriptingActionsBesideASongTest, LeaveHisSongAloneWhereTheyCloseTheWindowsOfAnArrangementThatWasMadeBefore) {
+    const std::string closeWindow = "{ action = ZKCloseDocumentWindow; }, ";
+    for (const bool wasMadeBefore : {false, true}) {
+        SCOPED_TRACE(wasMadeBefore);
+        if (wasMadeBefore)
+            std::filesystem::create_directory(folder / "Mix");
+        showSong(document);
+        run("{ action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; }, " + makeMix + addToMix +
+            "{ action = SXShowEditorWindowAction; }, " + closeWindow + closeWindow);
+        EXPECT_TRUE(application->getDocuments()->containsObjectIdenticalTo(document));
+        EXPECT_EQ(application->getDocuments()->getCount(), 2);
+    }
 }
 
 // By closing what the user was to edit, the link itself lets the script go on.
