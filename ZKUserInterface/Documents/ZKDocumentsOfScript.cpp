@@ -51,8 +51,9 @@ ZKDocumentsOfScript::Place* ZKDocumentsOfScript::findMeant(Use use) {
     if (!isForFiles(use))
         return findLast([](const Place& place) { return place.state != State::Closed; });
     Place* begun = findLast([](const Place& place) { return place.isForFiles && place.state != State::Closed; });
-    const bool takesFiles = begun && begun->state != State::HandedOver;
-    return takesFiles ? begun : findLast([](const Place&) { return true; });
+    if (begun && begun->state != State::HandedOver) // which takes no more
+        return begun;
+    return _places.empty() ? nullptr : &_places.back();
 }
 
 ZKDocumentsOfScript::Answer ZKDocumentsOfScript::answer(Use use, const Place* place) const {
@@ -73,11 +74,8 @@ ZKDocumentsOfScript::Answer ZKDocumentsOfScript::prepareFor(Use use) {
     _use = use;
     _meant = nullptr;
     _formerWindow = findWindowInFront();
-    if (use == Use::LetsEdit) {
-        _hasUserEdited = true;
-        for (Place& place : _places)
-            place.isOlderThanEdit = true;
-    }
+    if (use == Use::LetsEdit)
+        noteEdit();
     if (!isForOpenDocument(use))
         return Answer::Perform;
     Place* place = findMeant(use);
@@ -87,18 +85,27 @@ ZKDocumentsOfScript::Answer ZKDocumentsOfScript::prepareFor(Use use) {
         place->state = State::HandedOver;
     if (isSetAside && use == Use::Closes)
         place->state = State::Closed;
-    if (result != Answer::Perform || !place)
-        return result;
-    place->isOwn |= !isFinishing(use);
-    _meant = place->document;
-    if (ZKWindow* window = findWindow(place->document); window != _formerWindow && place == findMeant(Use::WorksOn)) {
-        window->makeKeyAndOrderFront();
-        _formerWindow = findWindowInFront();
-    }
+    if (result == Answer::Perform && place)
+        turnTo(*place);
     return result;
 }
 
+void ZKDocumentsOfScript::turnTo(Place& place) {
+    place.isOwn |= !isFinishing(_use);
+    _meant = place.document;
+    if (ZKWindow* window = findWindow(place.document); window != _formerWindow && &place == findMeant(Use::WorksOn)) {
+        window->makeKeyAndOrderFront();
+        _formerWindow = findWindowInFront();
+    }
+}
+
 // -- What becomes of them
+
+void ZKDocumentsOfScript::noteEdit() {
+    _hasUserEdited = true;
+    for (Place& place : _places)
+        place.isOlderThanEdit = true;
+}
 
 bool ZKDocumentsOfScript::noteClosed(State state) {
     bool hasClosed = false;

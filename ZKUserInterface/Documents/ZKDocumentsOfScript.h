@@ -17,7 +17,7 @@ enum class ZKUseOfDocuments : uint8_t {
     WorksOn,
     Saves,
     Closes,
-    ClosesWindow ///< maybe the last one of its document
+    ClosesWindow ///< of a document that may have others
 };
 
 /// Which document a command of a script means.
@@ -50,10 +50,10 @@ public:
 private:
     enum class State {
         Open,
-        LeftOut,
-        HandedOver,
-        Lost,  ///< closed too early
-        Closed ///< by the script. It stays where it was for files: the next ones are for none of the user's.
+        LeftOut,    ///< until the script closes it as a whole
+        HandedOver, ///< the same
+        Lost,       ///< closed too early
+        Closed      ///< by the script. It stays where it was for files: the next ones are for none of the user's.
     };
     struct Place {
         State state = State::Open;
@@ -64,6 +64,8 @@ private:
     };
     Place* findMeant(Use use);
     Answer answer(Use use, const Place* place) const;
+    void turnTo(Place& place);
+    void noteEdit();
     /// Answers whether there is any.
     bool noteClosed(State state);
     void takeOffClosed();
