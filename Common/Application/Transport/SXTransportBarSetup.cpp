@@ -8,6 +8,8 @@
 #include "Common/UserInterface/Formatters/SXSignatureDenomFormatter.h"
 #include "Common/UserInterface/Formatters/SXSignatureNumFormatter.h"
 #include "Common/UserInterface/Formatters/SXSmpteFormatter.h"
+#include "ZKAudio/Mixer/ZKAudioMixer.h"
+#include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioFaderFormatter.h"
 #include "ZKAudio/UserInterface/Mixer/ZKAudioMeterView.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -197,13 +199,24 @@ void SXTransportBarViewController::setUpTempo() {
             ZKLocalizedString("While this is on, the notes follow when the tempo changes", "TransportBar"));
 }
 
+/// It is that of the first track, as the user learns where there are several.
+void SXTransportBarViewController::nameVolume() {
+    if (!_volumeSlider)
+        return;
+    if (!getMixer() || getMixer()->getNumberOfVisibleTracks() < 2)
+        return setLevelToolTip(_volumeSlider, ZKLocalizedString("Volume", "TransportBar"),
+                               ZKLocalizedString("Volume: ", "TransportBar"));
+    ZKString* name = getFirstTrack()->getTitle();
+    setLevelToolTip(_volumeSlider,
+                    ZKString::createWithFormatString(ZKLocalizedString("Volume of %@", "TransportBar"), name),
+                    ZKString::createWithFormat("%@: ", name));
+}
+
 void SXTransportBarViewController::setUpLevels() {
     setUp(_clickButton, "SXActivateClickAction", false);
     setUp(_volumeSlider, "SXTransportBarVolumeAction", true);
     setUp(_clickSlider, "SXClickGainAction", true);
-    if (_volumeSlider)
-        setLevelToolTip(_volumeSlider, ZKLocalizedString("Volume", "TransportBar"),
-                        ZKLocalizedString("Volume: ", "TransportBar"));
+    nameVolume();
     if (_clickSlider)
         setLevelToolTip(_clickSlider, ZKLocalizedString("Click", "TransportBar"),
                         ZKLocalizedString("Click: ", "TransportBar"));

@@ -268,6 +268,7 @@ void SXTransportBarViewController::updateLevels() {
         return;
     showFloat(_volumeSlider, ZKAudioGainToFaderPosition(track->getGainFloatValue()));
     setEnabled(_volumeSlider, true);
+    nameVolume();
     if (_meterView)
         _meterView->setNumberOfChannels(ZKAudioGetChannelCount(track->getChannelFormat()));
 }

@@ -60,6 +60,7 @@ private:
     void setUpTransportButtons();
     void setUpSynchronisation();
     void setUpTempo();
+    void nameVolume();
     void setUpLevels();
     void setUp(ZKControl* control, const char* actionName, bool isTarget);
     void setUpTransportButton(ZKButton* button, int32_t imageNumber, int32_t type, const char* actionName,

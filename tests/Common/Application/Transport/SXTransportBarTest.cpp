@@ -53,6 +53,12 @@ TEST_F(SXTransportBarTest, KeepsTheMarksOfTransportButtonsThatAreOn) {
     }
 }
 
+TEST_F(SXTransportBarTest, TellsWhichTrackHasItsVolume) {
+    ZKControl* slider = findControl(SXTransportBarController::getSharedController()->getViewController()->getView(),
+                                    "SXTransportBarVolumeAction"_zk);
+    EXPECT_EQ(textOf(slider->getToolTip()), "Volume of Lead");
+}
+
 TEST_F(SXTransportBarTest, WorksOnTheSongBehindACrashReport) {
     program->getApplication()->performAction(ZKAction::actionWithName("newBugReport"_zk));
     auto* bar = SXTransportBarController::getSharedController();
