@@ -338,8 +338,10 @@ bool ZKDocument::revert() {
     documentWillRevert();
     _differsFromFile = false;
     const bool isRead = openFile(_filePath);
-    if (isRead)
+    if (isRead) {
         clearUndoHistory();
+        _keptCopyVersion.reset(); // its changes are nowhere else
+    }
     _differsFromFile = _differsFromFile || !isRead;
     documentDidRevert();
     if (!isRead)

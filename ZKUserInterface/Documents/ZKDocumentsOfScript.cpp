@@ -35,6 +35,17 @@ ZKWindow* findWindow(const ZKDocument* document) {
 
 ZKWindow* findWindowInFront() { return ZKApplication::getApplication()->findDocumentWindow(); }
 
+/// The foremost one last. All where there is no window.
+std::vector<ZKRef<ZKDocument>> findDocumentsAbove(ZKWindow* window) {
+    ZKList* windows = ZKWindow::getOpenWindows();
+    std::vector<ZKRef<ZKDocument>> documents;
+    for (int32_t index = window ? windows->getIndexOfObjectIdenticalTo(window) : windows->getCount(); index > 0;
+         --index)
+        if (ZKDocument* document = getDocument(windows->getObjectAtIndex<ZKWindow>(index - 1)))
+            documents.emplace_back(document);
+    return documents;
+}
+
 bool isForUser(const ZKDocument* document) {
     return document && ZKApplication::getApplication()->isLeftToUserByScript(document);
 }
@@ -74,6 +85,7 @@ ZKDocumentsOfScript::Answer ZKDocumentsOfScript::prepareFor(Use use) {
     _use = use;
     _meant = nullptr;
     _formerWindow = findWindowInFront();
+    _formerDocumentsAbove = findDocumentsAbove(_formerWindow);
     if (use == Use::LetsEdit)
         noteEdit();
     if (!isForOpenDocument(use))
@@ -93,7 +105,9 @@ ZKDocumentsOfScript::Answer ZKDocumentsOfScript::prepareFor(Use use) {
 void ZKDocumentsOfScript::turnTo(Place& place) {
     place.isOwn |= !isFinishing(_use);
     _meant = place.document;
-    if (ZKWindow* window = findWindow(place.document); window != _formerWindow && &place == findMeant(Use::WorksOn)) {
+    ZKWindow* window = findWindow(place.document);
+    const bool isInFront = window == ZKApplication::getApplication()->getMainWindow(); // and no crash report
+    if (!isInFront && &place == findMeant(Use::WorksOn)) {
         window->makeKeyAndOrderFront();
         _formerWindow = findWindowInFront();
     }
@@ -140,15 +154,15 @@ void ZKDocumentsOfScript::add(Place place) {
 }
 
 // The user may have chosen several, which lie above what was in front.
-void ZKDocumentsOfScript::addOpened(ZKDocument* inFront) {
-    ZKList* windows = ZKWindow::getOpenWindows();
-    for (int32_t index = windows->getIndexOfObjectIdenticalTo(_formerWindow) - 1; index >= 0; --index)
-        if (ZKDocument* document = getDocument(windows->getObjectAtIndex<ZKWindow>(index)))
+void ZKDocumentsOfScript::addOpened(ZKDocument* inFront, const std::vector<ZKRef<ZKDocument>>& formerlyAbove) {
+    for (const ZKRef<ZKDocument>& document : findDocumentsAbove(_formerWindow))
+        if (std::ranges::find(formerlyAbove, document) == formerlyAbove.end())
             add({.isOwn = true, .document = document});
     add({.isOwn = true, .isForFiles = _use == Use::Begins, .document = inFront}); // maybe it was there already
 }
 
 void ZKDocumentsOfScript::followCommand() {
+    const std::vector<ZKRef<ZKDocument>> formerlyAbove = std::exchange(_formerDocumentsAbove, {});
     for (Place& place : _places)
         if (isForUser(place.document)) {
             place.state = State::HandedOver;
@@ -162,7 +176,7 @@ void ZKDocumentsOfScript::followCommand() {
     if (!inFront || isForUser(inFront))
         return;
     if (isOpening(_use))
-        return addOpened(inFront);
+        return addOpened(inFront, formerlyAbove);
     if (window == _formerWindow)
         return;
     const Place* present = findMeant(Use::WorksOn);

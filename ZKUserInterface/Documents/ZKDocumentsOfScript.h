@@ -70,11 +70,12 @@ private:
     bool noteClosed(State state);
     void takeOffClosed();
     void add(Place place);
-    void addOpened(ZKDocument* inFront);
+    void addOpened(ZKDocument* inFront, const std::vector<ZKRef<ZKDocument>>& formerlyAbove);
 
     std::vector<Place> _places;
     bool _hasUserEdited = false; ///< a recording
     ZKRef<ZKDocument> _meant;
     Use _use = Use::None;
-    ZKRef<ZKWindow> _formerWindow; ///< in front before the command
+    ZKRef<ZKWindow> _formerWindow;                        ///< in front before the command
+    std::vector<ZKRef<ZKDocument>> _formerDocumentsAbove; ///< which may be minimised
 };

@@ -500,6 +500,31 @@ TEST_F(ScriptingActionsBesideASongTest, WorkOnEachOfSeveralSongsThatTheUserChoos
     EXPECT_TRUE(application->getDocuments()->containsObjectIdenticalTo(document));
 }
 
+TEST_F(ScriptingActionsBesideASongTest, WorkOnTheSongBehindACrashReport) {
+    chooser.answer = {folder / "Song.sar"};
+    ASSERT_TRUE(document->save());
+    const std::string former = folder.read("Song.sar");
+    showSong(document);
+    application->performAction(ZKAction::actionWithName("newBugReport"_zk));
+    const ZKRef<ZKDocument> report = application->getDocuments()->getLastObject<ZKDocument>();
+    run(change + saveAndClose);
+    EXPECT_TRUE(folder.read("Song.sar") != former);
+    EXPECT_FALSE(application->getDocuments()->containsObjectIdenticalTo(document));
+    ASSERT_TRUE(application->getDocuments()->containsObjectIdenticalTo(report));
+    report->closeWindows();
+}
+
+TEST_F(ScriptingActionsBesideASongTest, LeaveASongAloneThatTheUserHasMinimised) {
+    ASSERT_TRUE(document->writeToFile(pathOf("One.sar")));
+    showSong(document);
+    showSong(other); // which remains the foremost one
+    application->setMainWindow(document->getArrangementController()->getWindow());
+    chooser.answer = {folder / "One.sar"};
+    run("{ action = ZKOpenDocument; }, " + change + saveAndClose + ", " + change);
+    EXPECT_EQ(getTempo(other), otherTempo);
+    EXPECT_NEAR(getTempo(document), tempo / 2, 0.1);
+}
+
 TEST_F(ScriptingActionsBesideASongTest, KeepTheirFirstArrangementWhereTheyCloseTheSecondOneThatTheUserHasEdited) {
     const int32_t count = application->getDocuments()->getCount();
     runToTheEnd("{ action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; }, " + makeMix + addToMix +
