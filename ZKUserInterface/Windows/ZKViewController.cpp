@@ -212,9 +212,10 @@ ZKResponder* ZKViewController::getResponderBehindWindow() {
         return nullptr;
     if (!_window->isPanel())
         return _document ? static_cast<ZKResponder*>(_document) : application;
-    ZKWindow* mainWindow = application->findDocumentWindow();
-    if (!mainWindow)
-        mainWindow = application->getMainWindow();
+    ZKWindow* mainWindow = application->getMainWindow();
+    const bool isOfDocument = mainWindow && !mainWindow->isPanel() && mainWindow->showsDocument(); // maybe a report
+    if (ZKWindow* behind = isOfDocument ? nullptr : application->findDocumentWindow())
+        mainWindow = behind;
     if (!mainWindow || mainWindow == _window)
         return application;
     ZKResponder* firstResponder = mainWindow->getFirstResponder();

@@ -1,5 +1,7 @@
+#include "Common/Application/Application/SXCurrentWork.h"
 #include "Common/Application/Transport/SXSongTransport.h"
 #include "Common/Application/Transport/SXTransportBarViewController.h"
+#include "Common/Application/Windows/SXZoroViewController.h"
 #include "Common/Model/CommonModel.h"
 #include "Common/UserInterface/Formatters/SXSongTimeFormatter.h"
 #include "ZKAudio/ZKAudio.h"
@@ -9,6 +11,9 @@
 #include "ZKUserInterface/Controls/ZKButton.h"
 #include "ZKUserInterface/Controls/ZKSlider.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
+
+#include <algorithm>
+#include <string_view>
 
 // What the user does on the transport bar. Tempo and signature, locators, recording and synchronisation go on to the
 // editor and the application.
@@ -41,9 +46,24 @@ const ZKActionTable<SXTransportBarViewController>& SXTransportBarViewController:
     return actions;
 }
 
+namespace {
+
+/// They work on it also where a crash report lies in front.
+bool isForSong(ZKAction* action) {
+    const std::string_view names[] = {"SXTransportBarSetTempoAction", "SXTransportBarSetNumeratorAction",
+                                      "SXTransportBarSetDenominatorAction",
+                                      "SXToggleIsNoteAdaptionToTempoActiveAction"};
+    return action->getName() && std::ranges::find(names, action->getName()->getCStringView()) != std::end(names);
+}
+
+} // namespace
+
 void SXTransportBarViewController::performAction(ZKAction* action) {
     nameBarOfAction(action);
-    if (!getActions().perform(this, action))
+    SXZoroViewController* song = isForSong(action) ? SXCurrentWork::get()->getCurrentController() : nullptr;
+    if (song)
+        song->performAction(action);
+    else if (!getActions().perform(this, action))
         Inherited::performAction(action);
     if (action->getName() && action->getName()->isEqualToCString("SXToggleRecordingAction"))
         updateRecordButton(); // there may be nothing to record from

@@ -60,6 +60,9 @@ TEST_F(SXTransportBarTest, TellsWhichTrackHasItsVolume) {
 }
 
 TEST_F(SXTransportBarTest, WorksOnTheSongBehindACrashReport) {
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    ASSERT_TRUE(document->openFile(pathOf("Song.sar")));
+    const std::string former = folder.read("Song.sar");
     program->getApplication()->performAction(ZKAction::actionWithName("newBugReport"_zk));
     auto* bar = SXTransportBarController::getSharedController();
     bar->getWindow()->makeKeyAndOrderFront();
@@ -67,7 +70,13 @@ TEST_F(SXTransportBarTest, WorksOnTheSongBehindACrashReport) {
     field->setFloatValue(77);
     field->sendAction();
     EXPECT_NEAR(phrase()->getTimeTrack()->getFirstBarPosition()->getTempo(), 77, 0.01);
+
+    chooser.answer = {folder / "Report.zkbr"};
+    program->getApplication()->getActionTarget()->performAction(ZKAction::actionWithName("ZKSaveDocument"_zk));
+    EXPECT_FALSE(folder.read("Report.zkbr").empty()) << "the report is what the user sees in front";
+    EXPECT_TRUE(folder.read("Song.sar") == former);
     program->getApplication()->getDocuments()->getLastObject<ZKDocument>()->closeWindows();
+    document->clearUndoHistory();
 }
 
 // By a pad, while the mouse holds the field.
