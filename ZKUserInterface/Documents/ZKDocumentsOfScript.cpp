@@ -59,12 +59,14 @@ ZKDocumentsOfScript::Place* ZKDocumentsOfScript::findMeant(Use use) {
         const auto place = std::find_if(_places.rbegin(), _places.rend(), condition);
         return place == _places.rend() ? nullptr : &*place;
     };
+    Place* last = findLast([](const Place& place) { return place.state != State::Closed; });
     if (!isForFiles(use))
-        return findLast([](const Place& place) { return place.state != State::Closed; });
+        return last;
     Place* begun = findLast([](const Place& place) { return place.isForFiles && place.state != State::Closed; });
     if (begun && begun->state != State::HandedOver) // which takes no more
         return begun;
-    return _places.empty() ? nullptr : &_places.back();
+    const bool isOfUser = last && last->state == State::Open && !last->isOwn;
+    return last && !isOfUser ? last : _places.empty() ? nullptr : &_places.back();
 }
 
 ZKDocumentsOfScript::Answer ZKDocumentsOfScript::answer(Use use, const Place* place) const {
@@ -72,7 +74,7 @@ ZKDocumentsOfScript::Answer ZKDocumentsOfScript::answer(Use use, const Place* pl
         return Answer::Skip;
     if (place && place->state == State::HandedOver)
         return use == Use::Closes ? Answer::Skip : Answer::SkipAsHandedOver;
-    if (isFinishing(use) && _hasUserEdited && !(place && place->isOwn))
+    if (isFinishing(use) && (_hasUserEdited || _hasOpened) && !(place && place->isOwn))
         return Answer::Skip;
     const bool isThere = place ? findWindow(place->document) != nullptr : !_hasUserEdited || !findWindowInFront();
     if (isThere)
@@ -103,7 +105,8 @@ ZKDocumentsOfScript::Answer ZKDocumentsOfScript::prepareFor(Use use) {
 }
 
 void ZKDocumentsOfScript::turnTo(Place& place) {
-    place.isOwn |= !isFinishing(_use);
+    place.isOwn |= !isFinishing(_use) && !_hasOpened;
+    _hasOpened |= _use == Use::HandsOver;
     _meant = place.document;
     ZKWindow* window = findWindow(place.document);
     const bool isInFront = window == ZKApplication::getApplication()->getMainWindow(); // and no crash report
@@ -155,6 +158,7 @@ void ZKDocumentsOfScript::add(Place place) {
 
 // The user may have chosen several, which lie above what was in front.
 void ZKDocumentsOfScript::addOpened(ZKDocument* inFront, const std::vector<ZKRef<ZKDocument>>& formerlyAbove) {
+    _hasOpened = true;
     for (const ZKRef<ZKDocument>& document : findDocumentsAbove(_formerWindow))
         if (std::ranges::find(formerlyAbove, document) == formerlyAbove.end())
             add({.isOwn = true, .document = document});
@@ -187,6 +191,7 @@ void ZKDocumentsOfScript::followCommand() {
 }
 
 void ZKDocumentsOfScript::leaveOut() {
+    _hasOpened = true;
     _use = Use::None;
     _places.push_back({.state = State::LeftOut, .isOwn = true, .isForFiles = true});
 }
@@ -197,6 +202,7 @@ ZKDocumentsOfScript ZKDocumentsOfScript::lend() {
     ZKDocumentsOfScript lent;
     lent._places = std::exchange(_places, {});
     lent._hasUserEdited = _hasUserEdited;
+    lent._hasOpened = _hasOpened;
     return lent;
 }
 
@@ -204,5 +210,6 @@ void ZKDocumentsOfScript::takeBack(const ZKDocumentsOfScript& lent) {
     for (Place& place : std::exchange(_places, lent._places))
         add(std::move(place));
     _hasUserEdited |= lent._hasUserEdited;
+    _hasOpened |= lent._hasOpened;
     _formerWindow = findWindowInFront();
 }

@@ -294,7 +294,9 @@ TEST_F(ScriptingActionsBesideASongTest, SaveAndCloseHisSongOnlyForTheirOwnWorkOn
                                                   {editMix + saveAndClose, false},
                                                   {edit + change + saveAndClose, true},
                                                   {editMix + change + saveAndClose, false},
-                                                  {editMix + close + change + saveAndClose, true},
+                                                  {editMix + close + change + saveAndClose, false},
+                                                  {editMix + close + saveAndClose, false},
+                                                  {change + editMix + close + saveAndClose, true},
                                                   {edit + addToMix + saveAndClose, true},
                                                   {change + edit + saveAndClose, true}};
     for (const bool wasMadeBefore : {false, true}) {
@@ -491,13 +493,31 @@ TEST_F(ScriptingActionsBesideASongTest, WorkOnEachOfSeveralSongsThatTheUserChoos
     const std::string own = folder.read("Song.sar"), one = folder.read("One.sar"), two = folder.read("Two.sar");
     showSong(document);
     chooser.answer = {folder / "One.sar", folder / "Two.sar"};
-    run("{ action = ZKOpenDocument; }, " + change + saveAndClose + ", " + change + saveAndClose);
+    run("{ action = ZKOpenDocument; }, " + change + saveAndClose + ", " + change + saveAndClose + ", " +
+        "{ action = ZKSaveDocument; }, " + close); // for a third one, which he hasn't chosen
     EXPECT_EQ(folder.read("Batch.log"), "");
     EXPECT_TRUE(folder.read("One.sar") != one);
     EXPECT_TRUE(folder.read("Two.sar") != two);
     EXPECT_TRUE(folder.read("Song.sar") == own);
     EXPECT_EQ(getTempo(document), tempo);
     EXPECT_TRUE(application->getDocuments()->containsObjectIdenticalTo(document));
+}
+
+TEST_F(ScriptingActionsBesideASongTest, GiveTheUserEachOfTheirSongsToEdit) {
+    const std::string makeSong = "{ action = ZKNewDocument; }, " + addToMix;
+    const std::string editSong = "{ action = RunArrangementForUserEditing; }, " + close;
+    run("{ action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; }, " + makeSong + makeSong + editSong +
+        editSong + "{ action = SetConfigurationParameters; }");
+    for (const int32_t count : {4, 3}) {
+        EXPECT_TRUE(application->isEditingProcessedSoundfile());
+        ASSERT_EQ(application->getDocuments()->getCount(), count);
+        const ZKRef<ZKDocument> song = application->getDocuments()->getLastObject<ZKDocument>();
+        song->clearUndoHistory();
+        answer("OK");
+        song->closeWindows();
+    }
+    EXPECT_FALSE(application->isEditingProcessedSoundfile());
+    EXPECT_EQ(folder.read("Batch.log"), "");
 }
 
 TEST_F(ScriptingActionsBesideASongTest, WorkOnTheSongBehindACrashReport) {
