@@ -24,9 +24,9 @@ enum class ZKUseOfDocuments : uint8_t {
 ///
 /// What the script opens lies on top of a stack until the script closes it, also where it was left out, as it was made
 /// before, or handed to the user. A command means the top one, and a file the last one that was begun for files; it is
-/// skipped where that was left out or handed over, and ends the script where the user has closed it. To save and to close
-/// are only for what the script has opened, or had worked on before it opened anything, once it has done so or the user
-/// has edited a recording.
+/// skipped where that was left out or handed over, and ends the script where the user has closed it. Once the script has
+/// opened one, or the user has edited a recording, to save and to close are only for what the script has opened, or had
+/// worked on before.
 class ZKDocumentsOfScript {
 public:
     using Use = ZKUseOfDocuments;
