@@ -5,6 +5,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKBusyCursor.h"
+#include "ZKUserInterface/Documents/ZKActionQueue.h"
 #include "ZKUserInterface/Documents/ZKDocument.h"
 #include "ZKUserInterface/Windows/ZKTypedText.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
@@ -33,6 +34,7 @@ void ZKApplication::addDocument(ZKDocument* aDocument) {
          ZKEach<ZKViewController>(ZKList::createWithList(document->getWindowControllers())))
         controller->showWindow();
     document->didShowWindows();
+    ZKActionQueue::noteOpenedDocument(document);
 }
 
 void ZKApplication::removeDocument(ZKDocument* aDocument) {
@@ -90,6 +92,7 @@ bool ZKApplication::openDocumentWithFilePath(ZKFilePath* path) {
     if (const ZKRef<ZKDocument> document = getDocumentForFilePath(path)) {
         showPresentFile(document);
         document->showWindows();
+        ZKActionQueue::noteOpenedDocument(document);
         return true;
     }
     if (!isThere(path)) {

@@ -300,6 +300,11 @@ ZKDocument* ZKActionQueue::getDocumentOfAction() {
     return queue ? queue->_documents.getMeant() : nullptr;
 }
 
+void ZKActionQueue::noteOpenedDocument(ZKDocument* document) {
+    if (ZKActionQueue* queue = getActingQueue())
+        queue->_documents.noteOpened(document);
+}
+
 void ZKActionQueue::leaveOutDocumentOfAction() {
     if (ZKActionQueue* queue = getActingQueue())
         queue->_documents.leaveOut();

@@ -35,6 +35,8 @@ public:
     static void endScriptOfAction(ZKString* reason);
     /// The one that the present action of a script means, or null.
     static ZKDocument* getDocumentOfAction();
+    /// To be called for each one that is opened, or shown as it was open already.
+    static void noteOpenedDocument(ZKDocument* document);
     /// Said by an action that leaves out the document it should bring, as that was made before: the next ones are meant
     /// for it, and not for what is in front.
     static void leaveOutDocumentOfAction();

@@ -35,17 +35,6 @@ ZKWindow* findWindow(const ZKDocument* document) {
 
 ZKWindow* findWindowInFront() { return ZKApplication::getApplication()->findDocumentWindow(); }
 
-/// The foremost one last. All where there is no window.
-std::vector<ZKRef<ZKDocument>> findDocumentsAbove(ZKWindow* window) {
-    ZKList* windows = ZKWindow::getOpenWindows();
-    std::vector<ZKRef<ZKDocument>> documents;
-    for (int32_t index = window ? windows->getIndexOfObjectIdenticalTo(window) : windows->getCount(); index > 0;
-         --index)
-        if (ZKDocument* document = getDocument(windows->getObjectAtIndex<ZKWindow>(index - 1)))
-            documents.emplace_back(document);
-    return documents;
-}
-
 bool isForUser(const ZKDocument* document) {
     return document && ZKApplication::getApplication()->isLeftToUserByScript(document);
 }
@@ -87,7 +76,6 @@ ZKDocumentsOfScript::Answer ZKDocumentsOfScript::prepareFor(Use use) {
     _use = use;
     _meant = nullptr;
     _formerWindow = findWindowInFront();
-    _formerDocumentsAbove = findDocumentsAbove(_formerWindow);
     if (use == Use::LetsEdit)
         noteEdit();
     if (!isForOpenDocument(use))
@@ -156,17 +144,14 @@ void ZKDocumentsOfScript::add(Place place) {
     _places.push_back(std::move(place));
 }
 
-// The user may have chosen several, which lie above what was in front.
-void ZKDocumentsOfScript::addOpened(ZKDocument* inFront, const std::vector<ZKRef<ZKDocument>>& formerlyAbove) {
+void ZKDocumentsOfScript::noteOpened(ZKDocument* document) {
+    if (!isOpening(_use))
+        return;
     _hasOpened = true;
-    for (const ZKRef<ZKDocument>& document : findDocumentsAbove(_formerWindow))
-        if (std::ranges::find(formerlyAbove, document) == formerlyAbove.end())
-            add({.isOwn = true, .document = document});
-    add({.isOwn = true, .isForFiles = _use == Use::Begins, .document = inFront}); // maybe it was there already
+    add({.isOwn = true, .isForFiles = _use == Use::Begins, .document = document});
 }
 
 void ZKDocumentsOfScript::followCommand() {
-    const std::vector<ZKRef<ZKDocument>> formerlyAbove = std::exchange(_formerDocumentsAbove, {});
     for (Place& place : _places)
         if (isForUser(place.document)) {
             place.state = State::HandedOver;
@@ -179,10 +164,10 @@ void ZKDocumentsOfScript::followCommand() {
     ZKDocument* inFront = window ? getDocument(window) : nullptr;
     if (!inFront || isForUser(inFront))
         return;
-    if (isOpening(_use))
-        return addOpened(inFront, formerlyAbove);
     if (window == _formerWindow)
         return;
+    if (isOpening(_use))
+        return noteOpened(inFront);
     const Place* present = findMeant(Use::WorksOn);
     if (!present)
         _places.insert(_places.begin(), {.document = inFront});

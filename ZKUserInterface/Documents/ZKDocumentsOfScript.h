@@ -24,9 +24,9 @@ enum class ZKUseOfDocuments : uint8_t {
 ///
 /// What the script opens lies on top of a stack until the script closes it, also where it was left out, as it was made
 /// before, or handed to the user. A command means the top one, and a file the last one that was begun for files; it is
-/// skipped where that was left out or handed over, and ends the script where the user has closed it. Once the script has
-/// opened one, or the user has edited a recording, to save and to close are only for what the script has opened, or had
-/// worked on before.
+/// skipped where that was left out or handed over, and ends the script where the user has closed it. Once the script
+/// has opened one, or the user has edited a recording, to save and to close are only for what the script has opened, or
+/// had worked on before.
 class ZKDocumentsOfScript {
 public:
     using Use = ZKUseOfDocuments;
@@ -38,6 +38,8 @@ public:
     ZKDocument* getMeant() const { return _meant; }
     /// To be called when the script begins, and after each of its commands.
     void followCommand();
+    /// To be called for each one that the present command opens, or shows as it was open already.
+    void noteOpened(ZKDocument* document);
     /// To be called by a command in place of opening one, as that was made before.
     void leaveOut();
     /// To be called after the script has waited for the user.
@@ -71,13 +73,11 @@ private:
     bool noteClosed(State state);
     void takeOffClosed();
     void add(Place place);
-    void addOpened(ZKDocument* inFront, const std::vector<ZKRef<ZKDocument>>& formerlyAbove);
 
     std::vector<Place> _places;
     bool _hasUserEdited = false; ///< a recording
     bool _hasOpened = false;     ///< a document of its own, or handed one over
     ZKRef<ZKDocument> _meant;
     Use _use = Use::None;
-    ZKRef<ZKWindow> _formerWindow;                        ///< in front before the command
-    std::vector<ZKRef<ZKDocument>> _formerDocumentsAbove; ///< which may be minimised
+    ZKRef<ZKWindow> _formerWindow; ///< in front before the command
 };
