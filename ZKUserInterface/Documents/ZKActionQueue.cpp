@@ -235,7 +235,10 @@ void ZKActionQueue::performNextAction() {
         const ZKRef<ZKResponder> target = application->getActionTarget();
         target->performAction(action);
     } else if (answer == Answer::SkipAsHandedOver) {
-        logSkippedAction();
+        logSkippedAction("%@ has been skipped: until ZKCloseDocument, actions are for the document that the user has "
+                         "edited.");
+    } else if (answer == Answer::SkipAsOfUser) {
+        logSkippedAction("%@ has been skipped: the script has opened others, and this document is the user's.");
     } else if (answer == Answer::End) {
         failForClosedDocument();
     }
@@ -244,10 +247,9 @@ void ZKActionQueue::performNextAction() {
 }
 
 // Once is enough for whoever has written the script.
-void ZKActionQueue::logSkippedAction() {
+void ZKActionQueue::logSkippedAction(const char* format) {
     if (!std::exchange(_hasLoggedSkippedAction, true))
-        log("%@ has been skipped: until ZKCloseDocument, actions are for the document that the user has edited.",
-            getCurrentAction()->getName());
+        logFailure(ZKString::createWithFormat(format, getCurrentAction()->getName()));
 }
 
 // The log is all for a script that runs by itself: nobody may be there to answer.

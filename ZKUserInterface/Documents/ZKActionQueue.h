@@ -91,7 +91,7 @@ private:
     enum State { Ended, Acts, WaitsForUser, WaitsForScript };
 
     void runNextAction();
-    void logSkippedAction();
+    void logSkippedAction(const char* format);
     void failForClosedDocument();
     State getStateAfterAction() const;
     void continueCaller();

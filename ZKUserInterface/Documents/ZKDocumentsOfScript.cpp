@@ -64,7 +64,7 @@ ZKDocumentsOfScript::Answer ZKDocumentsOfScript::answer(Use use, const Place* pl
     if (place && place->state == State::HandedOver)
         return use == Use::Closes ? Answer::Skip : Answer::SkipAsHandedOver;
     if (isFinishing(use) && (_hasUserEdited || _hasOpened) && !(place && place->isOwn))
-        return Answer::Skip;
+        return place && place->isBorrowed ? Answer::SkipAsOfUser : Answer::Skip;
     const bool isThere = place ? findWindow(place->document) != nullptr : !_hasUserEdited || !findWindowInFront();
     if (isThere)
         return Answer::Perform;
@@ -93,7 +93,8 @@ ZKDocumentsOfScript::Answer ZKDocumentsOfScript::prepareFor(Use use) {
 }
 
 void ZKDocumentsOfScript::turnTo(Place& place) {
-    place.isOwn |= !isFinishing(_use) && !_hasOpened;
+    if (!isFinishing(_use))
+        (_hasOpened ? place.isBorrowed : place.isOwn) = true;
     _hasOpened |= _use == Use::HandsOver;
     _meant = place.document;
     ZKWindow* window = findWindow(place.document);

@@ -30,7 +30,7 @@ enum class ZKUseOfDocuments : uint8_t {
 class ZKDocumentsOfScript {
 public:
     using Use = ZKUseOfDocuments;
-    enum class Answer { Perform, Skip, SkipAsHandedOver, End };
+    enum class Answer { Perform, Skip, SkipAsHandedOver, SkipAsOfUser, End };
 
     /// To be called before each command.
     Answer prepareFor(Use use);
@@ -60,7 +60,8 @@ private:
     };
     struct Place {
         State state = State::Open;
-        bool isOwn = false; ///< the script has opened it, or worked on it
+        bool isOwn = false;      ///< the script has opened it, or worked on it
+        bool isBorrowed = false; ///< worked on only once the script had opened others
         bool isForFiles = false;
         bool isOlderThanEdit = false; ///< the user has edited a recording since
         ZKRef<ZKDocument> document;   ///< while it is open

@@ -318,11 +318,14 @@ TEST_F(ScriptingActionsBesideASongTest, SaveAndCloseHisSongOnlyForTheirOwnWorkOn
             EXPECT_EQ(folder.read("His.sar") != former, isTheirs);
             EXPECT_EQ(application->getDocuments()->containsObjectIdenticalTo(song), !isTheirs);
             EXPECT_EQ(ZKActionQueue::getRunningQueue(), nullptr);
+            const bool hasSkipped = folder.read("Batch.log").find(" has been skipped: ") != std::string::npos;
+            EXPECT_EQ(ZKTask::getCurrentTask()->getTerminationStatus(), hasSkipped ? EXIT_FAILURE : EXIT_SUCCESS);
+            EXPECT_FALSE(isTheirs && hasSkipped);
+            ZKTask::getCurrentTask()->setTerminationStatus(EXIT_SUCCESS);
             song->clearUndoHistory();
             song->closeWindows();
         }
     }
-    EXPECT_EQ(ZKTask::getCurrentTask()->getTerminationStatus(), EXIT_SUCCESS);
 }
 
 TEST_F(ScriptingActionsBesideASongTest, GoOnWithTheSongThatTheyMeanAfterAnArrangementThatWasMadeBefore) {
@@ -492,6 +495,8 @@ TEST_F(ScriptingActionsBesideASongTest, WorkOnEachOfSeveralSongsThatTheUserChoos
     ASSERT_TRUE(document->save());
     const std::string own = folder.read("Song.sar"), one = folder.read("One.sar"), two = folder.read("Two.sar");
     showSong(document);
+    chooser.answer = {folder / "One.sar"};
+    run("{ action = ZKOpenDocument; }"); // where it lies in front already
     chooser.answer = {folder / "One.sar", folder / "Two.sar"};
     run("{ action = ZKOpenDocument; }, " + change + saveAndClose + ", " + change + saveAndClose + ", " +
         "{ action = ZKSaveDocument; }, " + close); // for a third one, which he hasn't chosen
@@ -540,9 +545,12 @@ TEST_F(ScriptingActionsBesideASongTest, LeaveASongAloneThatTheUserHasMinimised) 
     showSong(other); // which remains the foremost one
     application->setMainWindow(document->getArrangementController()->getWindow());
     chooser.answer = {folder / "One.sar"};
-    run("{ action = ZKOpenDocument; }, " + change + saveAndClose + ", " + change);
+    run("{ action = ZKOpenDocument; }, " + change + saveAndClose + ", " + change + saveAndClose);
     EXPECT_EQ(getTempo(other), otherTempo);
     EXPECT_NEAR(getTempo(document), tempo / 2, 0.1);
+    EXPECT_TRUE(application->getDocuments()->containsObjectIdenticalTo(document));
+    EXPECT_EQ(folder.read("Batch.log"),
+              "ZKSaveDocument has been skipped: the script has opened others, and this document is the user's.\n");
 }
 
 TEST_F(ScriptingActionsBesideASongTest, KeepTheirFirstArrangementWhereTheyCloseTheSecondOneThatTheUserHasEdited) {
