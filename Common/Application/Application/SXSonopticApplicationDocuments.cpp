@@ -9,6 +9,7 @@
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "Platform/OwnFiles.h"
 #include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/Files/ZKLostDisk.h"
 #include "ZKFoundation/Files/ZKNewFileType.h"
 #include "ZKFoundation/Files/ZKSameFile.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -217,8 +218,12 @@ SXArrangementDocument* SXSonopticApplication::getDocumentWithFilePath(ZKFilePath
 }
 
 ZKDocument* SXSonopticApplication::getDocumentForFilePath(ZKFilePath* path) {
+    const auto isAt = [path](ZKFilePath* other) {
+        return path->isEqual(other) ||
+               (ZKCanLookInto(other->getDirectory(), platform::shortWait) && ZKIsSameFile(other, path));
+    };
     for (SXArrangementDocument* document : ZKEach<SXArrangementDocument>(getArrangementDocuments()))
-        if (document->getFilePath() && ZKIsSameFile(document->getFilePath(), path))
+        if (document->getFilePath() && isAt(document->getFilePath()))
             return document;
     return nullptr;
 }

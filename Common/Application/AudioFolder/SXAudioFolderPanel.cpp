@@ -11,6 +11,7 @@
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/Files/ZKLostDisk.h"
 #include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
@@ -91,7 +92,7 @@ public:
 
 private:
     static std::optional<platform::FileIdentity> getIdentity(ZKFilePath* path) {
-        return SXSourceWavePool::isOutsideFileArchive(path)
+        return SXSourceWavePool::isOutsideFileArchive(path) && ZKCanLookInto(path->getDirectory(), platform::shortWait)
                    ? platform::fileIdentity(path->getPosixPath()->getUTF8String())
                    : std::nullopt;
     }

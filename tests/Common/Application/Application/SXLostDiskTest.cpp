@@ -51,14 +51,20 @@ TEST_F(SXLostDiskTest, KeepsASongAtHomeThatIsSavedWhileItsServerDoesNotAnswer) {
     ASSERT_TRUE(document->importSoundFile(writeMelody("Server/Bass.wav")));
     document->setFilePath(pathOf("Server/Song.sar"));
     ASSERT_TRUE(document->save());
-    phrase->getTrackAtIndex(0)->setName("Solo"_zk);
-    phrase->getUndoManager()->closeCurrentFrame();
+    std::filesystem::copy(folder / "Server/Song.sar", folder / "Home/Former.sar");
     Child child([&] {
         hangFolderWithItsFiles(folder / "Server");
-        answer("OK");
-        return !document->saveAs();
+        for (ZKString* name : {"Duo"_zk, "Solo"_zk}) {
+            phrase->getTrackAtIndex(0)->setName(name);
+            phrase->getUndoManager()->closeCurrentFrame();
+            answer("OK");
+            if (document->saveAs())
+                return false;
+        }
+        return !application->getDocumentForFilePath(pathOf("Home/Former.sar"));
     });
     EXPECT_TRUE(child.succeeds());
+    EXPECT_FALSE(std::filesystem::exists(folder / "Home/Song (unsaved changes 2).sar"));
     const ZKRef<SXArrangementDocument> copy = ZKNew<SXArrangementDocument>();
     ASSERT_TRUE(copy->readFromFile(pathOf("Home/Song (unsaved changes).sar")));
     EXPECT_EQ(copy->getArrangement()->getTrackAtIndex(0)->getName()->getUTF8String(), "Solo");
