@@ -243,6 +243,7 @@ void SXTransportBarViewController::showNoArrangement() {
     for (ZKControl* text :
          std::initializer_list<ZKControl*>{_tempoField, _numeratorField, _denominatorField, _info1Field, _info2Field})
         showText(text, ""_zk);
+    nameVolume();
 }
 
 void SXTransportBarViewController::updateClick() {
