@@ -62,7 +62,7 @@ ZKDocumentsOfScript::Answer ZKDocumentsOfScript::answer(Use use, const Place* pl
     if (place && place->state == State::LeftOut)
         return Answer::Skip;
     if (place && place->state == State::HandedOver)
-        return use == Use::Closes ? Answer::Skip : Answer::SkipAsHandedOver;
+        return isFinishing(use) ? Answer::Skip : Answer::SkipAsHandedOver;
     if (isFinishing(use) && (_hasUserEdited || _hasOpened) && !(place && place->isOwn))
         return place && place->isBorrowed ? Answer::SkipAsOfUser : Answer::Skip;
     const bool isThere = place ? findWindow(place->document) != nullptr : !_hasUserEdited || !findWindowInFront();

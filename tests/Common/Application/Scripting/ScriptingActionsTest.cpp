@@ -320,7 +320,7 @@ TEST_F(ScriptingActionsBesideASongTest, SaveAndCloseHisSongOnlyForTheirOwnWorkOn
             EXPECT_EQ(ZKActionQueue::getRunningQueue(), nullptr);
             const bool hasSkipped = folder.read("Batch.log").find(" has been skipped: ") != std::string::npos;
             EXPECT_EQ(ZKTask::getCurrentTask()->getTerminationStatus(), hasSkipped ? EXIT_FAILURE : EXIT_SUCCESS);
-            EXPECT_FALSE(isTheirs && hasSkipped);
+            EXPECT_EQ(hasSkipped, !isTheirs && actions.find(change) != std::string::npos);
             ZKTask::getCurrentTask()->setTerminationStatus(EXIT_SUCCESS);
             song->clearUndoHistory();
             song->closeWindows();
