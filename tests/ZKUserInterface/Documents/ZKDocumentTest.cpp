@@ -243,41 +243,30 @@ TEST_F(ZKDocumentTest, IsKeptElsewhereWhenItIsSavedWhileItsDiskDoesNotAnswer) {
     }
 }
 
-TEST_F(ZKDocumentTest, LeavesNoCopyBehindOnceItIsSavedOnADiskThatAnswersAgain) {
+// Who goes back to what lies there may want to bring in his own changes from the copy.
+TEST_F(ZKDocumentTest, KeepsACopyOnlyOfChangesThatAreNotSavedOnceTheirDiskAnswersAgain) {
     setenv("HOME", product.folder.path().c_str(), 1);
-    product.write("Server/Air.txt", "Air");
-    ASSERT_TRUE(document->openFile(product.pathOf("Server/Air.txt")));
-    document->edit("Hymn"_zk);
-    Child child([&] {
-        hangFolderWithItsFiles(product.folder / "Server");
-        answerAlert(desktop, "OK", [&] { document->save(); });
-        const bool isKept = product.folder.read("Air (unsaved changes).txt") == "Hymn";
-        letHangingFolderAnswer();
-        return isKept && document->save();
-    });
-    EXPECT_TRUE(child.succeeds());
-    EXPECT_EQ(product.folder.read("Server/Air.txt"), "Hymn");
-    EXPECT_FALSE(std::filesystem::exists(product.folder / "Air (unsaved changes).txt"));
-}
-
-// He looks at what lies there, and may want to bring in his own changes from the copy.
-TEST_F(ZKDocumentTest, KeepsTheCopyOfChangesThatHeHasRevertedOnceItsDiskAnswersAgain) {
-    setenv("HOME", product.folder.path().c_str(), 1);
-    product.write("Server/Air.txt", "Air");
-    ASSERT_TRUE(document->openFile(product.pathOf("Server/Air.txt")));
-    document->edit("Hymn"_zk);
-    Child child([&] {
-        hangFolderWithItsFiles(product.folder / "Server");
-        answerAlert(desktop, "OK", [&] { document->save(); });
-        letHangingFolderAnswer();
-        answer("Revert");
-        const bool isReverted = document->revert();
-        document->edit("March"_zk);
-        return isReverted && document->save();
-    });
-    EXPECT_TRUE(child.succeeds());
-    EXPECT_EQ(product.folder.read("Server/Air.txt"), "March");
-    EXPECT_EQ(product.folder.read("Air (unsaved changes).txt"), "Hymn");
+    for (const bool isReverted : {false, true}) {
+        SCOPED_TRACE(isReverted);
+        product.write("Server/Air.txt", "Air");
+        ASSERT_TRUE(document->openFile(product.pathOf("Server/Air.txt")));
+        document->edit("Hymn"_zk);
+        Child child([&] {
+            hangFolderWithItsFiles(product.folder / "Server");
+            answerAlert(desktop, "OK", [&] { document->save(); });
+            const bool isKept = product.folder.read("Air (unsaved changes).txt") == "Hymn";
+            letHangingFolderAnswer();
+            if (isReverted) {
+                answer("Revert");
+                document->revert();
+                document->edit("March"_zk);
+            }
+            return isKept && document->save();
+        });
+        EXPECT_TRUE(child.succeeds());
+        EXPECT_EQ(product.folder.read("Server/Air.txt"), isReverted ? "March" : "Hymn");
+        EXPECT_EQ(std::filesystem::exists(product.folder / "Air (unsaved changes).txt"), isReverted);
+    }
 }
 
 TEST_F(ZKDocumentTest, ReplacesNothingThatIsSavedWhileItPreparesItsFile) {
