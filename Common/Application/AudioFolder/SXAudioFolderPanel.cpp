@@ -70,7 +70,8 @@ bool isSoundFile(ZKFilePath* path) {
 
 ZKRef<ZKList> findSoundFiles(ZKFilePath* folder) {
     ZKRef<ZKList> soundFiles = ZKNew<ZKList>();
-    for (ZKFilePath* path : ZKEach<ZKFilePath>(SXGetSortedFolderContent(folder)))
+    const bool canLook = folder && ZKCanLookInto(folder->getDirectory(), platform::shortWait);
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(canLook ? SXGetSortedFolderContent(folder) : nullptr))
         if (isSoundFile(path))
             soundFiles->addObject(path);
     return soundFiles;

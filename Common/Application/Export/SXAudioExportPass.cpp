@@ -29,7 +29,9 @@ public:
         for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(SXSourceWavePool::getSharedPool()->getSourceWaves()))
             if (ZKSoundFile* file = sourceWave->getSoundFile(); file && sourceWave->getWaveSegments()->getCount() > 0) {
                 ZKSoundFileClient* client = file->addClient();
-                _sounds.push_back({sourceWave, file, client, client->getDropoutCount(), getVersions(file)});
+                const bool doesAnswer = sourceWave->canLookAtSoundFile(platform::shortWait);
+                _sounds.push_back({sourceWave, file, client, client->getDropoutCount(),
+                                   doesAnswer ? std::optional(getVersions(file)) : std::nullopt});
             }
     }
     ~PlayedSounds() {
@@ -42,8 +44,8 @@ public:
     /// what was put in its place is not heard yet.
     ZKString* describeChange(const SXArrangement* arrangement) const {
         const auto sound = std::ranges::find_if(_sounds, [arrangement](const Sound& each) {
-            return getVersions(each.file) != each.versions && !each.file->isReplaced() &&
-                   isHeard(each.sourceWave, arrangement) && each.sourceWave->hasOtherSoundFile();
+            return each.versions && isHeard(each.sourceWave, arrangement) && getVersions(each.file) != *each.versions &&
+                   !each.file->isReplaced() && each.sourceWave->hasOtherSoundFile();
         });
         return describe(sound, "Sound file %@ has changed meanwhile. Please export again.");
     }
@@ -70,7 +72,7 @@ private:
         ZKRef<ZKSoundFile> file;
         ZKRef<ZKSoundFileClient> client;
         int32_t dropoutCount;
-        Versions versions;
+        std::optional<Versions> versions; ///< none of another song's on a lost disk, say
     };
 
     static bool isHeard(SXSourceWave* sound, const SXArrangement* arrangement) {
