@@ -152,6 +152,16 @@ ZKAction* ZKActionQueue::getCurrentAction() const {
     return isAction ? _actions->getObjectAtIndex<ZKAction>(_currentIndex) : nullptr;
 }
 
+bool ZKActionQueue::isToSaveNext() const {
+    using Use = ZKUseOfDocuments;
+    for (int32_t index = _currentIndex + 1; index < _actions->getCount(); ++index) {
+        const Use use = ZKApplication::getApplication()->getUseOfDocuments(_actions->getObjectAtIndex<ZKAction>(index));
+        if (use != Use::None && use != Use::WorksOn)
+            return use == Use::Saves;
+    }
+    return false;
+}
+
 bool ZKActionQueue::hasWorkLeft() const {
     for (int32_t index = _currentIndex + 1; index < getActions()->getCount(); ++index)
         if (!_actions->getObjectAtIndex<ZKAction>(index)->getName()->isEqual("ZKTerminateApplication"_zk))

@@ -4,6 +4,7 @@
 #include "Platform/Shell.h"
 #include "Platform/Storing.h"
 #include "ZKFoundation/Files/ZKFileVersion.h"
+#include "ZKFoundation/Files/ZKLostDisk.h"
 #include "ZKFoundation/Files/ZKWritingFailure.h"
 #include "ZKFoundation/Runtime/ZKCaughtException.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -323,14 +324,18 @@ ZKFilePath* ZKDocument::createFileForCopy(ZKFilePath* folder, ZKFilePath* neighb
 
 // -- Reading the file again
 
-bool ZKDocument::canRevert() { return _filePath && (isDocumentEdited() || (allowsUndo() && hasFileChanged())); }
+bool ZKDocument::canRevert() {
+    return _filePath &&
+           (isDocumentEdited() ||
+            (allowsUndo() && ZKCanLookInto(_filePath->getDirectory(), platform::shortWait) && hasFileChanged()));
+}
 
 // The way back of earlier edits leads to the former objects, which stay when the file can't be read.
 bool ZKDocument::revert() {
     const int32_t answer = getApplication()->askRevert(this);
     if (answer != ZKApplication::Revert)
         return answer == ZKApplication::NothingToRevert;
-    if (isFileMissing()) {
+    if (!ZKCanLookInto(_filePath->getDirectory()) || isFileMissing()) {
         reportFailure("Revert", "%s is no longer where it was opened. Its disk may be missing.");
         return false;
     }

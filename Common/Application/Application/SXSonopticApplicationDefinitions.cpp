@@ -241,9 +241,12 @@ bool SXSonopticApplication::asksForChanges() const {
     return _scripting.checksChangedDocuments || (_scripting.isCheckInherited && queue && queue->isWaiting());
 }
 
-// A script may want to close what it has changed, but not what the user had.
+// A script may want to close what it has changed, but not what the user had. What he closes himself it can't save any
+// more.
 int32_t SXSonopticApplication::askSaveChanges(ZKDocument* document) {
-    return asksForChanges() || _scripting.unsavedDocuments->containsObjectIdenticalTo(document)
+    const ZKActionQueue* queue = isLeftToUserByScript(document) ? ZKActionQueue::getRunningQueue() : nullptr;
+    return asksForChanges() || (queue && queue->isToSaveNext()) ||
+                   _scripting.unsavedDocuments->containsObjectIdenticalTo(document)
                ? Inherited::askSaveChanges(document)
                : int32_t{Discard};
 }

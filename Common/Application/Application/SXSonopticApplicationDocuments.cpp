@@ -74,6 +74,13 @@ ZKFilePath* findSongItself(ZKFilePath* path) {
 bool SXSonopticApplication::openDocumentWithFilePath(ZKFilePath* path) {
     if (!_hasFinishedLaunching)
         return false;
+    if (!ZKCanLookInto(path->getDirectory())) {
+        runAlertPanel(ZKLocalizedString("Open", "Application"),
+                      ZKString::createWithFormatString(
+                          ZKLocalizedString("%@ can't be opened. Its disk doesn't answer.", "Application"),
+                          path->getLastPathComponent()));
+        return false;
+    }
     ZKFileType* type = path->getFileType();
     if (type->isEqual(getHTMLFileType())) {
         showHelpPage(path);

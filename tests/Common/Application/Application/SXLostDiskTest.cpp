@@ -61,13 +61,25 @@ TEST_F(SXLostDiskTest, KeepsASongAtHomeThatIsSavedWhileItsServerDoesNotAnswer) {
             if (document->saveAs())
                 return false;
         }
-        return !application->getDocumentForFilePath(pathOf("Home/Former.sar"));
+        return document->canRevert() && !application->getDocumentForFilePath(pathOf("Home/Former.sar"));
     });
     EXPECT_TRUE(child.succeeds());
     EXPECT_FALSE(std::filesystem::exists(folder / "Home/Song (unsaved changes 2).sar"));
     const ZKRef<SXArrangementDocument> copy = ZKNew<SXArrangementDocument>();
     ASSERT_TRUE(copy->readFromFile(pathOf("Home/Song (unsaved changes).sar")));
     EXPECT_EQ(copy->getArrangement()->getTrackAtIndex(0)->getName()->getUTF8String(), "Solo");
+}
+
+TEST_F(SXLostDiskTest, SaysThatASongCannotBeOpenedWhileItsServerDoesNotAnswer) {
+    std::filesystem::create_directory(folder / "Server");
+    ASSERT_TRUE(document->writeToFile(pathOf("Server/Song.sar")));
+    Child child([&] {
+        hangFolderWithItsFiles(folder / "Server");
+        answer("OK");
+        return !application->openDocumentWithFilePath(pathOf("Server/Song.sar")) &&
+               takeQuestions() == std::vector<std::string>{"Song.sar can't be opened. Its disk doesn't answer."};
+    });
+    EXPECT_TRUE(child.succeeds());
 }
 
 TEST_F(SXLostDiskTest, LeavesASongAloneThatHasOnlyASoundThere) {

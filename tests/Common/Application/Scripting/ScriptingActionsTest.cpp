@@ -1383,4 +1383,24 @@ TEST_F(ScriptingActionsTest, KeepWhatTheUserChangesWhileTheyWait) {
     EXPECT_TRUE(application->getDocuments()->containsObjectIdenticalTo(document));
 }
 
+TEST_F(ScriptingActionsTest, LetTheUserSaveWhatTheyWereToSaveOnceHeHasClosedIt) {
+    writeMelody("Voice.wav");
+    const std::string edit = R"({ action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; },
+                                { action = ProcessSoundfile; sourceSoundfile = "@/Voice.wav";
+                                  destinationSoundfile = "@/New.wav"; shouldAllowUserEditing = 1; }, )";
+    for (const bool isToBeSaved : {false, true}) {
+        run(edit + (isToBeSaved ? "{ action = ZKSaveDocument; }, " : "") + "{ action = ZKCloseDocument; }");
+        const ZKRef<SXArrangementDocument> result =
+            application->getArrangementDocuments()->getLastObject<SXArrangementDocument>();
+        result->getArrangement()->addNewTrack();
+        result->getUndoManager()->closeCurrentFrame();
+        if (isToBeSaved)
+            answer("Discard");
+        EXPECT_TRUE(result->shouldCloseDocument(nullptr));
+        answer("OK");
+        result->closeWindows();
+        EXPECT_THAT(takeQuestions(), SizeIs(isToBeSaved ? 2 : 1));
+    }
+}
+
 } // namespace
