@@ -152,14 +152,14 @@ ZKAction* ZKActionQueue::getCurrentAction() const {
     return isAction ? _actions->getObjectAtIndex<ZKAction>(_currentIndex) : nullptr;
 }
 
-bool ZKActionQueue::isToSaveNext() const {
+bool ZKActionQueue::isToSaveNext() {
     using Use = ZKUseOfDocuments;
     for (int32_t index = _currentIndex + 1; index < _actions->getCount(); ++index) {
         const Use use = ZKApplication::getApplication()->getUseOfDocuments(_actions->getObjectAtIndex<ZKAction>(index));
         if (use != Use::None && use != Use::WorksOn)
-            return use == Use::Saves;
+            return use == Use::Saves && !_documents.hasOwnToSave();
     }
-    return false;
+    return _caller && _caller->isToSaveNext();
 }
 
 bool ZKActionQueue::hasWorkLeft() const {

@@ -70,7 +70,7 @@ public:
     ZKList* getActions() const;
     ZKAction* getCurrentAction() const;
     /// Whether it saves what the user edits now: before it opens, closes or lets him edit another document.
-    bool isToSaveNext() const;
+    bool isToSaveNext();
     /// What an application lets its scripts set. To be given when this one runs another, which may set it, too.
     void keepSettings(std::function<void()> takeBack) { _takeBackSettings = std::move(takeBack); }
     /// Said by an action that the next one must wait for.

@@ -92,6 +92,11 @@ ZKDocumentsOfScript::Answer ZKDocumentsOfScript::prepareFor(Use use) {
     return result;
 }
 
+bool ZKDocumentsOfScript::hasOwnToSave() {
+    const Place* place = findMeant(Use::Saves);
+    return place && place->state == State::Open && place->isOwn;
+}
+
 void ZKDocumentsOfScript::turnTo(Place& place) {
     if (!isFinishing(_use))
         (_hasOpened ? place.isBorrowed : place.isOwn) = true;

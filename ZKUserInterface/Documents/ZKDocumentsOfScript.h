@@ -34,6 +34,8 @@ public:
 
     /// To be called before each command.
     Answer prepareFor(Use use);
+    /// Whether what is saved next is one of its own, and not what the user edits.
+    bool hasOwnToSave();
     /// The one that the present command means, or null.
     ZKDocument* getMeant() const { return _meant; }
     /// To be called when the script begins, and after each of its commands.

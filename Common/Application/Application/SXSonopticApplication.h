@@ -349,6 +349,7 @@ private:
                                 SXMelody* referenceMelody);
     bool openSourceOfScript(ZKFilePath* path);
     void letUserEditProcessedSound(ZKDocument* document);
+    bool isToBeSavedByScript(const ZKDocument* document);
     bool asksForChanges() const;
     void noteUnsavedDocuments();
     void updateUnsavedDocuments();

@@ -241,11 +241,15 @@ bool SXSonopticApplication::asksForChanges() const {
     return _scripting.checksChangedDocuments || (_scripting.isCheckInherited && queue && queue->isWaiting());
 }
 
-// A script may want to close what it has changed, but not what the user had. What he closes himself it can't save any
-// more.
+/// What the user closes himself, a script can't save any more.
+bool SXSonopticApplication::isToBeSavedByScript(const ZKDocument* document) {
+    return isLeftToUserByScript(document) && ZKActionQueue::getRunningQueue() &&
+           ZKActionQueue::getRunningQueue()->isToSaveNext();
+}
+
+// A script may want to close what it has changed, but not what the user had.
 int32_t SXSonopticApplication::askSaveChanges(ZKDocument* document) {
-    const ZKActionQueue* queue = isLeftToUserByScript(document) ? ZKActionQueue::getRunningQueue() : nullptr;
-    return asksForChanges() || (queue && queue->isToSaveNext()) ||
+    return asksForChanges() || isToBeSavedByScript(document) ||
                    _scripting.unsavedDocuments->containsObjectIdenticalTo(document)
                ? Inherited::askSaveChanges(document)
                : int32_t{Discard};
@@ -254,5 +258,9 @@ int32_t SXSonopticApplication::askSaveChanges(ZKDocument* document) {
 int32_t SXSonopticApplication::askQuit() {
     if (!SXEndRunningRecording(getCurrentArrangement()))
         return CancelQuitting;
-    return asksForChanges() || _scripting.unsavedDocuments->getCount() > 0 ? Inherited::askQuit() : int32_t{QuitAnyway};
+    const bool isAnyToBeSaved =
+        std::ranges::any_of(ZKEach<ZKDocument>(getDocuments()),
+                            [this](const ZKDocument* document) { return isToBeSavedByScript(document); });
+    return asksForChanges() || isAnyToBeSaved || _scripting.unsavedDocuments->getCount() > 0 ? Inherited::askQuit()
+                                                                                             : int32_t{QuitAnyway};
 }

@@ -74,13 +74,6 @@ ZKFilePath* findSongItself(ZKFilePath* path) {
 bool SXSonopticApplication::openDocumentWithFilePath(ZKFilePath* path) {
     if (!_hasFinishedLaunching)
         return false;
-    if (!ZKCanLookInto(path->getDirectory())) {
-        runAlertPanel(ZKLocalizedString("Open", "Application"),
-                      ZKString::createWithFormatString(
-                          ZKLocalizedString("%@ can't be opened. Its disk doesn't answer.", "Application"),
-                          path->getLastPathComponent()));
-        return false;
-    }
     ZKFileType* type = path->getFileType();
     if (type->isEqual(getHTMLFileType())) {
         showHelpPage(path);
@@ -88,6 +81,17 @@ bool SXSonopticApplication::openDocumentWithFilePath(ZKFilePath* path) {
     }
     if (type->isEqual(getXMLFileType()))
         return runScriptFile(path);
+    const ZKRef<ZKDocument> present = getDocumentWithFilePath(path);
+    if (!ZKCanLookInto(path->getDirectory(), present ? platform::shortWait : platform::longestAwakening)) {
+        if (present)
+            present->showWindows();
+        else
+            runAlertPanel(ZKLocalizedString("Open", "Application"),
+                          ZKString::createWithFormatString(
+                              ZKLocalizedString("%@ can't be opened. Its disk doesn't answer.", "Application"),
+                              path->getLastPathComponent()));
+        return present;
+    }
 
     ZKList* documents = getArrangementDocuments();
     const bool mayReplaceFirst = documents->getCount() == 1 && !getDocumentForFilePath(path);

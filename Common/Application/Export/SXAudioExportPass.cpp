@@ -25,11 +25,12 @@ namespace {
 /// gone.
 class PlayedSounds {
 public:
-    PlayedSounds() {
+    explicit PlayedSounds(const SXArrangement* arrangement) {
         for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(SXSourceWavePool::getSharedPool()->getSourceWaves()))
             if (ZKSoundFile* file = sourceWave->getSoundFile(); file && sourceWave->getWaveSegments()->getCount() > 0) {
                 ZKSoundFileClient* client = file->addClient();
-                const bool doesAnswer = sourceWave->canLookAtSoundFile(platform::shortWait);
+                const bool doesAnswer = sourceWave->canLookAtSoundFile(
+                    isHeard(sourceWave, arrangement) ? platform::longestAwakening : platform::shortWait);
                 _sounds.push_back({sourceWave, file, client, client->getDropoutCount(),
                                    doesAnswer ? std::optional(getVersions(file)) : std::nullopt});
             }
@@ -152,7 +153,7 @@ bool SXAudioExport::renderPass() {
         _failure = problem;
         return false;
     }
-    const PlayedSounds sounds;
+    const PlayedSounds sounds(_arrangement);
     const ZKRef<ZKAudioTimeStamp> startStamp = ZKAudioTimeStamp::createWithSongTime(_start);
     _transport->setPlayRange(startStamp, ZKAudioTimeStamp::createWithSongTime(lastTime));
     _mixer->setRecordingFrameLimit(std::max(ZKTruncate(countFrames(lastTime)), 0));

@@ -1383,23 +1383,37 @@ TEST_F(ScriptingActionsTest, KeepWhatTheUserChangesWhileTheyWait) {
     EXPECT_TRUE(application->getDocuments()->containsObjectIdenticalTo(document));
 }
 
-TEST_F(ScriptingActionsTest, LetTheUserSaveWhatTheyWereToSaveOnceHeHasClosedIt) {
+TEST_F(ScriptingActionsTest, LetTheUserSaveWhatTheyWereToSaveOnceHeClosesIt) {
     writeMelody("Voice.wav");
-    const std::string edit = R"({ action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; },
-                                { action = ProcessSoundfile; sourceSoundfile = "@/Voice.wav";
+    const std::string dontAsk = "{ action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; }, ";
+    const std::string edit = R"({ action = ProcessSoundfile; sourceSoundfile = "@/Voice.wav";
                                   destinationSoundfile = "@/New.wav"; shouldAllowUserEditing = 1; }, )";
-    for (const bool isToBeSaved : {false, true}) {
-        run(edit + (isToBeSaved ? "{ action = ZKSaveDocument; }, " : "") + "{ action = ZKCloseDocument; }");
+    const std::string save = "{ action = ZKSaveDocument; }, ", close = "{ action = ZKCloseDocument; }";
+    const std::pair<std::string, bool> cases[] = {{edit + close, false},
+                                                  {"{ action = ZKNewDocument; }, " + edit + save + close, false},
+                                                  {edit + save + close, true}};
+    for (const auto& [actions, isToBeSaved] : cases) {
+        SCOPED_TRACE(actions);
+        chooser.answer = {folder / "Own.sar"};
+        run(dontAsk + actions);
         const ZKRef<SXArrangementDocument> result =
             application->getArrangementDocuments()->getLastObject<SXArrangementDocument>();
         result->getArrangement()->addNewTrack();
         result->getUndoManager()->closeCurrentFrame();
-        if (isToBeSaved)
+        if (isToBeSaved) {
+            Child quitting([&] {
+                answer("Cancel");
+                application->terminate(); // which would end the process
+                return takeQuestions().size() == 1;
+            });
+            EXPECT_TRUE(quitting.succeeds());
             answer("Discard");
+        }
         EXPECT_TRUE(result->shouldCloseDocument(nullptr));
+        EXPECT_THAT(takeQuestions(), SizeIs(isToBeSaved));
         answer("OK");
         result->closeWindows();
-        EXPECT_THAT(takeQuestions(), SizeIs(isToBeSaved ? 2 : 1));
+        takeQuestions();
     }
 }
 
