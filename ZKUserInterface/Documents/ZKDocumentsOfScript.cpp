@@ -168,9 +168,7 @@ void ZKDocumentsOfScript::followCommand() {
     takeOffClosed();
     ZKWindow* window = findWindowInFront();
     ZKDocument* inFront = window ? getDocument(window) : nullptr;
-    if (!inFront || isForUser(inFront))
-        return;
-    if (window == _formerWindow)
+    if (!inFront || isForUser(inFront) || window == _formerWindow)
         return;
     if (isOpening(_use))
         return noteOpened(inFront);

@@ -417,8 +417,10 @@ void ZKFilePanel::finishSaving() {
     ZKString* name = _nameField->getTitle();
     if (!name || name->getLength() == 0)
         return _nameField->beginEditing();
+    const bool mustBeFolder = isNameOfFolder(name->getUTF8String());
     ZKRef<ZKFilePath> path = _files.getFolder()->getFilePathForRelativePath(name);
-    const bool mustBeFolder = !path || isNameOfFolder(name->getUTF8String());
+    if (!path && !mustBeFolder) // it leads further up than there are folders
+        return _nameField->beginEditing();
     if (!path)
         path = ZKFilePath::createWithPosixPath("/"_zk);
     const std::string extension = getChosenExtensions().empty() ? "" : getChosenExtensions().front();

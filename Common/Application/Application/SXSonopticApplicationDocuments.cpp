@@ -13,6 +13,7 @@
 #include "ZKFoundation/Files/ZKNewFileType.h"
 #include "ZKFoundation/Files/ZKSameFile.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Documents/ZKActionQueue.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
 // -- File types
@@ -83,14 +84,16 @@ bool SXSonopticApplication::openDocumentWithFilePath(ZKFilePath* path) {
         return runScriptFile(path);
     const ZKRef<ZKDocument> present = getDocumentWithFilePath(path);
     if (!ZKCanLookInto(path->getDirectory(), present ? platform::shortWait : platform::longestAwakening)) {
-        if (present)
+        if (present) {
             present->showWindows();
-        else
-            runAlertPanel(ZKLocalizedString("Open", "Application"),
-                          ZKString::createWithFormatString(
-                              ZKLocalizedString("%@ can't be opened. Its disk doesn't answer.", "Application"),
-                              path->getLastPathComponent()));
-        return present;
+            ZKActionQueue::noteOpenedDocument(present);
+            return true;
+        }
+        runAlertPanel(ZKLocalizedString("Open", "Application"),
+                      ZKString::createWithFormatString(
+                          ZKLocalizedString("%@ can't be opened. Its disk doesn't answer.", "Application"),
+                          path->getLastPathComponent()));
+        return false;
     }
 
     ZKList* documents = getArrangementDocuments();

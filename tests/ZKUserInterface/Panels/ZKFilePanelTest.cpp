@@ -313,8 +313,9 @@ TEST_F(ZKFilePanelTest, WaitsForANameAndGoesToAFolderOfThatName) {
 }
 
 TEST_F(ZKFilePanelTest, GoesToAFolderThatIsTypedAsOneAlsoWhereNamesGetAnExtension) {
-    for (const std::string& typed : {std::string("Missing/"), std::string("Vaults/"), std::string("../.."),
-                                     std::string("/"), folder / "Loops/Old/.", std::string("Loops")})
+    for (const std::string& typed :
+         {std::string("Missing/"), std::string("Vaults/"), std::string("../.."), std::string("/"),
+          folder / "Loops/Old/.", std::string("../../../../../../../../../Air"), std::string("Loops")})
         desktop.later([&, typed] {
             desktop.type(ZKString::createWithUTF8String(typed)->getUniCharsView());
             desktop.pressKey(platform::Key::Enter, u"\r");

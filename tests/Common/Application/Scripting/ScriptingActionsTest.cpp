@@ -1401,12 +1401,14 @@ TEST_F(ScriptingActionsTest, LetTheUserSaveWhatTheyWereToSaveOnceHeClosesIt) {
         result->getArrangement()->addNewTrack();
         result->getUndoManager()->closeCurrentFrame();
         if (isToBeSaved) {
+            constexpr int hasStayed = 42;
             Child quitting([&] {
                 answer("Cancel");
-                application->terminate(); // which would end the process
-                return takeQuestions().size() == 1;
+                application->terminate(); // ends the process where nobody is asked
+                _exit(takeQuestions().size() == 1 ? hasStayed : EXIT_FAILURE);
+                return true;
             });
-            EXPECT_TRUE(quitting.succeeds());
+            EXPECT_EQ(quitting.wait(), hasStayed);
             answer("Discard");
         }
         EXPECT_TRUE(result->shouldCloseDocument(nullptr));
